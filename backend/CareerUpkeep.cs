@@ -10,29 +10,29 @@ public static class CareerUpkeep
 {
     public static void OnLogin(ServerCall call)
     {
-        HealClock(call);
-        call.Player.Remove(MatchBackend.LostKey);
-        call.Server.Matches.Forget(call);
-        call.Server.Matches.ForgetRoom(call);
-        AccountFunctions.NoteVersion(call);
-        AccountFunctions.TakeBackUnpaidName(call);
-        Pictures.HideForgotten(call);
-        FinishWork(call);
-        RestoreClosedParts(call);
+        ShortenWaitingTimes(call);
+        call.Player.Remove(MatchBackend.LostRaceKey);
+        call.Server.Matches.RemoveFromStoppedMatch(call);
+        call.Server.Matches.RemoveFromOldRoom(call);
+        AccountFunctions.StoreFirstVersion(call);
+        AccountFunctions.RestorePaidName(call);
+        ProfilePictureStore.HideUnlinkedPicture(call);
+        CompleteDueWork(call);
+        RepairLockedParts(call);
         // In the tutorial, new players get the first cars when they choose one. Players who have skipped the tutorial get them here.
         if (!TutorialFunctions.IsInTutorial(call)) CarFunctions.GiveFirstCars(call);
-        CosmeticFunctions.GiveReached(call);
-        DilemmaFunctions.AskAgain(call);
-        call.Server.Shop.JoinMemberships(call);
-        call.RefreshTags();
-        SeasonPassFunctions.Current(call);
-        GoverningBody.NotePicks(call);
-        Rescue(call);
-        call.GiveOpenCards();
+        CosmeticFunctions.GiveAchievementCosmetics(call);
+        DilemmaFunctions.ReloadOpenDilemmas(call);
+        call.Server.Shop.MergeMemberships(call);
+        call.RefreshMembershipTags();
+        SeasonPassFunctions.GetCurrentProgress(call);
+        GoverningBody.RecordPlayerBans(call);
+        GiveEmergencyMoney(call);
+        call.GiveUnlockedCards();
     }
 
     /// <summary>The longest time that a deal in the shop lasts, in days.</summary>
-    private const int LongestDeal = 7;
+    private const int MaxDealDays = 7;
 
     private static int MoodMinutes(ServerCall call, int trait) => call.Content.StatsTraits.GetValueOrDefault(trait)?.DUR ?? 60;
 
@@ -40,35 +40,35 @@ public static class CareerUpkeep
     /// Shortens waiting times that would take years, because the computer's clock has
     /// been set back. No waiting time is left longer than it would be if it started now.
     /// </summary>
-    private static void HealClock(ServerCall call)
+    private static void ShortenWaitingTimes(ServerCall call)
     {
         var headquarters = call.Headquarters;
-        headquarters.UpgradeTime = Sooner(headquarters.UpgradeTime, call.Content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeTime);
-        headquarters.ApplicantRefreshTime = Sooner(headquarters.ApplicantRefreshTime, StaffFunctions.ApplicantMinutes);
+        headquarters.UpgradeTime = GetEarlierTime(headquarters.UpgradeTime, call.Content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeTime);
+        headquarters.ApplicantRefreshTime = GetEarlierTime(headquarters.ApplicantRefreshTime, StaffFunctions.ApplicantRefreshMinutes);
         if (headquarters.ProjectInProgress is { } running && call.Content.Projects.Projects.Find(project => project.id == running.ProjectID) is { } project)
-            running.EndTime = Sooner(running.EndTime, project.buildTimeMins);
+            running.EndTime = GetEarlierTime(running.EndTime, project.buildTimeMins);
         foreach (var building in call.Parts.Building)
-            if (building != null) building.EndTime = Sooner(building.EndTime, call.Content.Parts.GetPartBalanceData(building.Part.partType, building.Level)?.BuildTime ?? 0);
+            if (building != null) building.EndTime = GetEarlierTime(building.EndTime, call.Content.Parts.GetPartBalanceData(building.Part.partType, building.Level)?.BuildTime ?? 0);
         // How long a sponsor's contract runs depends on the series in which it was signed, so its length is taken from its own start and end.
-        call.Sponsor.endTime = Sooner(call.Sponsor.endTime, TimeSpan.FromMilliseconds(call.Sponsor.endTime - call.Sponsor.startTime).TotalMinutes);
+        call.Sponsor.endTime = GetEarlierTime(call.Sponsor.endTime, TimeSpan.FromMilliseconds(call.Sponsor.endTime - call.Sponsor.startTime).TotalMinutes);
         if (call.Player.Has("HourlyReward"))
         {
             var free = call.Player.Get<PlayerFreeRewardsData>("HourlyReward");
-            free.nextCollectTimeUTCMS = Sooner(free.nextCollectTimeUTCMS, TimeSpan.FromMilliseconds(free.nextCollectTimeUTCMS - free.lastCollectTimeUTCMS).TotalMinutes);
+            free.nextCollectTimeUTCMS = GetEarlierTime(free.nextCollectTimeUTCMS, TimeSpan.FromMilliseconds(free.nextCollectTimeUTCMS - free.lastCollectTimeUTCMS).TotalMinutes);
         }
         var store = call.Player.Store;
-        store.RankEndTime = Sooner(store.RankEndTime, 48 * 60);
+        store.RankEndTime = GetEarlierTime(store.RankEndTime, 48 * 60);
         foreach (var (slot, deal) in store.DealEndTimes.ToArray())
-            if (deal.End > call.Now.AddDays(LongestDeal)) store.DealEndTimes.Remove(slot);
-        foreach (var mood in call.Deck.Drivers.Select(seat => call.Player.Driver(seat.ItemId)).OfType<Owned<DriverCardState>>().SelectMany(driver => driver.State.TemporaryTraits))
-            mood.ET = Math.Min(mood.ET, call.InMinutes(MoodMinutes(call, mood.ID)) / 1000);
-        if (call.Player.OwnEngine?.Data is { Building: { } step } engine) step.EndTime = Sooner(step.EndTime, CustomEngineFunctions.MinutesOf(call, engine, step));
+            if (deal.End > call.Now.AddDays(MaxDealDays)) store.DealEndTimes.Remove(slot);
+        foreach (var temporaryTrait in call.Deck.Drivers.Select(deckDriver => call.Player.Driver(deckDriver.ItemId)).OfType<Owned<DriverCardState>>().SelectMany(driver => driver.State.TemporaryTraits))
+            temporaryTrait.ET = Math.Min(temporaryTrait.ET, call.InMinutes(MoodMinutes(call, temporaryTrait.ID)) / 1000);
+        if (call.Player.OwnEngine?.Data is { Building: { } step } engine) step.EndTime = GetEarlierTime(step.EndTime, CustomEngineFunctions.GetUpgradeMinutes(call, engine, step));
 
-        long Sooner(long end, double minutes) => Math.Min(end, call.InMinutes(minutes));
+        long GetEarlierTime(long end, double minutes) => Math.Min(end, call.InMinutes(minutes));
     }
 
     /// <summary>Repairs parts that the player can't replace yet. They no longer wear, but they did in earlier versions.</summary>
-    private static void RestoreClosedParts(ServerCall call)
+    private static void RepairLockedParts(ServerCall call)
     {
         foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2).Where(part => !PartsRules.IsOpen(call.Content, part.partType, call.CareerProgress.Series)))
             (part.performance, part.reliability) = (part.maxPerformance, Math.Max(part.reliability, call.Content.Parts.GetPartBalanceData(part.partType, part.level)!.Rel));
@@ -76,7 +76,7 @@ public static class CareerUpkeep
 
     /// <summary>Completes the headquarters' upgrade and the running project if they are due.</summary>
     /// <returns>The traits that a completed project has given the two drivers; null if there are none.</returns>
-    public static ProjectBuiltData? FinishWork(ServerCall call)
+    public static ProjectBuiltData? CompleteDueWork(ServerCall call)
     {
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading && headquarters.UpgradeTime <= call.NowMs)
@@ -97,12 +97,12 @@ public static class CareerUpkeep
     {
         if (project?.bonus is not ((int)FrontendBonuses.Type.Motivated_Trait or (int)FrontendBonuses.Type.Marketing_Tour
             or (int)FrontendBonuses.Type.Intense_Training or (int)FrontendBonuses.Type.Engineer_Feedback)) return null;
-        var traits = call.Deck.Drivers.Select(driver => call.GiveTrait(driver.ItemId, project.bonusVal)).ToArray();
+        var traits = call.Deck.Drivers.Select(driver => call.GiveTemporaryTrait(driver.ItemId, project.bonusVal)).ToArray();
         return new() { driver1_traits = traits[0], driver2_traits = traits[1] };
     }
 
     /// <summary>Gives a driver a temporary trait by its number. It replaces the one that he had.</summary>
-    public static List<TemporaryTrait> GiveTrait(this ServerCall call, string driver, int number)
+    public static List<TemporaryTrait> GiveTemporaryTrait(this ServerCall call, string driver, int number)
     {
         if (call.Player.Driver(driver) is not { } owned) return [];
         var id = TraitIds.GetTraitIDFromDesignString($"DS{number}");
@@ -114,7 +114,7 @@ public static class CareerUpkeep
     public static void RefreshBonuses(ServerCall call)
     {
         var headquarters = call.Headquarters;
-        var bonuses = new int?[FrontendBonuses.TypeCount];
+        var bonuses = new int?[FrontendBonuses.BonusTypeCount];
         foreach (var id in headquarters.CompletedProjects)
             if (call.Content.Projects.Projects.Find(project => project.id == id) is { bonus: >= 0 } project)
                 bonuses[project.bonus] = (bonuses[project.bonus] ?? 0) + project.bonusVal;
@@ -125,56 +125,56 @@ public static class CareerUpkeep
     }
 
     /// <summary>Sets the tags that show other players the frame of a membership. Gold comes before silver, because the first tag counts.</summary>
-    public static void RefreshTags(this ServerCall call)
+    public static void RefreshMembershipTags(this ServerCall call)
     {
-        var kinds = call.Server.TitleData.Authored<Dictionary<string, VIPData>>("VIP").Values;
-        var tags = kinds.OrderBy(kind => kind.Type == VIPType.Silver).SelectMany(kind => call.Player.Items
-            .Where(token => token.ItemId == kind.ID && !(token.Expiration < call.Now)).Select(token => MembershipTags.Write(kind, token.Expiration))).ToArray();
-        var old = call.Player.Tags.FindAll(tag => kinds.Any(kind => tag.Contains(kind.PlayerTag)));
-        if (old.SequenceEqual(tags)) return;
-        foreach (var tag in old) call.Player.Tag(tag, false);
+        var memberships = call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values;
+        var tags = memberships.OrderBy(kind => kind.Type == VIPType.Silver).SelectMany(kind => call.Player.Items
+            .Where(token => token.ItemId == kind.ID && !(token.Expiration < call.Now)).Select(token => MembershipTags.CreateTag(kind, token.Expiration))).ToArray();
+        var oldTags = call.Player.Tags.FindAll(tag => memberships.Any(kind => tag.Contains(kind.PlayerTag)));
+        if (oldTags.SequenceEqual(tags)) return;
+        foreach (var tag in oldTags) call.Player.Tag(tag, false);
         foreach (var tag in tags) call.Player.Tag(tag, true);
     }
 
     /// <summary>The key that marks a player who has received emergency money. He gets no more before he has driven a race.</summary>
-    public const string RescuedKey = "$rescued";
+    public const string EmergencyMoneyKey = "$rescued";
 
     /// <summary>
     /// Keeps a player from getting stuck. If he can't pay the next entry fee and the cheapest contract that is due, his money is raised
     /// to that, and both drivers talk to him again. Only once for each race, otherwise it would pay to spend everything and come back.
     /// </summary>
-    public static void Rescue(ServerCall call)
+    public static void GiveEmergencyMoney(ServerCall call)
     {
         var drivers = call.Deck.Drivers.Select(driver =>
             call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
-        var need = (call.Content.Championship(call.CareerProgress.Championship)?.RaceEntryFee ?? 0)
+        var neededMoney = (call.Content.Championship(call.CareerProgress.Championship)?.RaceEntryFee ?? 0)
             + drivers.Where(driver => !DriverRules.IsUnderContract(driver.State) && driver.State.Contract != null)
                 .Select(driver => DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State)).DefaultIfEmpty().Min();
-        if (call.Player.Money < need && !call.Player.Has(RescuedKey))
+        if (call.Player.Money < neededMoney && !call.Player.Has(EmergencyMoneyKey))
         {
-            call.Player.Set(RescuedKey, true);
-            call.Player[CurrencyType.Money] = need;
-            foreach (var driver in drivers) Appease(call, driver);
+            call.Player.Set(EmergencyMoneyKey, true);
+            call.Player[CurrencyType.Money] = neededMoney;
+            foreach (var driver in drivers) ReconcileDriver(call, driver);
         }
-        KeepSeatsFilled(call);
+        KeepDriversAvailable(call);
     }
 
     /// <summary>
     /// Keeps the team from being left without drivers. Offended drivers negotiate again after some races, but without
     /// drivers there are no races. So if nobody else is left, the team's own drivers come back on their old terms.
     /// </summary>
-    public static void KeepSeatsFilled(ServerCall call)
+    public static void KeepDriversAvailable(ServerCall call)
     {
-        var seated = call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
-        var offended = seated.Where(driver => driver.State is { ContractRaceCount: < 1, Renew: false } && IsOffended(driver.Item.ItemId)).ToArray();
-        if (offended.Length == 0 || call.Content.Cards.Drivers.Exists(driver => !driver.Removed && call.CareerProgress.IsUnlocked(call.Content, driver)
-            && !IsOffended(driver.ID) && call.Player.Driver(driver.ID) is { } owned && !seated.Contains(owned))) return;
-        foreach (var driver in offended) Appease(call, driver);
+        var currentDrivers = call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
+        var offendedDrivers = currentDrivers.Where(driver => driver.State is { ContractRaceCount: < 1, Renew: false } && IsOffended(driver.Item.ItemId)).ToArray();
+        if (offendedDrivers.Length == 0 || call.Content.Cards.Drivers.Exists(driver => !driver.Removed && call.CareerProgress.IsUnlocked(call.Content, driver)
+            && !IsOffended(driver.ID) && call.Player.Driver(driver.ID) is { } owned && !currentDrivers.Contains(owned))) return;
+        foreach (var driver in offendedDrivers) ReconcileDriver(call, driver);
 
         bool IsOffended(string driver) => call.Cooldowns.Exists(cooldown => cooldown.DriverID == driver);
     }
 
-    private static void Appease(ServerCall call, Owned<DriverCardState> driver)
+    private static void ReconcileDriver(ServerCall call, Owned<DriverCardState> driver)
     {
         call.Cooldowns.RemoveAll(cooldown => cooldown.DriverID == driver.Item.ItemId);
         driver.State.Renew = true;

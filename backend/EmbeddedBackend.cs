@@ -8,21 +8,21 @@ namespace Backend;
 /// </summary>
 public sealed class EmbeddedBackend(GameServer server, bool ownsServer = false) : IGameBackend
 {
-    private readonly Queue<Action> _waiting = [];
-    private string? _ticket;
+    private readonly Queue<Action> _waitingRequests = [];
+    private string? _sessionTicket;
 
     /// <summary>Opens the profile's own backend. Problems with the storage are reported in <see cref="GameServer.Notice"/>.</summary>
     /// <exception cref="StorageException">The profile is in use or can't be written.</exception>
     public EmbeddedBackend(BackendOptions options) : this(new GameServer(options), ownsServer: true) { }
 
     public GameServer Server => server;
-    public bool KeepsOrder => true;
+    public bool IsOrderedAndReliable => true;
 
     public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply,
         Action<BackendError> onError) where TReply : class =>
-        _waiting.Enqueue(() =>
+        _waitingRequests.Enqueue(() =>
         {
-            var (reply, error) = server.Handle(request, ref _ticket, ownsServer);
+            var (reply, error) = server.HandleRequest(request, ref _sessionTicket, ownsServer);
             if (error != null) onError(error);
             else onReply((TReply)reply!);
         });
@@ -30,18 +30,18 @@ public sealed class EmbeddedBackend(GameServer server, bool ownsServer = false) 
     public void Update()
     {
         // Requests that the callbacks send meanwhile wait for the next frame.
-        for (var count = _waiting.Count; count > 0 && _waiting.TryDequeue(out var request); count--) request();
+        for (var count = _waitingRequests.Count; count > 0 && _waitingRequests.TryDequeue(out var request); count--) request();
     }
 
     public void ForgetSession()
     {
-        _waiting.Clear();
-        _ticket = null;
+        _waitingRequests.Clear();
+        _sessionTicket = null;
     }
 
     public void Dispose()
     {
-        _waiting.Clear();
+        _waitingRequests.Clear();
         if (ownsServer) server.Dispose();
     }
 }

@@ -9,32 +9,32 @@ public sealed partial class GameServer
 {
     // ---- login ----
 
-    private static readonly TimeSpan SweepInterval = TimeSpan.FromHours(1);
-    private long _lastSweep;
+    private static readonly TimeSpan CleanupInterval = TimeSpan.FromHours(1);
+    private long _lastCleanupTicks;
 
     /// <summary>
     /// Deletes old replies, and accounts that are due for deletion. Players of such accounts
     /// seldom log in again, so this runs at anybody's login or by the timer, at most once an hour.
     /// </summary>
-    private void Sweep()
+    private void DeleteOldData()
     {
-        var (now, before) = (Clock.UtcNow.Ticks, Interlocked.Read(ref _lastSweep));
-        if (Math.Abs(now - before) < SweepInterval.Ticks || Interlocked.CompareExchange(ref _lastSweep, now, before) != before) return;
+        var (now, previousCleanupTicks) = (Clock.UtcNow.Ticks, Interlocked.Read(ref _lastCleanupTicks));
+        if (Math.Abs(now - previousCleanupTicks) < CleanupInterval.Ticks || Interlocked.CompareExchange(ref _lastCleanupTicks, now, previousCleanupTicks) != previousCleanupTicks) return;
         Storage.Transaction(session =>
         {
-            foreach (var player in AccountFunctions.TheGone(session, new(now))) session.Lock(player);
+            foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) session.Lock(player);
             // Checked again now that the accounts are locked, because a player may just have decided through another service to keep his account.
-            foreach (var player in AccountFunctions.TheGone(session, new(now))) PlayerRecord.Delete(session, player);
-            session.Execute("DELETE FROM replies WHERE at < $1", Calendar.Milliseconds(new DateTime(now) - RepliesKept));
+            foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) PlayerRecord.Delete(session, player);
+            session.Execute("DELETE FROM replies WHERE at < $1", Calendar.ToMilliseconds(new DateTime(now) - ReplyLifetime));
             return true;
         });
     }
 
-    private void SweepAlone()
+    private void TryDeleteOldData()
     {
         try
         {
-            Sweep();
+            DeleteOldData();
         }
         catch (Exception error) when (error is StorageException or ObjectDisposedException)
         {
@@ -46,7 +46,7 @@ public sealed partial class GameServer
     /// A new player's ID, which seeds his random events. With a seed in the options, the IDs are
     /// the same in each run. They contain the day, so that nobody gets the ID of a deleted player.
     /// </summary>
-    private string NewId(ISession session, DateTime now)
+    private string CreatePlayerId(ISession session, DateTime now)
     {
         if (_options.Seed is not { } seed) return Convert.ToHexString(RandomNumberGenerator.GetBytes(8));
         for (var number = 1; ; number++)
@@ -54,87 +54,87 @@ public sealed partial class GameServer
     }
 
     /// <summary>The key under which a player's record stores which running game opened the career last.</summary>
-    internal const string RunKey = "$machine";
+    internal const string CurrentRunKey = "$machine";
 
-    private LoginReply Login(ISession session, LoginRequest request, bool hasFolder)
+    private LoginReply Login(ISession session, LoginRequest request, bool hasFolderAccess)
     {
         var now = Clock.UtcNow;
-        var device = IdentityHash(request.DeviceId);
-        if (hasFolder && request.CreateAccount && OwnerOf(session, device) == null)
-            session.Execute("INSERT INTO devices SELECT $1, id FROM players WHERE id = (SELECT value FROM meta WHERE key = 'owner')", device);
-        var player = OwnerOf(session, device) is { } owner ? Own(session, owner, now) : null;
-        if (player != null && AccountFunctions.IsGone(player, now))
+        var deviceHash = HashIdentity(request.DeviceId);
+        if (hasFolderAccess && request.CreateAccount && FindOwner(session, deviceHash) == null)
+            session.Execute("INSERT INTO devices SELECT $1, id FROM players WHERE id = (SELECT value FROM meta WHERE key = 'owner')", deviceHash);
+        var player = FindOwner(session, deviceHash) is { } owner ? FindOwnRecord(session, owner, now) : null;
+        if (player != null && AccountFunctions.IsDueForDeletion(player, now))
         {
             player.Delete();
             player = null;
         }
-        var created = player == null;
+        var isNewAccount = player == null;
         if (player == null)
         {
             if (!request.CreateAccount)
                 throw new BackendException(BackendErrorCode.AccountNotFound, "This device has no account yet.");
-            player = PlayerRecord.Create(session, NewId(session, now), now);
+            player = PlayerRecord.Create(session, CreatePlayerId(session, now), now);
             // A plain INSERT, so that of two first logins at the same moment one fails,
             // is run again, and finds the account that the other one has created.
-            session.Execute("INSERT INTO devices VALUES ($1, $2)", device, player.Id);
+            session.Execute("INSERT INTO devices VALUES ($1, $2)", deviceHash, player.Id);
         }
 
         var call = new ServerCall(this, player);
-        if (created || !player.Has("ChampionshipData"))
+        if (isNewAccount || !player.Has("ChampionshipData"))
         {
             NewAccount.Fill(call, request.Newcomer);
-            if (request.IsSeasoned) NewAccount.Season(call);
+            if (request.IsSeasoned) NewAccount.StartInSeries(call);
         }
         // A career that a newer version has played is left alone: writing it here would lose
         // what only that version stores. The game tells the player that it can't go on with it.
-        if (!AccountFunctions.IsOfNewerVersion(call)) CareerUpkeep.OnLogin(call);
+        if (!AccountFunctions.IsFromNewerVersion(call)) CareerUpkeep.OnLogin(call);
         // A game that is still open on another machine knows nothing of the changes made
         // here. So all sessions end, and that game has to log in again, even to race.
-        var run = Hash(request.Run ?? device);
-        if (player.Get(RunKey, () => run) != run)
+        var run = Hash(request.Run ?? deviceHash);
+        if (player.Get(CurrentRunKey, () => run) != run)
         {
             session.Execute("DELETE FROM sessions WHERE player = $1", player.Id);
-            foreach (var (ticket, holder) in _holders)
-                if (holder.Player == player.Id) _holders.TryRemove(ticket, out _);
+            foreach (var (ticket, holder) in _ticketHolders)
+                if (holder.Player == player.Id) _ticketHolders.TryRemove(ticket, out _);
         }
-        player.Set(RunKey, run);
+        player.Set(CurrentRunKey, run);
         var lastLogin = player.LastLogin;
-        player.LoggedIn(now);
-        int? restored = player.Has(PlayerRepair.NoteKey) ? player.GetNumber(PlayerRepair.NoteKey) : null;
+        player.SetLastLogin(now);
+        int? restoredHours = player.Has(PlayerRepair.NoteKey) ? player.GetNumber(PlayerRepair.NoteKey) : null;
         player.Save();
         // Notes which player owns this folder. The other careers in it belong to second windows, even after he has had his own deleted.
-        if (hasFolder) session.SetMeta("owner", player.Id);
+        if (hasFolderAccess) session.SetMeta("owner", player.Id);
 
         return new LoginReply
         {
-            PlayerId = player.Id, SessionTicket = Open(session, player.Id, now), EntityId = player.Id, NewlyCreated = created,
-            LastLoginTime = lastLogin, RestoredHours = restored,
+            PlayerId = player.Id, SessionTicket = Open(session, player.Id, now), EntityId = player.Id, NewlyCreated = isNewAccount,
+            LastLoginTime = lastLogin, RestoredHours = restoredHours,
             Payload = new()
             {
-                Profile = Profile(player, own: true), TitleData = TitleData.All(session, now, player.Id), ReadOnlyData = player.PublicData(),
-                ReadOnlyDataVersion = player.DataVersion, Statistics = player.Statistics.Current(),
+                Profile = Profile(player, own: true), TitleData = TitleData.All(session, now, player.Id), ReadOnlyData = player.GetPublicData(),
+                ReadOnlyDataVersion = player.DataVersion, Statistics = player.Statistics.GetCurrentStatistics(),
                 Inventory = player.Valid(now),
-                VirtualCurrency = player.Balances(),
+                VirtualCurrency = player.GetBalances(),
             },
         };
     }
 
     /// <summary>The record of the player who logs in; null if there is none. If it can't be read, it is first restored from a backup.</summary>
-    private PlayerRecord? Own(ISession session, string id, DateTime now)
+    private PlayerRecord? FindOwnRecord(ISession session, string id, DateTime now)
     {
         session.Lock(id);
-        if (!PlayerRepair.IsWhole(session, id, _options.ClientVersion)) PlayerRepair.Run(Storage, session, id, _options.Log);
+        if (!PlayerRepair.IsFullyReadable(session, id, _options.ClientVersion)) PlayerRepair.Run(Storage, session, id, _options.Log);
         return PlayerRecord.Find(session, id, now);
     }
 
     /// <summary>The hash of a device's or account's identity. The identity itself isn't stored, because it works like a password.</summary>
-    private static string IdentityHash(string? identity) => identity is { Length: >= 8 and <= 4000 }
+    private static string HashIdentity(string? identity) => identity is { Length: >= 8 and <= 4000 }
         ? Hash(identity) : throw new BackendException(BackendErrorCode.InvalidRequest, "The login lacks the device's ID.");
 
     private static string Hash(string secret) => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(secret)));
 
-    private static string? OwnerOf(ISession session, string hash) =>
-        session.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), hash).FirstOrDefault();
+    private static string? FindOwner(ISession session, string identityHash) =>
+        session.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), identityHash).FirstOrDefault();
 
     /// <summary>
     /// How many devices, accounts and recovery keys can open one career. They are never deleted,
@@ -144,54 +144,54 @@ public sealed partial class GameServer
 
     private static long CountIdentities(ISession session, string player) => session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player)[0];
 
-    private DoneReply Link(PlayerRecord player, string hash, bool moves)
+    private DoneReply LinkIdentity(PlayerRecord player, string identityHash, bool canMoveIdentity)
     {
-        var (session, owner) = (player.Session, OwnerOf(player.Session, hash));
+        var (session, owner) = (player.Session, FindOwner(player.Session, identityHash));
         if (owner == player.Id) return new();
-        if (owner != null && !moves) throw new BackendException(BackendErrorCode.LinkedElsewhere, "This account already belongs to another career.");
+        if (owner != null && !canMoveIdentity) throw new BackendException(BackendErrorCode.LinkedElsewhere, "This account already belongs to another career.");
         if (CountIdentities(session, player.Id) >= MaxIdentities) throw new BackendException(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
-        session.Execute("DELETE FROM devices WHERE hash = $1", hash);
-        session.Execute("INSERT INTO devices VALUES ($1, $2)", hash, player.Id);
+        session.Execute("DELETE FROM devices WHERE hash = $1", identityHash);
+        session.Execute("INSERT INTO devices VALUES ($1, $2)", identityHash, player.Id);
         // This was the last device or account that could open its previous career, so that career's player
         // can't delete it himself. It is deleted after a year; until then, the operator can give it back.
         if (owner != null && CountIdentities(session, owner) == 0) RunOnRecord(session, owner, call =>
         {
-            new AccountFunctions(call).DeleteIn(TimeSpan.FromDays(365));
+            new AccountFunctions(call).ScheduleDeletion(TimeSpan.FromDays(365));
             return true;
         });
         return new();
     }
 
-    private static DoneReply Unlink(PlayerRecord player, string hash)
+    private static DoneReply UnlinkIdentity(PlayerRecord player, string identityHash)
     {
-        if (OwnerOf(player.Session, hash) != player.Id) return new();
+        if (FindOwner(player.Session, identityHash) != player.Id) return new();
         if (CountIdentities(player.Session, player.Id) < 2)
             throw new BackendException(BackendErrorCode.InvalidRequest, "This is the only login for this career, so it can't be removed.");
-        player.Session.Execute("DELETE FROM devices WHERE hash = $1", hash);
+        player.Session.Execute("DELETE FROM devices WHERE hash = $1", identityHash);
         return new();
     }
 
     // ---- recovery keys ----
 
     /// <summary>The key under which a player's record stores the hash of his recovery key. The recovery key itself isn't stored.</summary>
-    internal const string RecoveryKeyHash = "$recoveryKey";
+    internal const string RecoveryKeyHashKey = "$recoveryKey";
 
-    private static RecoveryKeyReply MakeRecoveryKey(PlayerRecord player)
+    private static RecoveryKeyReply CreateRecoveryKey(PlayerRecord player)
     {
-        var key = RecoveryKeys.Make();
-        var hash = IdentityHash(RecoveryKeys.Identity(key));
-        player.Session.Execute("DELETE FROM devices WHERE hash = $1 AND player = $2", player.Get(RecoveryKeyHash, () => ""), player.Id);
-        player.Session.Execute("INSERT INTO devices VALUES ($1, $2)", hash, player.Id);
-        player.Set(RecoveryKeyHash, hash);
+        var key = RecoveryKeys.CreateKey();
+        var identityHash = HashIdentity(RecoveryKeys.GetLoginIdentity(key));
+        player.Session.Execute("DELETE FROM devices WHERE hash = $1 AND player = $2", player.Get(RecoveryKeyHashKey, () => ""), player.Id);
+        player.Session.Execute("INSERT INTO devices VALUES ($1, $2)", identityHash, player.Id);
+        player.Set(RecoveryKeyHashKey, identityHash);
         return new() { Key = key };
     }
 
-    private FoundCareerReply FindCareer(ISession session, string? typed)
+    private FoundCareerReply FindCareer(ISession session, string? typedKey)
     {
-        if (RecoveryKeys.Read(typed) is not { } key || OwnerOf(session, IdentityHash(RecoveryKeys.Identity(key))) is not { } owner)
+        if (RecoveryKeys.Read(typedKey) is not { } key || FindOwner(session, HashIdentity(RecoveryKeys.GetLoginIdentity(key))) is not { } owner)
             throw new BackendException(BackendErrorCode.AccountNotFound, "No career has this recovery key.");
-        var found = Find(session, owner);
-        return new() { PlayerId = found.Id, Team = found.Name, Series = found.CareerProgress.Series, LastPlayed = found.LastLogin };
+        var foundPlayer = FindPlayer(session, owner);
+        return new() { PlayerId = foundPlayer.Id, Team = foundPlayer.Name, Series = foundPlayer.CareerProgress.Series, LastPlayed = foundPlayer.LastLogin };
     }
 
     // ---- sessions ----
@@ -200,7 +200,7 @@ public sealed partial class GameServer
     /// The hash under which a session's ticket is stored. It includes the version, so that a game that
     /// stays open while its service is updated has to log in again, and learns whether it still fits.
     /// </summary>
-    private string SessionHash(string ticket) => Hash(ticket + _options.ClientVersion);
+    private string HashTicket(string ticket) => Hash(ticket + _options.ClientVersion);
 
     /// <summary>
     /// Opens a session and returns its ticket. The ticket lets its owner act as
@@ -208,34 +208,34 @@ public sealed partial class GameServer
     /// </summary>
     private string Open(ISession session, string player, DateTime now)
     {
-        var old = session.Query("SELECT hash, used FROM sessions WHERE player = $1 ORDER BY used DESC", row => (Hash: row.GetString(0), Used: row.GetInt64(1)), player);
-        var oldest = Calendar.Milliseconds(now - _options.SessionLifetime);
-        foreach (var (hash, _) in old.Where((entry, i) => i >= SessionsPerPlayer - 1 || entry.Used < oldest))
-            session.Execute("DELETE FROM sessions WHERE hash = $1", hash);
+        var oldSessions = session.Query("SELECT hash, used FROM sessions WHERE player = $1 ORDER BY used DESC", row => (Hash: row.GetString(0), Used: row.GetInt64(1)), player);
+        var oldestValidTime = Calendar.ToMilliseconds(now - _options.SessionLifetime);
+        foreach (var (sessionHash, _) in oldSessions.Where((entry, i) => i >= SessionsPerPlayer - 1 || entry.Used < oldestValidTime))
+            session.Execute("DELETE FROM sessions WHERE hash = $1", sessionHash);
         var ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(24));
-        session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", SessionHash(ticket), player, Calendar.Milliseconds(now));
-        Remember(ticket, player);
+        session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", HashTicket(ticket), player, Calendar.ToMilliseconds(now));
+        CacheTicketHolder(ticket, player);
         return ticket;
     }
 
-    private const int MaxRemembered = 100_000;
+    private const int MaxCachedTickets = 100_000;
 
     /// <summary>
     /// The players whose tickets were used recently. The service recognises logged-in players by them
     /// without asking the storage, so that calls with made-up tickets can't keep the storage busy.
     /// </summary>
-    private readonly ConcurrentDictionary<string, Holder> _holders = [];
+    private readonly ConcurrentDictionary<string, TicketHolder> _ticketHolders = [];
 
-    private readonly record struct Holder(string Player, DateTime Seen);
+    private readonly record struct TicketHolder(string Player, DateTime Seen);
 
-    private void Remember(string ticket, string player)
+    private void CacheTicketHolder(string ticket, string player)
     {
-        if (_holders.Count >= MaxRemembered) _holders.Clear();
-        _holders[ticket] = new(player, Clock.UtcNow);
+        if (_ticketHolders.Count >= MaxCachedTickets) _ticketHolders.Clear();
+        _ticketHolders[ticket] = new(player, Clock.UtcNow);
     }
 
     /// <returns>The player who has recently used this ticket; null if it is made up, or hasn't been used since the server started.</returns>
-    public string? HolderOf(string? ticket) => ticket == null ? null : _holders.GetValueOrDefault(ticket).Player;
+    public string? FindTicketHolder(string? ticket) => ticket == null ? null : _ticketHolders.GetValueOrDefault(ticket).Player;
 
     /// <summary>
     /// Whether the ticket belongs to the player. With a career file, a ticket that was used within the
@@ -244,12 +244,12 @@ public sealed partial class GameServer
     /// </summary>
     public bool IsPlayer(string player, string ticket)
     {
-        if (Storage is SqliteStorage && _holders.TryGetValue(ticket, out var known) && (Clock.UtcNow - known.Seen).Duration() < SessionNoted) return known.Player == player;
+        if (Storage is SqliteStorage && _ticketHolders.TryGetValue(ticket, out var ticketHolder) && (Clock.UtcNow - ticketHolder.Seen).Duration() < SessionUpdateInterval) return ticketHolder.Player == player;
         return Storage.Transaction(session =>
         {
             try
             {
-                return Resume(session, ticket) == player;
+                return ResumeSession(session, ticket) == player;
             }
             catch (BackendException)
             {
@@ -258,20 +258,20 @@ public sealed partial class GameServer
         });
     }
 
-    private string Resume(ISession session, string? ticket)
+    private string ResumeSession(ISession session, string? ticket)
     {
         if (ticket is not { Length: > 0 and <= 100 }
-            || session.Query("SELECT player, used FROM sessions WHERE hash = $1", row => (Player: row.GetString(0), Used: row.GetInt64(1)), SessionHash(ticket)) is not [var known])
+            || session.Query("SELECT player, used FROM sessions WHERE hash = $1", row => (Player: row.GetString(0), Used: row.GetInt64(1)), HashTicket(ticket)) is not [var storedSession])
             throw new BackendException(BackendErrorCode.NotLoggedIn, "You aren't logged in.");
         var now = Clock.UtcNow;
-        var idle = now - Calendar.FromMilliseconds(known.Used);
+        var idle = now - Calendar.FromMilliseconds(storedSession.Used);
         if (idle > _options.SessionLifetime) throw new BackendException(BackendErrorCode.SessionExpired, "The session has expired. Log in again.");
-        if (idle.Duration() > SessionNoted) session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", SessionHash(ticket), Calendar.Milliseconds(now));
-        Remember(ticket, known.Player);
-        return known.Player;
+        if (idle.Duration() > SessionUpdateInterval) session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", HashTicket(ticket), Calendar.ToMilliseconds(now));
+        CacheTicketHolder(ticket, storedSession.Player);
+        return storedSession.Player;
     }
 
     /// <summary>How many players have sent a request in the last few minutes.</summary>
-    public static int CountOnline(ISession session, DateTime now) =>
-        session.Query("SELECT count(DISTINCT player) FROM sessions WHERE used > $1", row => row.GetInt32(0), Calendar.Milliseconds(now - 2 * SessionNoted))[0];
+    public static int CountOnlinePlayers(ISession session, DateTime now) =>
+        session.Query("SELECT count(DISTINCT player) FROM sessions WHERE used > $1", row => row.GetInt32(0), Calendar.ToMilliseconds(now - 2 * SessionUpdateInterval))[0];
 }

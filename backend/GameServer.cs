@@ -36,20 +36,20 @@ public sealed record BackendOptions(string Folder)
 public sealed partial class GameServer : IDisposable
 {
     private const int SessionsPerPlayer = 8;
-    private static readonly TimeSpan SessionNoted = TimeSpan.FromMinutes(5);
+    private static readonly TimeSpan SessionUpdateInterval = TimeSpan.FromMinutes(5);
 
     private readonly BackendOptions _options;
     private readonly Dice _random;
 
     /// <summary>All server functions by name. Loaded at the start, so that the start fails if a function has no class that implements it.</summary>
-    private readonly IReadOnlyDictionary<string, FunctionTable.Entry> _functions = FunctionTable.All;
+    private readonly IReadOnlyDictionary<string, ServerFunctionTable.ServerFunction> _functions = ServerFunctionTable.All;
 
-    private readonly ITimer _sweeper;
+    private readonly ITimer _cleanupTimer;
 
     public IStorage Storage { get; }
     public CareerContent Content { get; }
     public TitleData TitleData { get; }
-    public Boards Boards { get; }
+    public ServerLeaderboards Leaderboards { get; }
     public Shop Shop { get; }
     public MatchBackend Matches { get; }
     public GameClock Clock => _options.Clock;
@@ -70,7 +70,7 @@ public sealed partial class GameServer : IDisposable
         TitleData = new(this, options);
         Content = new(TitleData);
         Shop = new(options.ContentFolder);
-        Boards = new(this);
+        Leaderboards = new(this);
         Matches = new(this, options.ContentFolder);
         Storage = options.Storage?.Invoke() ?? new SqliteStorage(options.Folder, options.Clock, options.Log, options.ClientVersion);
         try
@@ -78,7 +78,7 @@ public sealed partial class GameServer : IDisposable
             if (options.Storage == null) Matches.CloseAll();
             Storage.Transaction(session =>
             {
-                TitleData.KeepTurns(session, options.Clock.UtcNow);
+                TitleData.StoreCurrentLists(session, options.Clock.UtcNow);
                 return true;
             });
         }
@@ -87,36 +87,36 @@ public sealed partial class GameServer : IDisposable
             Storage.Dispose();
             throw;
         }
-        _sweeper = options.Clock.CreateTimer(_ => SweepAlone(), null, SweepInterval, SweepInterval / 6);
+        _cleanupTimer = options.Clock.CreateTimer(_ => TryDeleteOldData(), null, CleanupInterval, CleanupInterval / 6);
     }
 
     public void Dispose()
     {
-        _sweeper.Dispose();
+        _cleanupTimer.Dispose();
         Storage.Dispose();
     }
 
     /// <summary>A new random generator for one call, because calls run in parallel.</summary>
-    public Dice Luck()
+    public Dice CreateRandom()
     {
         lock (_random) return new(_random.NextBits());
     }
 
     /// <summary>Carries out a request and returns the reply, or the error if it failed.</summary>
-    /// <param name="hasFolder">Whether the caller has access to the folder with the careers. He then needs no recovery key to open the one that was played there.</param>
-    public (object? Reply, BackendError? Error) Handle(object request, ref string? ticket, bool hasFolder = false)
+    /// <param name="hasFolderAccess">Whether the caller has access to the folder with the careers. He then needs no recovery key to open the one that was played there.</param>
+    public (object? Reply, BackendError? Error) HandleRequest(object request, ref string? ticket, bool hasFolderAccess = false)
     {
         var endpoint = request is ExecuteFunctionRequest call ? call.Function : request.GetType().Name;
         try
         {
-            if (request is LoginRequest login)
+            if (request is LoginRequest loginRequest)
             {
-                Sweep();
-                var reply = Storage.Transaction(session => Login(session, login, hasFolder));
+                DeleteOldData();
+                var reply = Storage.Transaction(session => Login(session, loginRequest, hasFolderAccess));
                 ticket = reply.SessionTicket;
                 return (reply, null);
             }
-            return (Answer(request, ticket), null);
+            return (GetReply(request, ticket), null);
         }
         catch (BackendException exception)
         {
@@ -159,29 +159,29 @@ public sealed partial class GameServer : IDisposable
 
     // ---- requests ----
 
-    private object Answer(object request, string? ticket) => request is ExecuteFunctionRequest call
-        ? Execute(call, ticket)
+    private object GetReply(object request, string? ticket) => request is ExecuteFunctionRequest call
+        ? ExecuteFunction(call, ticket)
         : Storage.Transaction(session =>
         {
-            var player = Resume(session, ticket);
+            var player = ResumeSession(session, ticket);
             return request switch
             {
                 GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
-                GetTitleDataRequest title => new DataReply { Data = Matches.NameServer(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow, player)) },
-                GetContentAddressRequest content => new ContentAddressReply { Url = TitleData.ContentAddress(content.Key) },
+                GetTitleDataRequest title => new DataReply { Data = Matches.AddMatchServer(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow, player)) },
+                GetContentAddressRequest content => new ContentAddressReply { Url = TitleData.GetContentAddress(content.Key) },
                 GetTitleNewsRequest news => RunOnRecord(session, player, call => new TitleNewsReply { News = NewsGenerator.At(call, news.Count) }),
-                GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.Catalogue() },
+                GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.GetCatalogue() },
                 GetStoreItemsRequest store => RunOnRecord(session, player, call => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(call, store.StoreId) }),
-                GetLeaderboardRequest board => Boards.Top(session, board, player),
-                GetLeaderboardAroundPlayerRequest board => Boards.Around(session, board, player),
-                GetPictureRequest picture => Pictures.Get(session, picture.PlayerId),
-                LinkProfileRequest link => RunOnRecord(session, player, call => Pictures.Link(call, link)),
-                StartEventsRequest start => EventCollector.Start(session, player, start),
-                EventPackageRequest package => EventCollector.Take(session, player, package),
-                EventCounterRequest counter => EventCollector.Count(session, player, counter, Clock.UtcNow),
-                ForgetEventsRequest forget => EventCollector.Forget(session, forget),
-                PurchaseItemRequest purchase => Once(session, player, purchase.CallId, call => Shop.Purchase(call, purchase)),
-                _ => RunOnRecord(session, player, call => AnswerFromRecord(request, call.Player)),
+                GetLeaderboardRequest board => Leaderboards.Top(session, board, player),
+                GetLeaderboardAroundPlayerRequest board => Leaderboards.GetAroundPlayer(session, board, player),
+                GetPictureRequest picture => ProfilePictureStore.Get(session, picture.PlayerId),
+                LinkProfileRequest link => RunOnRecord(session, player, call => ProfilePictureStore.LinkProfile(call, link)),
+                StartEventsRequest start => UsageEventCollector.Start(session, player, start),
+                EventPackageRequest package => UsageEventCollector.StorePackage(session, player, package),
+                EventCounterRequest counter => UsageEventCollector.Count(session, player, counter, Clock.UtcNow),
+                ForgetEventsRequest forget => UsageEventCollector.DeleteEvents(session, forget),
+                PurchaseItemRequest purchase => Once(session, player, purchase.CallId, call => Shop.PurchaseItem(call, purchase)),
+                _ => RunOnRecord(session, player, call => GetReplyFromRecord(request, call.Player)),
             };
         });
 
@@ -189,7 +189,7 @@ public sealed partial class GameServer : IDisposable
     private T RunOnRecord<T>(ISession session, string player, Func<ServerCall, T> work)
     {
         session.Lock(player);
-        var call = new ServerCall(this, FindWhole(session, player));
+        var call = new ServerCall(this, FindPlayerWithData(session, player));
         var result = work(call);
         call.Player.Save();
         return result;
@@ -204,37 +204,37 @@ public sealed partial class GameServer : IDisposable
         return true;
     });
 
-    private object AnswerFromRecord(object request, PlayerRecord player)
+    private object GetReplyFromRecord(object request, PlayerRecord player)
     {
         switch (request)
         {
             case GetReadOnlyDataRequest { PlayerId: { } other } data when other != player.Id:
-                return ReadOnly(data.Keys, Boards.PublicData(player.Session, other), 0);
+                return CreateDataReply(data.Keys, Leaderboards.GetPublicData(player.Session, other), 0);
             case GetReadOnlyDataRequest data:
-                return ReadOnly(data.Keys, player.PublicData(), player.DataVersion);
+                return CreateDataReply(data.Keys, player.GetPublicData(), player.DataVersion);
             case GetStatisticsRequest statistics:
                 return new StatisticsReply
                 {
-                    Statistics = [.. player.Statistics.Current().Where(s => statistics.Names?.Contains(s.StatisticName) ?? true)],
+                    Statistics = [.. player.Statistics.GetCurrentStatistics().Where(s => statistics.Names?.Contains(s.StatisticName) ?? true)],
                 };
             case GetInventoryRequest:
-                return new InventoryReply { Inventory = player.Valid(Clock.UtcNow), VirtualCurrency = player.Balances() };
+                return new InventoryReply { Inventory = player.Valid(Clock.UtcNow), VirtualCurrency = player.GetBalances() };
             case GetPlayerTagsRequest:
                 return new NamesReply { Names = [.. player.Tags] };
             case GetPlayerSegmentsRequest:
                 return new NamesReply();    // nobody pays with real money
             case GetPlayerProfileRequest { PlayerId: { } other } when other != player.Id:
-                return Boards.Profile(player.Session, other);
+                return Leaderboards.Profile(player.Session, other);
             case GetPlayerProfileRequest:
                 return Profile(player, own: true);
             case UpdateDisplayNameRequest rename:
-                return new DisplayNameReply { DisplayName = Rename(player, rename.DisplayName) };
+                return new DisplayNameReply { DisplayName = RenamePlayer(player, rename.DisplayName) };
             case LinkIdentityRequest link:
-                return Link(player, IdentityHash(link.Identity), link.Moves);
+                return LinkIdentity(player, HashIdentity(link.Identity), link.Moves);
             case UnlinkIdentityRequest unlink:
-                return Unlink(player, IdentityHash(unlink.Identity));
+                return UnlinkIdentity(player, HashIdentity(unlink.Identity));
             case MakeRecoveryKeyRequest:
-                return MakeRecoveryKey(player);
+                return CreateRecoveryKey(player);
             case FindCareerRequest career:
                 return FindCareer(player.Session, career.Key);
             case UpdateContactEmailRequest email:
@@ -243,7 +243,7 @@ public sealed partial class GameServer : IDisposable
                 player.SetEmail(email.Email);
                 return new DoneReply();
             case UpdateAvatarUrlRequest avatar:
-                if (avatar.ImageUrl is not { Length: <= LongestAddress } || avatar.ImageUrl != ""
+                if (avatar.ImageUrl is not { Length: <= MaxAddressLength } || avatar.ImageUrl != ""
                     && !(Uri.TryCreate(avatar.ImageUrl, UriKind.Absolute, out var url) && url.Scheme == "https"))
                     throw new BackendException(BackendErrorCode.InvalidRequest, "This isn't the address of a picture.");
                 player.SetAvatar(avatar.ImageUrl);
@@ -253,17 +253,17 @@ public sealed partial class GameServer : IDisposable
         }
     }
 
-    private const int LongestAddress = 500, LongestCallId = 64;
+    private const int MaxAddressLength = 500, MaxCallIdLength = 64;
 
-    private static DataReply ReadOnly(IReadOnlyList<string>? keys, Dictionary<string, string> data, int version) => new()
+    private static DataReply CreateDataReply(IReadOnlyList<string>? keys, Dictionary<string, string> data, int version) => new()
     {
         Data = keys == null ? data : data.Where(entry => keys.Contains(entry.Key)).ToDictionary(), DataVersion = version,
     };
 
-    public PlayerRecord Find(ISession session, string id) => Required(PlayerRecord.Find(session, id, Clock.UtcNow));
-    private PlayerRecord FindWhole(ISession session, string id) => Required(PlayerRecord.FindWhole(session, id, Clock.UtcNow));
+    public PlayerRecord FindPlayer(ISession session, string id) => ThrowIfMissing(PlayerRecord.Find(session, id, Clock.UtcNow));
+    private PlayerRecord FindPlayerWithData(ISession session, string id) => ThrowIfMissing(PlayerRecord.FindWithData(session, id, Clock.UtcNow));
 
-    private static PlayerRecord Required(PlayerRecord? player) =>
+    private static PlayerRecord ThrowIfMissing(PlayerRecord? player) =>
         player ?? throw new BackendException(BackendErrorCode.AccountNotFound, "This player doesn't exist.");
 
     public static PlayerProfile Profile(PlayerRecord player, bool own) => new()
@@ -271,24 +271,24 @@ public sealed partial class GameServer : IDisposable
         PlayerId = player.Id, DisplayName = own ? player.Name : player.NameForOthers, AvatarUrl = player.AvatarUrl,
         Tags = own ? [.. player.Tags] : player.Tags.FindAll(tag => tag != AccountFunctions.DeletionTag),
         Created = player.Created,
-        LastLogin = own ? player.LastLogin : null, ContactEmail = own ? player.Email : null, Secured = own && player.Has(RecoveryKeyHash),
+        LastLogin = own ? player.LastLogin : null, ContactEmail = own ? player.Email : null, Secured = own && player.Has(RecoveryKeyHashKey),
     };
 
-    private static string Rename(PlayerRecord player, string name)
+    private static string RenamePlayer(PlayerRecord player, string name)
     {
-        name = Names.Check(name);
-        if (!Names.IsFree(player.Session, name, player.Id))
+        name = NameRules.CheckName(name);
+        if (!NameRules.IsNameFree(player.Session, name, player.Id))
             throw new BackendException(BackendErrorCode.NameTaken, "This name is already taken.");
         // Stores the old name if the player chose it himself: a new name
         // costs tokens, and if he doesn't pay, he gets the old one back.
-        if (!BoardTeams.IsFounded(player.Name, player.Id) && player.Get<AccountFunctions.PaidName>(AccountFunctions.PaidNameKey) is { Name: "" } paid) paid.Name = player.Name;
+        if (!TeamNameGenerator.IsInitialName(player.Name, player.Id) && player.Get<AccountFunctions.PaidName>(AccountFunctions.PaidNameKey) is { Name: "" } paid) paid.Name = player.Name;
         player.Rename(name);
         return name;
     }
 
     // ---- server functions ----
 
-    private FunctionReply Execute(ExecuteFunctionRequest request, string? ticket)
+    private FunctionReply ExecuteFunction(ExecuteFunctionRequest request, string? ticket)
     {
         if (!_functions.TryGetValue(request.Function, out var function))
             throw new BackendException(BackendErrorCode.UnknownFunction, $"There is no function {request.Function}.");
@@ -297,7 +297,7 @@ public sealed partial class GameServer : IDisposable
         var reply = new FunctionReply { FunctionName = request.Function };
         try
         {
-            reply.FunctionResult = Storage.Transaction(session => Run(session, function, request, Resume(session, ticket)));
+            reply.FunctionResult = Storage.Transaction(session => Run(session, function, request, ResumeSession(session, ticket)));
         }
         catch (RefusedException exception)
         {
@@ -318,49 +318,49 @@ public sealed partial class GameServer : IDisposable
         return reply;
     }
 
-    private string Run(ISession session, FunctionTable.Entry function, ExecuteFunctionRequest request, string player) =>
+    private string Run(ISession session, ServerFunctionTable.ServerFunction function, ExecuteFunctionRequest request, string player) =>
         Once(session, player, request.CallId, call => function.Execute(call, request.ArgumentJson) ?? new object(), text => text);
 
     private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, TReply> work) where TReply : class =>
         Once(session, player, callId, work, Json.Read<TReply>);
 
-    private static readonly TimeSpan RepliesKept = TimeSpan.FromHours(1);
+    private static readonly TimeSpan ReplyLifetime = TimeSpan.FromHours(1);
 
     /// <summary>How many characters a player's stored replies may take in total, and how many each one counts in addition to its text.</summary>
-    private const int RoomForReplies = 250_000, RoomBeside = 100;
+    private const int MaxTotalReplyCharacters = 250_000, ExtraCharactersPerReply = 100;
 
     /// <summary>
     /// Deletes a player's oldest replies if he has too many, so that nobody can make the service
     /// keep more by calling faster. Called only now and then, because it reads all of them.
     /// </summary>
-    private static void ForgetReplies(ServerCall call) => call.Session.Execute("""
+    private static void DeleteOldReplies(ServerCall call) => call.Session.Execute("""
         DELETE FROM replies WHERE player = $1 AND call IN (SELECT call FROM
             (SELECT call, sum(length(reply) + $3) OVER (ORDER BY at DESC, call) AS size FROM replies WHERE player = $1) AS kept WHERE size > $2)
-        """, call.Player.Id, RoomForReplies, RoomBeside);
+        """, call.Player.Id, MaxTotalReplyCharacters, ExtraCharactersPerReply);
 
     /// <summary>
     /// Carries out a call whose changes must not be made twice. If its reply was lost,
     /// the game sends the call again before any other, and gets the stored reply.
     /// </summary>
-    private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, object> work, Func<string, TReply> answer)
+    private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, object> work, Func<string, TReply> readReply)
     {
-        if (callId is { Length: > LongestCallId }) throw new BackendException(BackendErrorCode.InvalidRequest, "The call's ID is too long.");
+        if (callId is { Length: > MaxCallIdLength }) throw new BackendException(BackendErrorCode.InvalidRequest, "The call's ID is too long.");
         session.Lock(player);
-        var before = session.Changes;
-        var known = callId == null ? null : session.QueryDeferred("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0), player, callId);
-        var call = new ServerCall(this, FindWhole(session, player));
-        if (known?.Invoke() is [var given]) return answer(given);
+        var previousChanges = session.ChangeCount;
+        var storedReplies = callId == null ? null : session.QueryDeferred("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0), player, callId);
+        var call = new ServerCall(this, FindPlayerWithData(session, player));
+        if (storedReplies?.Invoke() is [var storedReply]) return readReply(storedReply);
 
         // The reply is serialised before the record is saved, because saving may replace objects that it refers to.
         var text = Json.Write(work(call));
         call.Player.Save();
         // A call that has changed nothing can simply be carried out again.
-        if (callId != null && session.Changes > before)
+        if (callId != null && session.ChangeCount > previousChanges)
         {
-            if (call.Random.Next(40) == 0) ForgetReplies(call);
+            if (call.Random.Next(40) == 0) DeleteOldReplies(call);
             session.Execute("INSERT INTO replies VALUES ($1, $2, $3, $4)", player, callId, text, call.NowMs);
         }
-        return answer(text);
+        return readReply(text);
     }
 }
 

@@ -8,16 +8,16 @@ namespace Backend;
 /// </summary>
 public static class GoverningBody
 {
-    private const int ComputerVotes = 200;
+    private const int ComputerVoteCount = 200;
 
     /// <summary>The number of votes that one player's vote counts as.</summary>
-    public const int Followers = 30;
+    public const int VotesPerPlayer = 30;
 
     /// <summary>How many strategies all players of the top tier together can ban for a week.</summary>
-    public const int MaxPicks = 8;
+    public const int MaxPlayerBans = 8;
 
     /// <param name="player">The player who asks. The schedule tells his game whether he may still ban a strategy.</param>
-    public static GMAData Schedule(GameServer server, ISession session, DateTime now, string player)
+    public static GMAData GetSchedule(GameServer server, ISession session, DateTime now, string player)
     {
         var week = Calendar.WeekIndex(now);
         return new()
@@ -34,54 +34,54 @@ public static class GoverningBody
     {
         var ban = new PublicBanEvent
         {
-            BanEndTime = Calendar.Milliseconds(Calendar.WeekStart(week + 1)),
-            BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
-            StatVersion = week, WeekIndex = week % Ballots(server, week).Length,
+            BanEndTime = Calendar.ToMilliseconds(Calendar.WeekStart(week + 1)),
+            BanVoteOpenTime = Calendar.ToMilliseconds(Calendar.WeekStart(week).AddDays(1)),
+            StatVersion = week, WeekIndex = week % GetBallots(server, week).Length,
         };
         // This week's ban is the result of last week's vote.
-        var votes = Votes(week - 1);
-        votes.A += Followers * Boards.CountVotes(session, PlayerStatistics.VoteForA, week - 1);
-        votes.B += Followers * Boards.CountVotes(session, PlayerStatistics.VoteForB, week - 1);
+        var votes = GetComputerVotes(week - 1);
+        votes.A += VotesPerPlayer * ServerLeaderboards.CountVotes(session, PlayerStatistics.VoteForA, week - 1);
+        votes.B += VotesPerPlayer * ServerLeaderboards.CountVotes(session, PlayerStatistics.VoteForB, week - 1);
         var winner = votes.A >= votes.B ? 0 : 1;
-        ban.BannedPublicStratId = Ballot(server, week - 1).StratIds[winner];
+        ban.BannedPublicStratId = GetBallot(server, week - 1).StratIds[winner];
         ban.BannedPublicStratOptionIndex = winner;
         ban.BannedPublicStratPerc = (int)Math.Round(100.0 * Math.Max(votes.A, votes.B) / (votes.A + votes.B));
         return ban;
     }
 
-    private static GMAVoteOptionData[] Ballots(GameServer server, int week) => server.TitleData.ListAt<GMAVoteOptionData>(TitleData.Ballots, week);
+    private static GMAVoteOptionData[] GetBallots(GameServer server, int week) => server.TitleData.GetListForTurn<GMAVoteOptionData>(TitleData.BallotsKey, week);
 
     /// <summary>The two strategies between which the players vote in a week.</summary>
-    public static GMAVoteOptionData Ballot(GameServer server, int week)
+    public static GMAVoteOptionData GetBallot(GameServer server, int week)
     {
-        var ballots = Ballots(server, week);
+        var ballots = GetBallots(server, week);
         return ballots[week % ballots.Length];
     }
 
     /// <summary>The votes of the computer teams' followers for each of the two options in a week.</summary>
-    public static (int A, int B) Votes(int week)
+    public static (int A, int B) GetComputerVotes(int week)
     {
-        var a = (int)Math.Round(ComputerVotes * (0.35 + 0.3 * new Dice("vote", week).Next()));
-        return (a, ComputerVotes - a);
+        var a = (int)Math.Round(ComputerVoteCount * (0.35 + 0.3 * new Dice("vote", week).Next()));
+        return (a, ComputerVoteCount - a);
     }
 
     private static T7BanEvent EndGame(GameServer server, ISession session, int week, string? player = null)
     {
         // Computer teams don't ban strategies that the public vote may ban anyway.
-        var voted = Ballot(server, week - 1).StratIds;
-        var strategies = server.Content.Cards.Strategies.Where(card => !card.Removed && !voted.Contains(card.ID)).ToList();
+        var votableStrategyIds = GetBallot(server, week - 1).StratIds;
+        var strategies = server.Content.Cards.Strategies.Where(card => !card.Removed && !votableStrategyIds.Contains(card.ID)).ToList();
         new Dice("picks", week).Shuffle(strategies);
-        var picks = Picks(session, week);
+        var playerBans = GetPlayerBans(session, week);
         // Players who build their own engine may ban a strategy, too. An empty entry with the
         // player's id tells his game that he can still choose, or that the limit has been reached.
-        var isAsked = player != null && !picks.Exists(pick => pick.PlayerId == player)
+        var canStillBan = player != null && !playerBans.Exists(pick => pick.PlayerId == player)
             && session.Query("SELECT 1 FROM data WHERE player = $1 AND key = 'CustomEngine'", _ => true, player).Count > 0;
-        if (isAsked) picks.Add(new() { PlayerId = player! });
+        if (canStillBan) playerBans.Add(new() { PlayerId = player! });
         return new()
         {
-            BanEndTime = Calendar.Milliseconds(Calendar.WeekStart(week + 1)), BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
-            BannedT7Strats = [.. strategies.Take(2).Select((card, pick) => new GmaBannedT7Strat { BannedStratId = card.ID, PlayerId = ComputerTeams.Id(64, pick + 1) }), .. picks],
-            LimitHit = isAsked && picks.Count > MaxPicks,
+            BanEndTime = Calendar.ToMilliseconds(Calendar.WeekStart(week + 1)), BanVoteOpenTime = Calendar.ToMilliseconds(Calendar.WeekStart(week).AddDays(1)),
+            BannedT7Strats = [.. strategies.Take(2).Select((card, pick) => new GmaBannedT7Strat { BannedStratId = card.ID, PlayerId = ComputerTeams.Id(64, pick + 1) }), .. playerBans],
+            LimitHit = canStillBan && playerBans.Count > MaxPlayerBans,
         };
     }
 
@@ -89,31 +89,31 @@ public static class GoverningBody
     /// The strategies that players have banned for a week. Their bans stay
     /// in force, however many other players reach the top tier meanwhile.
     /// </summary>
-    public static List<GmaBannedT7Strat> Picks(ISession session, int week) => session.Query("""
+    public static List<GmaBannedT7Strat> GetPlayerBans(ISession session, int week) => session.Query("""
         SELECT made.player, picks.value FROM statistics made JOIN data picks ON picks.player = made.player AND picks.key = 'GMAData'
         WHERE made.name = $1 AND made.version = $2 ORDER BY made.player
         """, row => new GmaBannedT7Strat
         {
             PlayerId = row.GetString(0),
-            BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1)).PickFor(Calendar.Milliseconds(Calendar.WeekStart(week + 1)))
-        }, PlayerStatistics.Bans, week).FindAll(static pick => pick.BannedStratId != "");
+            BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1)).GetBannedStrategy(Calendar.ToMilliseconds(Calendar.WeekStart(week + 1)))
+        }, PlayerStatistics.Bans, week).FindAll(static playerBan => playerBan.BannedStratId != "");
 
     /// <summary>
     /// Notes in the player's statistics for which weeks he has banned a strategy,
-    /// because <see cref="Picks"/> looks there. In older careers, this is missing.
+    /// because <see cref="GetPlayerBans"/> looks there. In older careers, this is missing.
     /// </summary>
-    public static void NotePicks(ServerCall call)
+    public static void RecordPlayerBans(ServerCall call)
     {
         foreach (var week in (int[])[call.Week, call.Week + 1])
-            if (call.Player.Get<GMAPlayerData>("GMAData").PickFor(Calendar.Milliseconds(Calendar.WeekStart(week + 1))) != "") call.Player.Statistics.Set(PlayerStatistics.Bans, 1, week);
+            if (call.Player.Get<GMAPlayerData>("GMAData").GetBannedStrategy(Calendar.ToMilliseconds(Calendar.WeekStart(week + 1))) != "") call.Player.Statistics.Set(PlayerStatistics.Bans, 1, week);
     }
 
     /// <summary>The strategies that a series may not use now.</summary>
-    public static HashSet<string> Banned(ServerCall call, int series)
+    public static HashSet<string> GetBannedStrategies(ServerCall call, int series)
     {
-        var banned = new HashSet<string>();
-        if (series >= 1) banned.Add(Public(call.Server, call.Session, call.Week).BannedPublicStratId);
-        if (series >= 6) banned.UnionWith(EndGame(call.Server, call.Session, call.Week).BannedT7Strats.Select(pick => pick.BannedStratId));
-        return banned;
+        var bannedStrategies = new HashSet<string>();
+        if (series >= 1) bannedStrategies.Add(Public(call.Server, call.Session, call.Week).BannedPublicStratId);
+        if (series >= 6) bannedStrategies.UnionWith(EndGame(call.Server, call.Session, call.Week).BannedT7Strats.Select(playerBan => playerBan.BannedStratId));
+        return bannedStrategies;
     }
 }

@@ -10,18 +10,18 @@ public sealed class KnownFriend { public string Id = ""; public long Raced; }
 public sealed partial class MatchBackend
 {
     public const string GroupKey = "GroupData", FriendsKey = "$friends";
-    private const string RoomsKey = "GroupsServerData";
+    private const string RoomServersKey = "GroupsServerData";
     private const int MaxFriends = 200;
 
     /// <summary>The letters at the end of a match server's room codes. No two servers have the same.</summary>
-    private string LettersFor(string key, List<(string Key, KnownServer Server)> servers)
+    private string ChooseCodeLetters(string key, List<(string Key, KnownServer Server)> servers)
     {
-        if (servers.Find(known => known.Key == key).Server is { Letters.Length: RoomCodes.OfServer } own) return own.Letters;
-        var random = server.Luck();
+        if (servers.Find(knownServer => knownServer.Key == key).Server is { Letters.Length: RoomCodes.ServerLetterCount } own) return own.Letters;
+        var random = server.CreateRandom();
         while (true)
         {
-            var letters = string.Concat(Enumerable.Range(0, RoomCodes.OfServer).Select(_ => RoomCodes.Alphabet[random.Next(RoomCodes.Alphabet.Length)]));
-            if (!servers.Exists(known => known.Server.Letters == letters)) return letters;
+            var letters = string.Concat(Enumerable.Range(0, RoomCodes.ServerLetterCount).Select(_ => RoomCodes.Alphabet[random.Next(RoomCodes.Alphabet.Length)]));
+            if (!servers.Exists(knownServer => knownServer.Server.Letters == letters)) return letters;
         }
     }
 
@@ -29,18 +29,18 @@ public sealed partial class MatchBackend
     /// Adds the addresses of all running match servers to the remote configuration, because
     /// each can have rooms. Games find the right server by the last letters of a room's code.
     /// </summary>
-    private Dictionary<string, string> NameRooms(ISession session, Dictionary<string, string> data)
+    private Dictionary<string, string> AddRoomServers(ISession session, Dictionary<string, string> data)
     {
-        var key = server.TitleData.StoredKey(RoomsKey);
+        var key = server.TitleData.GetStoredKey(RoomServersKey);
         if (!data.ContainsKey(key)) return data;
-        var open = AliveServers(session).Where(AcceptsThisVersion).Select(report => report.Instance).ToHashSet();
+        var open = FindAliveServers(session).Where(HasSameVersion).Select(report => report.Instance).ToHashSet();
         return new(data)
         {
             [key] = Json.Write(new PWFCodeResolverData
             {
-                data = [.. Servers(session).Where(known => open.Contains(known.Server.Report.Instance)).Select(known => new PWFCodeResolverDataEntry
+                data = [.. ReadServers(session).Where(knownServer => open.Contains(knownServer.Server.Report.Instance)).Select(knownServer => new PWFCodeResolverDataEntry
                 {
-                    code = known.Server.Letters, ipv4Address = known.Server.Report.Address, certificate = known.Server.Report.Certificate,
+                    code = knownServer.Server.Letters, ipv4Address = knownServer.Server.Report.Address, certificate = knownServer.Server.Report.Certificate,
                 })],
             }),
         };
@@ -54,59 +54,59 @@ public sealed partial class MatchBackend
     {
         // A player whose paid race is still running on another server can't enter: a race from
         // this room would replace it, and he would lose both its result and his entry fee.
-        if (call.CareerProgress.Series < EventClock.FirstSeries || !Forget(call)) return null;
+        if (call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents || !RemoveFromStoppedMatch(call)) return null;
         call.Player.Set(GroupKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = server.GameVersion });
         return new LobbyPass(call.CareerProgress.Series, call.Player.Membership == VIPStatus.GoldVIP, call.Random.NextBits());
     });
 
     public void LeaveLobby(string player, string code) => server.RunAs(player, call =>
     {
-        if (RoomOf(call.Player) == code) call.Player.Remove(GroupKey);
+        if (GetRoomCode(call.Player) == code) call.Player.Remove(GroupKey);
     });
 
     /// <summary>
     /// Removes the player from a room that was opened before an update. Its server is
     /// gone, and the updated game doesn't look for it, so nothing else would remove him.
     /// </summary>
-    public void ForgetRoom(ServerCall call)
+    public void RemoveFromOldRoom(ServerCall call)
     {
         if (call.Player.Has(GroupKey) && call.Player.Get<PlayerReconnectGroupData>(GroupKey).gameVersion != server.GameVersion) call.Player.Remove(GroupKey);
     }
 
     /// <summary>The code of the room that the player is in; empty when he is in none.</summary>
-    public static string RoomOf(PlayerRecord player) => player.Has(GroupKey) ? player.Get<PlayerReconnectGroupData>(GroupKey).groupCode : "";
+    public static string GetRoomCode(PlayerRecord player) => player.Has(GroupKey) ? player.Get<PlayerReconnectGroupData>(GroupKey).groupCode : "";
 
     // ---- Races ----
 
-    private static (PaidFee Fee, RaceTicket Ticket) EnterAmongFriends(ServerCall call, MatchPlan plan)
+    private static (PaidFee Fee, RaceTicket Ticket) EnterFriendsRace(ServerCall call, MatchPlan plan)
     {
         call.Player.Set("ChampionshipRaceData", new ChampionshipRaceData { Championship = (short)call.CareerProgress.Championship, GameMode = (short)GameModes.PlayWithFriends });
         return (new() { Mode = GameModes.PlayWithFriends },
             new() { Mode = GameModes.PlayWithFriends, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series, Seed = plan.Seed, Started = call.NowMs });
     }
 
-    private List<int> RainOver(CircuitEntry circuit) => _climates.Value.ClimateData[circuit.Climate] is { canRain: true, allowableCurves.Count: > 0 } climate
+    private List<int> GetRainCurves(CircuitEntry circuit) => _climates.Value.ClimateData[circuit.Climate] is { canRain: true, allowableCurves.Count: > 0 } climate
         ? climate.allowableCurves : _climates.Value.ClimateData.First(other => other is { canRain: true, allowableCurves.Count: > 0 }).allowableCurves;
 
     /// <summary>
     /// Puts the computer teams last on the grid, for races with the option "friends
     /// only". They neither drive nor are shown there, but still have grid positions.
     /// </summary>
-    private static void PutComputersLast(List<PlayfabQualifyingPlayerResult> cars)
+    private static void PlaceComputerTeamsLast(List<PlayfabQualifyingPlayerResult> cars)
     {
         var place = (short)0;
         foreach (var car in cars.OrderBy(car => ComputerTeams.TryParse(car.playfabID, out _, out _)).ThenBy(car => car.gridPos).ToArray()) car.gridPos = ++place;
     }
 
     /// <summary>Makes players who race from the same room friends of each other.</summary>
-    private static void MakeFriends(ServerCall[] players)
+    private static void AddFriends(ServerCall[] players)
     {
         foreach (var call in players)
         {
             var friends = call.Player.Get<List<KnownFriend>>(FriendsKey);
             foreach (var other in players.Where(other => other != call))
             {
-                friends.RemoveAll(known => known.Id == other.Player.Id);
+                friends.RemoveAll(knownFriend => knownFriend.Id == other.Player.Id);
                 friends.Insert(0, new() { Id = other.Player.Id, Raced = call.NowMs });
             }
             if (friends.Count > MaxFriends) friends.RemoveRange(MaxFriends, friends.Count - MaxFriends);
@@ -114,5 +114,5 @@ public sealed partial class MatchBackend
         }
     }
 
-    public static List<KnownFriend> FriendsOf(PlayerRecord player) => player.Get<List<KnownFriend>>(FriendsKey);
+    public static List<KnownFriend> GetFriends(PlayerRecord player) => player.Get<List<KnownFriend>>(FriendsKey);
 }

@@ -18,24 +18,24 @@ public sealed class PlayerMatch
 /// <summary>The backend's side of races between players: sets them up for the match servers, keeps the entry fees and takes the results.</summary>
 public sealed partial class MatchBackend(GameServer server, string? contentFolder) : IMatchBackend
 {
-    public const string MatchKey = "$match", LostKey = "$lostRace", TeamsKey = "$teams";
+    public const string MatchKey = "$match", LostRaceKey = "$lostRace", OpponentTeamsKey = "$teams";
     private const string ServerPrefix = "matchserver/", InRaceKey = "PlayerInRace", VersionKey = "VersionData";
-    private const int Places = 10;
+    private const int MaxTeams = 10;
 
     /// <summary>A match server that hasn't reported for this long counts as stopped, and its races as lost.</summary>
-    private static readonly TimeSpan Lease = TimeSpan.FromSeconds(15);
+    private static readonly TimeSpan MaxServerSilence = TimeSpan.FromSeconds(15);
 
     /// <summary>
     /// How long a silent match server keeps the letters at the end of its room codes. If
     /// it was only asleep or cut off from the storage, friends can still use those codes.
     /// </summary>
-    private static readonly TimeSpan Remembered = TimeSpan.FromDays(1);
+    private static readonly TimeSpan CodeLettersLifetime = TimeSpan.FromDays(1);
 
     /// <summary>
     /// How recently a player must have been active to count as online. Longer
     /// than the few minutes between two updates of his session's last use.
     /// </summary>
-    private static readonly TimeSpan About = TimeSpan.FromMinutes(8);
+    private static readonly TimeSpan OnlinePeriod = TimeSpan.FromMinutes(8);
 
     private readonly Lazy<CircuitDataAsset> _circuits = new(() => Json.ReadFile<CircuitDataAsset>(
         Path.Combine(contentFolder ?? ContentFolder.Root, "bundles", "circuitdata", "CircuitData.json")));
@@ -54,30 +54,30 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     public string Report(MatchServerReport report)
     {
         report = report with { Version = server.GameVersion };
-        var isFirst = !_ownServers.ContainsKey(report.Instance);
+        var isFirstReport = !_ownServers.ContainsKey(report.Instance);
         _ownServers[report.Instance] = (report, server.Clock.Elapsed);
-        return server.Storage.Transaction(session => StoreReport(session, report, isFirst));
+        return server.Storage.Transaction(session => StoreReport(session, report, isFirstReport));
     }
 
-    private string StoreReport(ISession session, MatchServerReport report, bool isFirst)
+    private string StoreReport(ISession session, MatchServerReport report, bool isFirstReport)
     {
-        var (servers, living, now) = FindServers(session);
+        var (servers, aliveServers, now) = FindServers(session);
         var own = ServerPrefix + report.Instance;
         // With a career file, an unchanged report isn't stored: no other process reads it, and this one keeps its own servers' reports in memory.
-        if (server.Storage is SqliteStorage && servers.Find(known => known.Key == own).Server is { } same && same.Report == report) return same.Letters;
-        foreach (var (key, known) in servers.Where(known => known.Key != own))
+        if (server.Storage is SqliteStorage && servers.Find(knownServer => knownServer.Key == own).Server is { } same && same.Report == report) return same.Letters;
+        foreach (var (key, knownServer) in servers.Where(knownServer => knownServer.Key != own))
             // Only one match server can run at an address, so an earlier one there is deleted. If it
             // still runs, because a host name leads to two machines, its next report adds it again.
-            if (isFirst && known.Report.Address == report.Address || !living.Contains(known) && Silence(known, now) > Remembered)
+            if (isFirstReport && knownServer.Report.Address == report.Address || !aliveServers.Contains(knownServer) && GetSilence(knownServer, now) > CodeLettersLifetime)
                 session.Execute("DELETE FROM meta WHERE key = $1", key);
             // The storage was unavailable for a while. Match servers that were alive before get a whole lease to report again.
-            else if (living.Contains(known) && Silence(known, now) > Lease)
+            else if (aliveServers.Contains(knownServer) && GetSilence(knownServer, now) > MaxServerSilence)
             {
-                known.At = Calendar.Milliseconds(now);
-                session.Execute("UPDATE meta SET value = $2 WHERE key = $1", key, Json.Write(known));
+                knownServer.At = Calendar.ToMilliseconds(now);
+                session.Execute("UPDATE meta SET value = $2 WHERE key = $1", key, Json.Write(knownServer));
             }
-        var letters = LettersFor(own, servers);
-        session.SetMeta(ServerPrefix + report.Instance, Json.Write(new KnownServer { Report = report, At = Calendar.Milliseconds(now), Letters = letters }));
+        var letters = ChooseCodeLetters(own, servers);
+        session.SetMeta(ServerPrefix + report.Instance, Json.Write(new KnownServer { Report = report, At = Calendar.ToMilliseconds(now), Letters = letters }));
         return letters;
     }
 
@@ -99,10 +99,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         });
     }
 
-    private static List<(string Key, KnownServer Server)> Servers(ISession session) =>
+    private static List<(string Key, KnownServer Server)> ReadServers(ISession session) =>
         session.Query("SELECT key, value FROM meta WHERE key LIKE 'matchserver/%'", row => (row.GetString(0), Json.Read<KnownServer>(row.GetString(1))));
 
-    private static TimeSpan Silence(KnownServer known, DateTime now) => (now - Calendar.FromMilliseconds(known.At)).Duration();
+    private static TimeSpan GetSilence(KnownServer knownServer, DateTime now) => (now - Calendar.FromMilliseconds(knownServer.At)).Duration();
 
     /// <summary>
     /// All match servers, those that are alive, and the storage's time. If no server has reported
@@ -112,41 +112,41 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) FindServers(ISession session)
     {
         var time = session.Time();
-        var (servers, now) = (Servers(session), time());
-        var from = servers.Exists(known => Silence(known.Server, now) <= Lease) ? now : Calendar.FromMilliseconds(servers.Select(known => known.Server.At).DefaultIfEmpty().Max());
-        return (servers, [.. servers.Select(known => known.Server).Where(Lives)], now);
+        var (servers, now) = (ReadServers(session), time());
+        var from = servers.Exists(knownServer => GetSilence(knownServer.Server, now) <= MaxServerSilence) ? now : Calendar.FromMilliseconds(servers.Select(knownServer => knownServer.Server.At).DefaultIfEmpty().Max());
+        return (servers, [.. servers.Select(knownServer => knownServer.Server).Where(IsAlive)], now);
 
-        bool Lives(KnownServer known) => _ownServers.TryGetValue(known.Report.Instance, out var own) ? !IsExpired(own.At) : Silence(known, from) <= Lease;
+        bool IsAlive(KnownServer knownServer) => _ownServers.TryGetValue(knownServer.Report.Instance, out var own) ? !IsExpired(own.At) : GetSilence(knownServer, from) <= MaxServerSilence;
     }
 
     /// <summary>
     /// Whether a server of this process hasn't reported for too long. Time that
     /// the machine has slept doesn't count, because its servers slept, too.
     /// </summary>
-    private bool IsExpired(TimeSpan last) => server.Clock.Elapsed - last > Lease;
+    private bool IsExpired(TimeSpan last) => server.Clock.Elapsed - last > MaxServerSilence;
 
-    private IEnumerable<MatchServerReport> AliveServers(ISession session) => _ownServers.Values.Where(own => !IsExpired(own.At)).Select(own => own.Report)
-        .Concat(FindServers(session).Living.Select(known => known.Report)).DistinctBy(report => report.Instance);
+    private IEnumerable<MatchServerReport> FindAliveServers(ISession session) => _ownServers.Values.Where(own => !IsExpired(own.At)).Select(own => own.Report)
+        .Concat(FindServers(session).Living.Select(knownServer => knownServer.Report)).DistinctBy(report => report.Instance);
 
     /// <summary>
     /// Whether a match server lets in players of this version. While several
     /// services are updated one after the other, some still have the version before.
     /// </summary>
-    private bool AcceptsThisVersion(MatchServerReport report) => report.Version == server.GameVersion;
+    private bool HasSameVersion(MatchServerReport report) => report.Version == server.GameVersion;
 
     /// <summary>
     /// Adds a match server to the remote configuration: the one that has the player's match, or else one for the race that he wants.
     /// </summary>
-    public Dictionary<string, string> NameServer(ISession session, string player, Dictionary<string, string> data)
+    public Dictionary<string, string> AddMatchServer(ISession session, string player, Dictionary<string, string> data)
     {
-        data = NameRooms(session, data);
+        data = AddRoomServers(session, data);
         if (!data.TryGetValue(VersionKey, out var text)) return data;
-        var match = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<PlayerMatch>(row.GetString(0)), player, MatchKey).FirstOrDefault();
-        var servers = AliveServers(session).Where(AcceptsThisVersion).ToArray();
-        if ((Array.Find(servers, known => known.Instance == match?.Server) ?? Choose(session, player, servers)) is not { } chosen) return data;
+        var playerMatch = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<PlayerMatch>(row.GetString(0)), player, MatchKey).FirstOrDefault();
+        var servers = FindAliveServers(session).Where(HasSameVersion).ToArray();
+        if ((Array.Find(servers, knownServer => knownServer.Instance == playerMatch?.Server) ?? ChooseServer(session, player, servers)) is not { } chosenServer) return data;
         var versions = Json.Read<Dictionary<string, VersionData?>>(text);
         foreach (var version in versions.Values)
-            if (version != null) (version.ServerDns, version.ServerCertificate) = (chosen.Address, chosen.Certificate);
+            if (version != null) (version.ServerDns, version.ServerCertificate) = (chosenServer.Address, chosenServer.Certificate);
         return new(data) { [VersionKey] = Json.Write(versions) };
     }
 
@@ -155,38 +155,38 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// one, otherwise they would never meet. Different races prefer different servers, to share
     /// the work. Players who haven't paid get the emptiest server. Full servers are skipped.
     /// </summary>
-    private MatchServerReport? Choose(ISession session, string player, MatchServerReport[] servers)
+    private MatchServerReport? ChooseServer(ISession session, string player, MatchServerReport[] servers)
     {
-        var open = Array.FindAll(servers, known => known.Players < known.Capacity);
+        var open = Array.FindAll(servers, knownServer => knownServer.Players < knownServer.Capacity);
         if (open.Length < 2 || PlayerRecord.Find(session, player, server.Clock.UtcNow) is not { } own || !own.Has(RaceEntryFunctions.FeeKey))
-            return servers.MinBy(known => (double)known.Players / known.Capacity);
+            return servers.MinBy(knownServer => (double)knownServer.Players / knownServer.Capacity);
         var race = $"{own.Get<PaidFee>(RaceEntryFunctions.FeeKey).Mode} {own.CareerProgress.Series}";
-        return open.MinBy(known => Dice.Hash($"{race} {known.Instance}"));
+        return open.MinBy(knownServer => Dice.Hash($"{race} {knownServer.Instance}"));
     }
 
     // ---- Players ----
 
-    public bool IsPlayer(string id, string ticket) => server.IsPlayer(id, ticket);
+    public bool IsTicketOfPlayer(string id, string ticket) => server.IsPlayer(id, ticket);
 
-    public MatchCriteria? GetCriteria(string player, GameModes mode) => server.RunAs(player, call => CriteriaOf(call, mode));
+    public MatchCriteria? GetCriteria(string player, GameModes mode) => server.RunAs(player, call => FindCriteria(call, mode));
 
-    private MatchCriteria? CriteriaOf(ServerCall call, GameModes mode)
+    private MatchCriteria? FindCriteria(ServerCall call, GameModes mode)
     {
-        if (!RaceEntryFunctions.MayRace(call, mode) || !RaceEntryFunctions.HasDrivers(call, mode)) return null;
+        if (!RaceEntryFunctions.CanRace(call, mode) || !RaceEntryFunctions.HasContractedDrivers(call, mode)) return null;
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
         return mode switch
         {
             GameModes.Championship => new MatchCriteria(mode, ticket.Series, ticket.Championship, ticket.RaceIndex),
             // Checked again, because a new day may have begun since the player paid the fee.
-            GameModes.Tournament => TournamentFunctions.Obstacle(call) == null ? new(mode, ticket.Series, -1, TournamentClock.At(call.Now).DayIndex) : null,
-            GameModes.Event => EventFunctions.CanBegin(call) ? new(mode, ticket.Series, -1, EventFunctions.Today(server)) : null,
+            GameModes.Tournament => TournamentFunctions.FindEntryObstacle(call) == null ? new(mode, ticket.Series, -1, TournamentSchedule.At(call.Now).DayIndex) : null,
+            GameModes.Event => EventFunctions.CanRaceBegin(call) ? new(mode, ticket.Series, -1, EventFunctions.GetTodaysRaceIndex(server)) : null,
             _ => new(mode, ticket.Series, -1, -1),
         };
     }
 
     /// <remarks>Reads one player more than were given: if anybody else is online, one of them must be another player.</remarks>
-    public bool IsAnybodyElseAbout(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
-        "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0), Calendar.Milliseconds(server.Clock.UtcNow - About), players.Count + 1)
+    public bool IsAnyOtherPlayerOnline(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
+        "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0), Calendar.ToMilliseconds(server.Clock.UtcNow - OnlinePeriod), players.Count + 1)
         .Exists(player => !players.Contains(player)));
 
     // ---- Matches ----
@@ -199,123 +199,123 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
         // A player who took his fee back at the last moment is left out, and the
         // others race. If the race's day ended while they waited, all are left out.
-        if (criteria.Lobby == null) calls = Array.FindAll(calls, call => CriteriaOf(call, criteria.Mode) == criteria);
+        if (criteria.Lobby == null) calls = Array.FindAll(calls, call => FindCriteria(call, criteria.Mode) == criteria);
         if (calls.Length == 0) throw new InvalidOperationException("Nobody has paid for that race.");
-        var plan = Draw(id, criteria, calls, out var teams);
-        var host = AliveServers(session).FirstOrDefault(known => known.Instance == serverInstance);
+        var plan = ChooseRace(id, criteria, calls, out var teams);
+        var host = FindAliveServers(session).FirstOrDefault(knownServer => knownServer.Instance == serverInstance);
         foreach (var call in calls)
         {
-            var (fee, ticket) = criteria.Lobby != null ? EnterAmongFriends(call, plan) : (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
-            if (criteria.Mode is GameModes.Tournament or GameModes.Event) ticket.Started = Calendar.Milliseconds(now);
-            if (criteria.Mode == GameModes.Event) ((ticket.Event, ticket.EventNumber), ticket.Lent) = (EventFunctions.Held(server), EventFunctions.LentTeam(call.Player));
+            var (fee, ticket) = criteria.Lobby != null ? EnterFriendsRace(call, plan) : (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
+            if (criteria.Mode is GameModes.Tournament or GameModes.Event) ticket.Started = Calendar.ToMilliseconds(now);
+            if (criteria.Mode == GameModes.Event) ((ticket.Event, ticket.EventNumber), ticket.Lent) = (EventFunctions.GetCurrentEventAndNumber(server), EventFunctions.FindLentTeam(call.Player));
             if (ticket.Lent == null) ticket.Drivers = [.. call.Deck.Drivers.Select(seat => seat.ItemId)];
             ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
             call.Player.Set(MatchKey, new PlayerMatch { Id = plan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == call.Player.Id });
-            call.Player.Set(TeamsKey, teams);
+            call.Player.Set(OpponentTeamsKey, teams);
             SetReturnToMatch(call, criteria.Mode, host?.Address);
             if (criteria.Lobby == null) call.Player.Remove(RaceEntryFunctions.FeeKey);
             call.Player.Remove(RaceEntryFunctions.TicketKey);
             call.Player.Save();
         }
-        if (criteria.Lobby != null) MakeFriends(calls);
+        if (criteria.Lobby != null) AddFriends(calls);
         return plan;
     });
 
-    /// <param name="shown">The teams as every player sees them.</param>
-    private MatchPlan Draw(string id, MatchCriteria criteria, ServerCall[] players, out List<OpponentData> shown)
+    /// <param name="visibleTeams">The teams as every player sees them.</param>
+    private MatchPlan ChooseRace(string id, MatchCriteria criteria, ServerCall[] players, out List<OpponentData> visibleTeams)
     {
         var content = server.Content;
-        var seed = server.Luck().NextBits() | 1;
+        var seed = server.CreateRandom().NextBits() | 1;
         var random = new Dice(seed);
         var series = content.Series(criteria.Series) ?? throw new InvalidOperationException($"There is no series {criteria.Series}.");
         var progress = players[0].CareerProgress;
         var championship = content.Championship(criteria.Championship >= 0 ? criteria.Championship : progress.HasJoinedSeries ? progress.Championship : series.Championships[0])!;
-        var tournament = criteria.Mode == GameModes.Tournament ? TournamentFunctions.Roster(server, TournamentClock.At(server.Clock.UtcNow).RosterID) : null;
+        var tournament = criteria.Mode == GameModes.Tournament ? TournamentFunctions.Roster(server, TournamentSchedule.At(server.Clock.UtcNow).RosterID) : null;
         var eventData = criteria.Mode == GameModes.Event ? EventFunctions.Running(server) : null;
-        var calendar = tournament?.races ?? eventData?.races ?? (championship.Races.Count > 0 ? championship.Races : content.Championship(series.Championships[0])!.Races);
-        var race = criteria.Lobby is { Details: var settled } ? new() { circuit = settled.circuitName, layout = settled.circuitLayout }
-            : criteria.Race >= 0 && criteria.Race < calendar.Count ? calendar[criteria.Race] : random.Pick(calendar);
+        var raceCalendar = tournament?.races ?? eventData?.races ?? (championship.Races.Count > 0 ? championship.Races : content.Championship(series.Championships[0])!.Races);
+        var race = criteria.Lobby is { Details: var roomDetails } ? new() { circuit = roomDetails.circuitName, layout = roomDetails.circuitLayout }
+            : criteria.Race >= 0 && criteria.Race < raceCalendar.Count ? raceCalendar[criteria.Race] : random.Pick(raceCalendar);
         var circuit = _circuits.Value.Find(race.circuit, race.layout) ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
-        var rules = content.Ruleset(tournament?.ruleset ?? eventData?.ruleset ?? (criteria.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset));
+        var ruleset = content.Ruleset(tournament?.ruleset ?? eventData?.ruleset ?? (criteria.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset));
 
-        var bots = tournament != null ? TournamentFunctions.Field(players, championship, Places - players.Length, random) : [.. ComputerTeams.Ids(championship.ID)];
+        var bots = tournament != null ? TournamentFunctions.Field(players, championship, MaxTeams - players.Length, random) : [.. ComputerTeams.Ids(championship.ID)];
         random.Shuffle(bots);
-        string[] ids = [.. players.Select(player => player.Player.Id), .. bots.Take(Places - players.Length)];
+        string[] ids = [.. players.Select(player => player.Player.Id), .. bots.Take(MaxTeams - players.Length)];
         random.Shuffle(ids);
-        var hired = players.SelectMany(player => player.Deck.Drivers).Select(driver => driver.ItemId);
+        var hiredDrivers = players.SelectMany(player => player.Deck.Drivers).Select(driver => driver.ItemId);
         // Where an event lends teams, each computer team gets a different one that no player has chosen.
-        var lent = new Queue<EventSelectTeamData>(eventData?.hasTeamSelect != true ? [] : content.Events.EventsTeamsData.Where(team => !Array.Exists(players, player => player.Player.GetNumber(EventFunctions.LiveryKey) == team.liveryID)));
-        var introduced = shown = [];
+        var lentTeams = new Queue<EventSelectTeamData>(eventData?.hasTeamSelect != true ? [] : content.Events.EventsTeamsData.Where(team => !Array.Exists(players, player => player.Player.GetNumber(EventFunctions.LentLiveryKey) == team.liveryID)));
+        var visibleTeamList = visibleTeams = [];
         var teams = Array.ConvertAll(ids, id =>
         {
             var own = Array.Find(players, player => player.Player.Id == id);
-            var deck = own == null || eventData == null ? null : EventFunctions.LentTeam(own.Player);
-            var team = own == null ? Teams.Of(players[0], id, hired) : Teams.OfPlayer(own, own.Player, deck);
-            var seats = own == null && lent.TryDequeue(out var free) ? free : null;
-            if (seats != null) ComputerTeams.Seat(team, content.Driver(seats.driversCar1[0])!, content.Driver(seats.driversCar2[0])!);
-            introduced.Add(Teams.Introduce(content, id, team, series, own?.Player, deck, eventData));
-            if (seats != null) introduced[^1].ProfileInfo.LiveryID = seats.liveryID;
+            var deck = own == null || eventData == null ? null : EventFunctions.FindLentTeam(own.Player);
+            var team = own == null ? TeamBuilder.BuildTeam(players[0], id, hiredDrivers) : TeamBuilder.BuildPlayerTeam(own, own.Player, deck);
+            var lentTeam = own == null && lentTeams.TryDequeue(out var free) ? free : null;
+            if (lentTeam != null) ComputerTeams.ReplaceDrivers(team, content.Driver(lentTeam.driversCar1[0])!, content.Driver(lentTeam.driversCar2[0])!);
+            visibleTeamList.Add(TeamBuilder.CreateOpponentData(content, id, team, series, own?.Player, deck, eventData));
+            if (lentTeam != null) visibleTeamList[^1].ProfileInfo.LiveryID = lentTeam.liveryID;
             return team;
         });
         var plan = new MatchPlan
         {
-            Id = id, Wish = criteria, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = criteria.Lobby?.Details.raceLength ?? championship.RaceLength,
-            Options = criteria.Lobby == null ? [] : Serializer.Serialize(criteria.Lobby.Options), Ruleset = rules?.id ?? 1, Rules = [.. rules?.ParseRuleFlags() ?? []], Design = rules?.designDataXML ?? "",
-            WeatherCurve = DrawWeather(circuit, random, eventData is { isWet: true } ? 0 : criteria.Lobby?.Details.weatherSetup), Skills = Array.ConvertAll(ids, id => (short)Teams.Skill(id)),
-            Powers = Array.ConvertAll(teams, team => new[] { team.GetQualifyingPower(0, criteria.Series), team.GetQualifyingPower(1, criteria.Series) }),
-            Decks = Json.Write(ids.Zip(teams, (id, team) => Teams.RaceDeck(id, team, criteria.Series, seed)).ToArray()),
+            Id = id, Criteria = criteria, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = criteria.Lobby?.Details.raceLength ?? championship.RaceLength,
+            LobbyOptions = criteria.Lobby == null ? [] : Serializer.Serialize(criteria.Lobby.Options), Ruleset = ruleset?.id ?? 1, Rules = [.. ruleset?.ParseRuleFlags() ?? []], DesignDataFile = ruleset?.designDataXML ?? "",
+            WeatherCurve = ChooseWeather(circuit, random, eventData is { isWet: true } ? 0 : criteria.Lobby?.Details.weatherSetup), SkillLevels = Array.ConvertAll(ids, id => (short)TeamBuilder.GetSkillLevel(id)),
+            QualifyingPowers = Array.ConvertAll(teams, team => new[] { team.GetQualifyingPower(0, criteria.Series), team.GetQualifyingPower(1, criteria.Series) }),
+            TeamsJson = Json.Write(ids.Zip(teams, (id, team) => TeamBuilder.RaceDeck(id, team, criteria.Series, seed)).ToArray()),
         };
 
         // In championships that reverse the grid, sponsors ask for less. Other
         // races aren't reversed, so for them the series' first championship counts.
-        var usual = criteria.Mode == GameModes.Championship ? championship : content.Championship(series.Championships[0])!;
-        plan.Teams = Introduce(ids, plan, usual.SponsorObjectiveOffset);
+        var sponsorChampionship = criteria.Mode == GameModes.Championship ? championship : content.Championship(series.Championships[0])!;
+        plan.Teams = CreatePlayerData(ids, plan, sponsorChampionship.SponsorObjectiveOffset);
         return plan;
     }
 
     /// <summary>The teams of the race, each with its rival and its sponsor's target.</summary>
-    private static RSPPlayerData[] Introduce(string[] ids, MatchPlan plan, int offset)
+    private static RSPPlayerData[] CreatePlayerData(string[] ids, MatchPlan plan, int offset)
     {
-        var (criteria, figures) = (plan.Wish, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.Powers[i][0], Car2QPower = plan.Powers[i][1] }).ToList());
-        var rivals = PairRivals(plan.Powers, team => criteria.Lobby != null && IsComputer(ids[team]));
+        var (criteria, teamPowers) = (plan.Criteria, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.QualifyingPowers[i][0], Car2QPower = plan.QualifyingPowers[i][1] }).ToList());
+        var rivals = PairRivals(plan.QualifyingPowers, team => criteria.Lobby != null && IsComputerTeam(ids[team]));
         return [.. ids.Select((id, i) => new RSPPlayerData
         {
-            playerPlayfabID = id, isBot = IsComputer(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivals[i],
-            sponsorObjective = IsComputer(id) || criteria.Lobby != null || criteria.Mode == GameModes.Event ? (short)0 : (short)SponsorTarget.Of(figures, id, offset),
+            playerPlayfabID = id, isBot = IsComputerTeam(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivals[i],
+            sponsorObjective = IsComputerTeam(id) || criteria.Lobby != null || criteria.Mode == GameModes.Event ? (short)0 : (short)SponsorTarget.GetTargetPlace(teamPowers, id, offset),
         })];
 
-        static bool IsComputer(string id) => ComputerTeams.TryParse(id, out _, out _);
+        static bool IsComputerTeam(string id) => ComputerTeams.TryParse(id, out _, out _);
     }
 
     /// <summary>For each team the index of its rival: the team nearest to it in strength.</summary>
-    /// <param name="isLast">Whether a team becomes a rival only if no other is left: friends get friends as rivals.</param>
-    private static int[] PairRivals(int[][] powers, Func<int, bool> isLast)
+    /// <param name="isLastChoice">Whether a team becomes a rival only if no other is left: friends get friends as rivals.</param>
+    private static int[] PairRivals(int[][] powers, Func<int, bool> isLastChoice)
     {
-        int[] order = [.. Enumerable.Range(0, powers.Length).OrderBy(isLast).ThenBy(team => powers[team].Sum())];
+        int[] order = [.. Enumerable.Range(0, powers.Length).OrderBy(isLastChoice).ThenBy(team => powers[team].Sum())];
         var rivals = new int[powers.Length];
         for (var i = 0; i < order.Length; i++) rivals[order[i]] = order[Math.Min(i ^ 1, order.Length - 1)];
         return rivals;
     }
 
-    /// <param name="chosen">0 for a wet race, 1 for a dry one; anything else leaves it to chance.</param>
-    private int DrawWeather(CircuitEntry circuit, Dice random, int? chosen = null)
+    /// <param name="requestedWeather">0 for a wet race, 1 for a dry one; anything else leaves it to chance.</param>
+    private int ChooseWeather(CircuitEntry circuit, Dice random, int? requestedWeather = null)
     {
-        if (chosen == 0) return random.Pick(RainOver(circuit));
-        if (chosen == 1) return -1;
+        if (requestedWeather == 0) return random.Pick(GetRainCurves(circuit));
+        if (requestedWeather == 1) return -1;
         var climate = _climates.Value.ClimateData[circuit.Climate];
         return climate.canRain && climate.allowableCurves.Count > 0 && random.Chance(circuit.RainChance) ? random.Pick(climate.allowableCurves) : -1;
     }
 
     public RSPPlayerQualifyingData[] Qualify(MatchPlan match, short[][] tyres, TyreSet.Tread tread)
     {
-        var cars = RaceFunctions.Qualify(match.Seed, server.Content.Ruleset(match.Ruleset), tread, match.Teams.Select((team, i) =>
-            (new PlayfabQualifyingPlayerData { playfabID = team.playerPlayfabID, tyreA = tyres[i][0], tyreB = tyres[i][1] }, match.Powers[i])));
-        if (match.Wish.Lobby is { Options.friendsOnly: true }) PutComputersLast(cars);
+        var qualifyingResults = RaceFunctions.Qualify(match.Seed, server.Content.Ruleset(match.Ruleset), tread, match.Teams.Select((team, i) =>
+            (new PlayfabQualifyingPlayerData { playfabID = team.playerPlayfabID, tyreA = tyres[i][0], tyreB = tyres[i][1] }, match.QualifyingPowers[i])));
+        if (match.Criteria.Lobby is { Options.friendsOnly: true }) PlaceComputerTeamsLast(qualifyingResults);
         return [.. match.Teams.Select((team, i) => new RSPPlayerQualifyingData
         {
             playerPlayfabID = team.playerPlayfabID, playerTeamIndex = (short)i, car1SelectionTyre = tyres[i][0], car2SelectionTyre = tyres[i][1],
-            car1QualifyingPower = cars[2 * i].QPower, car2QualifyingPower = cars[2 * i + 1].QPower,
-            car1QualifyingPosition = cars[2 * i].gridPos, car2QualifyingPosition = cars[2 * i + 1].gridPos,
+            car1QualifyingPower = qualifyingResults[2 * i].QPower, car2QualifyingPower = qualifyingResults[2 * i + 1].QPower,
+            car1QualifyingPosition = qualifyingResults[2 * i].gridPos, car2QualifyingPosition = qualifyingResults[2 * i + 1].gridPos,
         })];
     }
 
@@ -325,9 +325,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// Settles the match for each player who is still in it. One whose record can't be read
     /// doesn't hold up the others: he is left out, and settled when the match server tries again.
     /// </summary>
-    private void ForEach(MatchPlan match, Action<ServerCall, PlayerMatch> settle)
+    private void SettleForEachPlayer(MatchPlan match, Action<ServerCall, PlayerMatch> settle)
     {
-        UnreadableRecordException? broken = null;
+        UnreadableRecordException? unreadableRecord = null;
         foreach (var team in match.Teams.Where(team => !team.isBot))
             try
             {
@@ -344,31 +344,31 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             }
             catch (UnreadableRecordException record)
             {
-                broken = record;
+                unreadableRecord = record;
             }
         // After a repair, this exception makes the match server try again. If the record can't be
         // repaired here, only the operator can help, and the match is over for the other players.
-        if (broken != null && server.Repair(broken) == null) throw broken;
+        if (unreadableRecord != null && server.Repair(unreadableRecord) == null) throw unreadableRecord;
     }
 
     private static void End(ServerCall call)
     {
         call.Player.Remove(MatchKey);
-        call.Player.Remove(TeamsKey);
+        call.Player.Remove(OpponentTeamsKey);
         call.Player.Remove(InRaceKey);
     }
 
-    public void Store(MatchPlan match, PlayfabPlayerResults results) => ForEach(match, (call, own) =>
+    public void Store(MatchPlan match, PlayfabPlayerResults results) => SettleForEachPlayer(match, (call, own) =>
     {
         if (Array.Find(results.Results, team => team.ID == call.Player.Id) is { } team)
         {
-            var outcome = PostRaceFunctions.OutcomeOf(team, results.Results);
-            if (own.Ticket.Mode == GameModes.Tournament) outcome.Tournament = TournamentFunctions.Score(call, own.Ticket, outcome, results.Results);
-            PostRaceFunctions.Accept(call, own.Ticket, outcome);
+            var outcome = PostRaceFunctions.CreateOutcome(team, results.Results);
+            if (own.Ticket.Mode == GameModes.Tournament) outcome.Tournament = TournamentFunctions.ScoreRace(call, own.Ticket, outcome, results.Results);
+            PostRaceFunctions.StoreOutcome(call, own.Ticket, outcome);
         }
     });
 
-    public void Cancel(MatchPlan match) => ForEach(match, RefundFee);
+    public void Cancel(MatchPlan match) => SettleForEachPlayer(match, RefundFee);
 
     /// <summary>Puts the entry fee back into the player's record as if he hadn't raced yet. His game then offers to refund it.</summary>
     private static void RefundFee(ServerCall call, PlayerMatch own)
@@ -376,13 +376,13 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         if (!call.Player.Has(RaceEntryFunctions.FeeKey)) call.Player.Set(RaceEntryFunctions.FeeKey, own.Fee);
     }
 
-    public bool IsIn(MatchPlan match, string player) => server.RunAs(player, call => IsIn(match, call));
+    public bool IsPlayerInMatch(MatchPlan match, string player) => server.RunAs(player, call => IsIn(match, call));
     private static bool IsIn(MatchPlan match, ServerCall call) => call.Player.Has(MatchKey) && call.Player.Get<PlayerMatch>(MatchKey).Id == match.Id;
 
-    public void Leave(MatchPlan match, string player) => server.RunAs(player, call =>
+    public void RemovePlayer(MatchPlan match, string player) => server.RunAs(player, call =>
     {
         // The player's game reports that he has left, too, but that may take longer.
-        if (IsIn(match, call)) new PostRaceFunctions(call).GiveUp();
+        if (IsIn(match, call)) new PostRaceFunctions(call).ForfeitRace();
     });
 
     /// <returns>The match that the player has left; null if he was in none.</returns>
@@ -390,8 +390,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     {
         if (!call.Player.Has(MatchKey)) return null;
         var own = call.Player.Get<PlayerMatch>(MatchKey);
-        if (own.Ticket.Mode == GameModes.Tournament) TournamentFunctions.GiveUp(call, own.Ticket);
-        if (own.Ticket.Mode == GameModes.Event) EventFunctions.GiveUp(call, own.Ticket);
+        if (own.Ticket.Mode == GameModes.Tournament) TournamentFunctions.RecordForfeitedRace(call, own.Ticket);
+        if (own.Ticket.Mode == GameModes.Event) EventFunctions.RecordForfeitedRace(call, own.Ticket);
         End(call);
         return own;
     }
@@ -406,7 +406,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     /// <summary>Takes the player out of a match whose server has stopped, because that match will never end.</summary>
     /// <returns>Whether the player is in no match any more.</returns>
-    public bool Forget(ServerCall call)
+    public bool RemoveFromStoppedMatch(ServerCall call)
     {
         if (!call.Player.Has(MatchKey))
         {
@@ -414,9 +414,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             return true;
         }
         var own = call.Player.Get<PlayerMatch>(MatchKey);
-        if (AliveServers(call.Player.Session).FirstOrDefault(known => known.Instance == own.Server) is { } server)
+        if (FindAliveServers(call.Player.Session).FirstOrDefault(knownServer => knownServer.Instance == own.Server) is { } server)
         {
-            if (AcceptsThisVersion(server)) SetReturnToMatch(call, own.Ticket.Mode, server.Address);
+            if (HasSameVersion(server)) SetReturnToMatch(call, own.Ticket.Mode, server.Address);
             // The player's game was updated meanwhile and can't return to that server: the computer drives on without him.
             else call.Player.Remove(InRaceKey);
             return false;
@@ -425,8 +425,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         // game when he is losing, and race again. Players can't help it if any other server goes down.
         if (own is { IsAtHome: true, Ticket.Mode: GameModes.Tournament })
         {
-            TournamentFunctions.GiveUp(call, own.Ticket);
-            call.Player.Set(LostKey, 1);
+            TournamentFunctions.RecordForfeitedRace(call, own.Ticket);
+            call.Player.Set(LostRaceKey, 1);
         }
         else RefundFee(call, own);
         End(call);

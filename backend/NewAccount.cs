@@ -12,42 +12,42 @@ public static class NewAccount
 
     private const int FirstContractRaces = 14;
 
-    /// <param name="newcomer">Whether the player starts with the tutorial; see <see cref="TutorialFunctions"/>.</param>
-    public static void Fill(ServerCall call, bool newcomer = false)
+    /// <param name="isNewcomer">Whether the player starts with the tutorial; see <see cref="TutorialFunctions"/>.</param>
+    public static void Fill(ServerCall call, bool isNewcomer = false)
     {
         var player = call.Player;
         player[CurrencyType.Money] = 300;
         player[CurrencyType.Tokens] = 25;
 
         foreach (var driver in Drivers)
-            player.Grant(driver, driver[..2], call.Now, NewDriver(call.Content, driver, contract: true));
+            player.Grant(driver, driver[..2], call.Now, CreateDriverCardData(call.Content, driver, contract: true));
         foreach (var strategy in Strategies) player.Grant(strategy, strategy[..2], call.Now);
-        player.Grant("EC0", "EC", call.Now, new EngineCardState().Write());
+        player.Grant("EC0", "EC", call.Now, new EngineCardState().ToCustomData());
 
-        player.Set("ChampionshipData", FirstChampionship(call));
-        player.Set("Team", Deck(Drivers[0], Drivers[1], Strategies[0], Strategies[1], "EC0", "EC0"));
-        player.Set("Parts", PartsRules.Basic(call.Content));
-        player.Set("DevelopmentCurrency", FirstMaterials());
-        player.Set("Headquarters", FirstHeadquarters(call));
+        player.Set("ChampionshipData", CreateFirstChampionship(call));
+        player.Set("Team", CreateDeck(Drivers[0], Drivers[1], Strategies[0], Strategies[1], "EC0", "EC0"));
+        player.Set("Parts", PartsRules.CreateBasicParts(call.Content));
+        player.Set("DevelopmentCurrency", CreateFirstMaterials());
+        player.Set("Headquarters", CreateFirstHeadquarters(call));
         player.Set("PlayerSponsorData", new SponsorPlayerData { sponsorID = SponsorPlayerData.SPONSOR_UNASSIGNED });
-        player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLivery] });
-        player.Set("LiveriesSelected", new LiverySelections { selections = [new() { vehicleID = 0, liveryID = LiveryPropertiesEntry.DefaultLivery }] });
-        player.Set("LiveryID", LiveryPropertiesEntry.DefaultLivery);
+        player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLiveryID] });
+        player.Set("LiveriesSelected", new LiverySelections { selections = [new() { vehicleID = 0, liveryID = LiveryPropertiesEntry.DefaultLiveryID }] });
+        player.Set("LiveryID", LiveryPropertiesEntry.DefaultLiveryID);
         new CosmeticFunctions(call).Cosmetics_SetupDefaultCosmetics();
         player.Set("PlayerAchievementLevels", new PlayerAchievementLevels());
         player.Set("DriverContractCooldown", new List<DriverCooldownData>());
-        player.Set("TutorialsFinished", !newcomer);
+        player.Set("TutorialsFinished", !isNewcomer);
         player.Set("Tooltips", Array.Empty<int>());
         // A team that skips the tutorial gets a name here, and counts as having received the developers' gift. The tutorial
         // asks for a name, which is free. A name that the player had before is replaced, so that he can choose again.
-        if (newcomer == player.Name.Length > 0 && Names.ForTeam(player.Session, player.Id) is { } name) player.Rename(name);
-        player.Set("DeveloperGifts", newcomer ? [] : new[] { DeveloperGift.Current });
+        if (isNewcomer == player.Name.Length > 0 && NameRules.ChooseTeamName(player.Session, player.Id) is { } name) player.Rename(name);
+        player.Set("DeveloperGifts", isNewcomer ? [] : new[] { DeveloperGift.CurrentVersion });
         player.Set("$league", new League());
         player.Set("$dilemma", new DilemmaState());
     }
 
     /// <summary>Lets a new team start in a later series. Races against other players are open from the second one on.</summary>
-    public static void Season(ServerCall call, int series = 1)
+    public static void StartInSeries(ServerCall call, int series = 1)
     {
         call.Player.Set("TutorialsFinished", true);
         call.Player[CurrencyType.Money] = 1500;
@@ -60,12 +60,12 @@ public static class NewAccount
     }
 
     /// <summary>The state of a new driver card.</summary>
-    public static Dictionary<string, string> NewDriver(CareerContent content, string id, bool contract = false)
+    public static Dictionary<string, string> CreateDriverCardData(CareerContent content, string id, bool contract = false)
     {
         var data = content.Driver(id)!;
         var card = new DriverCardState
         {
-            Version = data.Version, Patience = content.Balance.ContractRow(data.GetOverallStat())!.BasePatience,
+            Version = data.Version, Patience = content.Balance.GetContractRow(data.GetOverallStat())!.BasePatience,
             ContractRaceCount = 0,
         };
         if (contract)
@@ -75,10 +75,10 @@ public static class NewAccount
             // don't end together and the first new driver is offered the weaker one's seat.
             card.ContractRaceCount = id == Drivers[1] ? FirstContractRaces - 3 : FirstContractRaces;
         }
-        return card.Write();
+        return card.ToCustomData();
     }
 
-    public static PlayerChampionshipData FirstChampionship(ServerCall call)
+    public static PlayerChampionshipData CreateFirstChampionship(ServerCall call)
     {
         var first = call.Content.Championship(call.Content.Series(0)!.Championships[0])!;
         return new()
@@ -87,21 +87,21 @@ public static class NewAccount
         };
     }
 
-    public static DevelopmentCurency FirstMaterials()
+    public static DevelopmentCurency CreateFirstMaterials()
     {
         var materials = new DevelopmentCurency { LastStorePruchase = [.. Enumerable.Repeat(-1, 9)] };
         (materials.DevItems[0], materials.DevItems[1], materials.DevItems[2]) = (20, 10, 10);
         return materials;
     }
 
-    private static HeadquartersData FirstHeadquarters(ServerCall call) => new()
+    private static HeadquartersData CreateFirstHeadquarters(ServerCall call) => new()
     {
         Engineer = new() { ovr = 46, performance = 2, reliability = 2, pitstop = 2, signOnFee = 85, contractRaces = 8 },
         Applicants = new Engineer?[call.Content.Engineers.applicantCount],
         ApplicantRefreshTime = call.NowMs,
     };
 
-    public static TeamSerialized Deck(string driver1, string driver2, string strategy1, string strategy2, string engine1,
+    public static TeamSerialized CreateDeck(string driver1, string driver2, string strategy1, string strategy2, string engine1,
         string engine2) => new()
         {
             Drivers = [Driver(driver1), Driver(driver2)], Strategies = [new() { ItemId = strategy1 }, new() { ItemId = strategy2 }],

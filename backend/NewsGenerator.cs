@@ -19,14 +19,14 @@ public sealed class NewsGenerator
     {
         _call = call;
         _series = call.CareerProgress.Series;
-        AddRuleNews();
-        AddBoardNews();
+        AddGoverningBodyNews();
+        AddLeaderboardNews();
         if (_series >= call.Number("TournamentUnlockTier")) AddTournamentNews();
         AddEventNews();
         AddLastEventNews();
-        AddPassNews();
+        AddSeasonPassNews();
         AddVersionNews();
-        _items.AddRange(call.Server.TitleData.Published<List<TitleNewsItem>>("TitleNews") ?? []);
+        _items.AddRange(call.Server.TitleData.FindPublishedData<List<TitleNewsItem>>("TitleNews") ?? []);
     }
 
     /// <summary>The news for a player, the newest first.</summary>
@@ -37,62 +37,62 @@ public sealed class NewsGenerator
     /// Adds a news item if the current time lies within its period. The list is sorted by the beginning of
     /// these periods, so some items begin a few minutes later, to be listed above others of the same day.
     /// </summary>
-    private void AddNews(NewsTopic topic, DateTime from, double days, string image, string[] words, int number = 0, bool ban = false)
+    private void AddNews(NewsTopic topic, DateTime from, double days, string image, string[] placeholders, int number = 0, bool isBan = false)
     {
-        var ends = from.AddDays(days);
-        if (_call.Now < from || _call.Now >= ends) return;
+        var endTime = from.AddDays(days);
+        if (_call.Now < from || _call.Now >= endTime) return;
         _items.Add(new()
         {
             NewsId = $"{topic}-{from:yyyyMMdd}", Title = NewsTexts.Title(topic), Timestamp = from,
             Body = Json.Write(new TitleNewsBody
             {
-                Body = NewsTexts.Text(topic), Words = words, Number = number, Image = image, GMA = ban, HomeScreen = true,
-                ExpiryTime = $"{ends:s}Z",
+                Body = NewsTexts.Text(topic), Words = placeholders, Number = number, Image = image, GMA = isBan, HomeScreen = true,
+                ExpiryTime = $"{endTime:s}Z",
             }),
         });
     }
 
-    private void AddRuleNews()
+    private void AddGoverningBodyNews()
     {
-        var (week, schedule) = (Calendar.WeekStart(_call.Week), GoverningBody.Schedule(_call.Server, _call.Session, _call.Now, _call.Player.Id));
+        var (week, schedule) = (Calendar.WeekStart(_call.Week), GoverningBody.GetSchedule(_call.Server, _call.Session, _call.Now, _call.Player.Id));
         var ban = schedule.PublicBanEvents[0];
-        AddNews(NewsTopic.Ban, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, ban: true);
-        var options = GoverningBody.Ballot(_call.Server, _call.Week).StratIds;
+        AddNews(NewsTopic.Ban, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, isBan: true);
+        var options = GoverningBody.GetBallot(_call.Server, _call.Week).StratIds;
         if (_call.Player.Statistics[PlayerStatistics.VoteForA] + _call.Player.Statistics[PlayerStatistics.VoteForB] == 0)
             AddNews(NewsTopic.Vote, week.AddDays(3), 3, "sign:contract", [$"strategy:{options[0]}", $"strategy:{options[1]}"]);
         if (_series < TopTier) return;
-        var picks = schedule.T7BanEvents[0].BannedT7Strats.Select(pick => $"strategy:{pick.BannedStratId}").Distinct().ToArray();
-        if (picks.Length > 0) AddNews(NewsTopic.TopTierBans, week.AddMinutes(1), 7, "sign:contract", [string.Join('|', picks)], ban: true);
+        var bannedStrategies = schedule.T7BanEvents[0].BannedT7Strats.Select(playerBan => $"strategy:{playerBan.BannedStratId}").Distinct().ToArray();
+        if (bannedStrategies.Length > 0) AddNews(NewsTopic.TopTierBans, week.AddMinutes(1), 7, "sign:contract", [string.Join('|', bannedStrategies)], isBan: true);
         AddNews(NewsTopic.TopTierCircuits, week.AddDays(1).AddMinutes(1), 2, "sign:flag", []);
     }
 
-    private void AddBoardNews()
+    private void AddLeaderboardNews()
     {
-        var before = Calendar.BoardWeek(_call.Now) - 1;
-        var counted = Calendar.BoardCounted(before);
-        var winner = _call.Server.Boards.Top(_call.Session, new GetLeaderboardRequest("PrizeMoney", Version: before, MaxResultsCount: 1), _call.Player.Id).Leaderboard.FirstOrDefault();
-        if (winner is { SanitiseName: false }) AddNews(NewsTopic.WeeksWinner, counted, 2, "sign:trophy", [winner.DisplayName]);
+        var previousWeek = Calendar.LeaderboardWeek(_call.Now) - 1;
+        var countingTime = Calendar.LeaderboardPrizeTime(previousWeek);
+        var winner = _call.Server.Leaderboards.Top(_call.Session, new GetLeaderboardRequest("PrizeMoney", Version: previousWeek, MaxResultsCount: 1), _call.Player.Id).Leaderboard.FirstOrDefault();
+        if (winner is { SanitiseName: false }) AddNews(NewsTopic.WeeklyWinner, countingTime, 2, "sign:trophy", [winner.DisplayName]);
     }
 
     private void AddTournamentNews()
     {
-        var (now, today) = (TournamentClock.At(_call.Now), Calendar.DayIndex(_call.Now));
-        var first = Calendar.DayStart(today - now.GlobalIndex + TournamentClock.CountdownDays);
-        var rosters = _call.Server.TitleData.Authored<TournamentRosterData[]>("TournamentRoster");
+        var (now, today) = (TournamentSchedule.At(_call.Now), Calendar.DayIndex(_call.Now));
+        var first = Calendar.DayStart(today - now.GlobalIndex + TournamentSchedule.CountdownDays);
+        var rosters = _call.Server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster");
         var circuits = rosters.First(roster => roster.id == now.RosterID).races.ConvertAll(race => $"circuit:{race.circuit}:{race.layout}");
-        AddNews(NewsTopic.TournamentComes, first.AddDays(-1), 1, circuits[0], [string.Join('|', circuits)]);
-        AddNews(NewsTopic.TournamentBegins, first, 1, circuits[0], [circuits[0]], TournamentClock.RaceDays);
-        AddNews(NewsTopic.TournamentGoods, first.AddDays(2), 1, "sign:tournament", []);
-        AddNews(NewsTopic.TournamentEnds, first.AddDays(TournamentClock.RaceDays - 1), 1, circuits[^1], [circuits[^1]]);
+        AddNews(NewsTopic.TournamentAnnounced, first.AddDays(-1), 1, circuits[0], [string.Join('|', circuits)]);
+        AddNews(NewsTopic.TournamentBegins, first, 1, circuits[0], [circuits[0]], TournamentSchedule.RaceDayCount);
+        AddNews(NewsTopic.TournamentShopItems, first.AddDays(2), 1, "sign:tournament", []);
+        AddNews(NewsTopic.TournamentEnds, first.AddDays(TournamentSchedule.RaceDayCount - 1), 1, circuits[^1], [circuits[^1]]);
     }
 
     private void AddEventNews()
     {
         var eventData = _call.Server.TitleData.Event(_call.Now);
-        if (eventData is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 } || Array.Find(_call.Content.Events.EventsLocalData, about => about.eventID == eventData.data.id) is not { } about) return;
+        if (eventData is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 } || Array.Find(_call.Content.Events.EventsLocalData, eventTexts => eventTexts.eventID == eventData.data.id) is not { } eventTexts) return;
         // The number of days that are left depends on when the item is read.
-        var begins = Calendar.FromMilliseconds(eventData.data.startDateUTCMS);
-        AddNews(NewsTopic.EventBegins, begins.AddMinutes(3), eventData.data.durationDays, $"sign:{about.logo}", [about.eventName, about.description_LocID], eventData.data.durationDays - (_call.Now - begins).Days);
+        var startTime = Calendar.FromMilliseconds(eventData.data.startDateUTCMS);
+        AddNews(NewsTopic.EventBegins, startTime.AddMinutes(3), eventData.data.durationDays, $"sign:{eventTexts.logo}", [eventTexts.eventName, eventTexts.description_LocID], eventData.data.durationDays - (_call.Now - startTime).Days);
     }
 
     /// <summary>
@@ -101,40 +101,40 @@ public sealed class NewsGenerator
     /// </summary>
     private void AddLastEventNews()
     {
-        var played = _call.Player.Get<PlayerEventData>(EventFunctions.PlayedKey);
-        if (EventFunctions.Find(_call.Content, played.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
-            || Array.Find(_call.Content.Events.EventsData, eventData => eventData.id == played.lastPlayedEventID) is not { } eventData
-            || Array.Find(_call.Content.Events.EventsLocalData, about => about.eventID == eventData.id) is not { } about) return;
+        var playerEventData = _call.Player.Get<PlayerEventData>(EventFunctions.PlayerEventDataKey);
+        if (EventFunctions.FindChampionship(_call.Content, playerEventData.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
+            || Array.Find(_call.Content.Events.EventsData, eventData => eventData.id == playerEventData.lastPlayedEventID) is not { } eventData
+            || Array.Find(_call.Content.Events.EventsLocalData, eventTexts => eventTexts.eventID == eventData.id) is not { } eventTexts) return;
         // Two hours after the end, when the weekly leaderboards have been counted. So on a Monday, this item is newer than theirs.
-        var ended = Calendar.DayStart(EventClock.FirstDayOf(played.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
-        if (_call.Now < ended || _call.Now >= ended.AddDays(1)) return;
-        var place = _call.Server.Boards.Position(_call.Session, EventFunctions.Board, played.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
-        AddNews(NewsTopic.EventEnds, ended, 1, $"sign:{about.logo}", [about.eventName, $"{_call.Player.Statistics.Get(EventFunctions.Board, played.lastPlayedLeaderboardVersion)}"], place + 1);
+        var newsTime = Calendar.DayStart(EventSchedule.GetFirstDay(playerEventData.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
+        if (_call.Now < newsTime || _call.Now >= newsTime.AddDays(1)) return;
+        var place = _call.Server.Leaderboards.Position(_call.Session, EventFunctions.LeaderboardName, playerEventData.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
+        AddNews(NewsTopic.EventEnds, newsTime, 1, $"sign:{eventTexts.logo}", [eventTexts.eventName, $"{_call.Player.Statistics.Get(EventFunctions.LeaderboardName, playerEventData.lastPlayedLeaderboardVersion)}"], place + 1);
     }
 
     /// <summary>Announces a new version for a month after this server first ran it, but only to players who have known an older one.</summary>
     private void AddVersionNews()
     {
         var (session, key) = (_call.Session, $"version/{_call.Server.ClientVersion}");
-        if (Since() is not { } since)
+        if (FindFirstRunTime() is not { } firstRunTime)
         {
-            since = Calendar.Milliseconds(_call.Now);
-            session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO NOTHING", key, $"{since}");
+            firstRunTime = Calendar.ToMilliseconds(_call.Now);
+            session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO NOTHING", key, $"{firstRunTime}");
         }
-        var from = Calendar.FromMilliseconds(since);
+        var from = Calendar.FromMilliseconds(firstRunTime);
         // At the very first start, account and version are created together, and there is no older version.
         if (_call.Player.Created.AddMinutes(5) < from) AddNews(NewsTopic.Version, from, 31, "sign:star", [_call.Server.ClientVersion]);
 
-        long? Since() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var known] ? long.Parse(known) : null;
+        long? FindFirstRunTime() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var storedTime] ? long.Parse(storedTime) : null;
     }
 
-    private void AddPassNews()
+    private void AddSeasonPassNews()
     {
-        var pass = _call.Server.TitleData.SeasonPass(Calendar.DayIndex(_call.Now)).data;
-        var (begins, ends) = (Calendar.FromMilliseconds(pass.startDateUTCMS), Calendar.FromMilliseconds(pass.endDateUTCMS));
-        AddNews(NewsTopic.PassBegins, begins.AddMinutes(2), 4, "sign:star", [pass.nameID], pass.levels);
-        if (_call.Player.Has(SeasonPassFunctions.SettledKey) && _call.Player.Get<SeasonPassFunctions.SettledPass>(SeasonPassFunctions.SettledKey) is var settled)
-            AddNews(NewsTopic.PassSettled, settled.Time, 7, "sign:gift", [_call.Server.TitleData.PassOf(settled.Pass).nameID], settled.Rewards);
-        AddNews(NewsTopic.PassEnds, ends.AddDays(-3), 1, "sign:star", [pass.nameID]);
+        var pass = _call.Server.TitleData.GetSeasonPass(Calendar.DayIndex(_call.Now)).data;
+        var (startTime, endTime) = (Calendar.FromMilliseconds(pass.startDateUTCMS), Calendar.FromMilliseconds(pass.endDateUTCMS));
+        AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [pass.nameID], pass.levels);
+        if (_call.Player.Has(SeasonPassFunctions.SettledPassKey) && _call.Player.Get<SeasonPassFunctions.SettledPass>(SeasonPassFunctions.SettledPassKey) is var settledPass)
+            AddNews(NewsTopic.SeasonPassRewardsPaid, settledPass.Time, 7, "sign:gift", [_call.Server.TitleData.GetPassByNumber(settledPass.Pass).nameID], settledPass.Rewards);
+        AddNews(NewsTopic.SeasonPassEnds, endTime.AddDays(-3), 1, "sign:star", [pass.nameID]);
     }
 }

@@ -9,18 +9,18 @@ namespace Backend;
 public sealed class RankCounter
 {
     /// <summary>Counts below this number aren't cached, so that the top places are always exact.</summary>
-    public const int AlwaysCounted = 1000;
+    public const int MinCachedCount = 1000;
 
-    private const int MaxBoards = 100;
-    private static readonly TimeSpan Holds = TimeSpan.FromSeconds(10);
+    private const int MaxCachedBoards = 100;
+    private static readonly TimeSpan CacheLifetime = TimeSpan.FromSeconds(10);
 
     /// <summary>The cached counts of a leaderboard: for a score, the number of players with a higher one.</summary>
-    private sealed record Marks(long Made)
+    private sealed record CachedCounts(long CreationTicks)
     {
         public readonly SortedList<int, int> Ahead = [];
     }
 
-    private readonly ConcurrentDictionary<(string Board, int Version), Marks> _boards = [];
+    private readonly ConcurrentDictionary<(string Board, int Version), CachedCounts> _countsByBoard = [];
 
     public int All(ISession session, string board, int version) => Ahead(session, board, version, 0);
 
@@ -28,34 +28,34 @@ public sealed class RankCounter
     /// <param name="isExact">Whether to ignore cached counts.</param>
     public int Ahead(ISession session, string board, int version, int value, string? player = null, bool isExact = false)
     {
-        var equals = player == null ? null : session.QueryDeferred(
+        var equalPlayers = player == null ? null : session.QueryDeferred(
             "SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value = $3 AND player < $4", row => row.GetInt32(0), board, version, value, player);
-        var (above, ahead) = isExact ? (int.MaxValue, 0) : Nearest(board, version, value);
-        if (above != value)
-            ahead += session.Query("SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value > $3 AND value <= $4", row => row.GetInt32(0), board, version, value, above)[0];
-        if (ahead >= AlwaysCounted) CacheRank(board, version, value, ahead);
-        return ahead + (equals?.Invoke()[0] ?? 0);
+        var (cachedValue, ahead) = isExact ? (int.MaxValue, 0) : FindNearestCount(board, version, value);
+        if (cachedValue != value)
+            ahead += session.Query("SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value > $3 AND value <= $4", row => row.GetInt32(0), board, version, value, cachedValue)[0];
+        if (ahead >= MinCachedCount) CacheCount(board, version, value, ahead);
+        return ahead + (equalPlayers?.Invoke()[0] ?? 0);
     }
 
     /// <returns>The nearest score at or above this one with a cached count; <see cref="int.MaxValue"/> and 0 if there is none.</returns>
-    private (int Value, int Ahead) Nearest(string board, int version, int value)
+    private (int Value, int Ahead) FindNearestCount(string board, int version, int value)
     {
-        if (!_boards.TryGetValue((board, version), out var marks) || Environment.TickCount64 - marks.Made > Holds.TotalMilliseconds) return (int.MaxValue, 0);
-        lock (marks)
+        if (!_countsByBoard.TryGetValue((board, version), out var cachedCounts) || Environment.TickCount64 - cachedCounts.CreationTicks > CacheLifetime.TotalMilliseconds) return (int.MaxValue, 0);
+        lock (cachedCounts)
         {
-            var (low, high) = (0, marks.Ahead.Count);
+            var (low, high) = (0, cachedCounts.Ahead.Count);
             while (low < high)
-                if ((low + high) / 2 is var middle && marks.Ahead.GetKeyAtIndex(middle) < value) low = middle + 1;
-                else high = middle;
-            return low == marks.Ahead.Count ? (int.MaxValue, 0) : (marks.Ahead.GetKeyAtIndex(low), marks.Ahead.GetValueAtIndex(low));
+                if ((low + high) / 2 is var middleIndex && cachedCounts.Ahead.GetKeyAtIndex(middleIndex) < value) low = middleIndex + 1;
+                else high = middleIndex;
+            return low == cachedCounts.Ahead.Count ? (int.MaxValue, 0) : (cachedCounts.Ahead.GetKeyAtIndex(low), cachedCounts.Ahead.GetValueAtIndex(low));
         }
     }
 
-    private void CacheRank(string board, int version, int value, int ahead)
+    private void CacheCount(string board, int version, int value, int ahead)
     {
         var now = Environment.TickCount64;
-        if (_boards.Count > MaxBoards) _boards.Clear();
-        var marks = _boards.AddOrUpdate((board, version), _ => new(now), (_, old) => now - old.Made > Holds.TotalMilliseconds ? new(now) : old);
-        lock (marks) marks.Ahead[value] = ahead;
+        if (_countsByBoard.Count > MaxCachedBoards) _countsByBoard.Clear();
+        var cachedCounts = _countsByBoard.AddOrUpdate((board, version), _ => new(now), (_, previousCounts) => now - previousCounts.CreationTicks > CacheLifetime.TotalMilliseconds ? new(now) : previousCounts);
+        lock (cachedCounts) cachedCounts.Ahead[value] = ahead;
     }
 }

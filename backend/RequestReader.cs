@@ -9,9 +9,9 @@ namespace Backend;
 /// <summary>Reads requests from JSON, and refuses those in which a required value is missing, at any depth.</summary>
 public static class RequestReader
 {
-    private static readonly ConcurrentDictionary<Type, Field[]> Shapes = [];
+    private static readonly ConcurrentDictionary<Type, Field[]> CheckedFieldsByType = [];
 
-    private sealed record Field(string Name, Func<object, object?> Get, NullabilityInfo Allowed);
+    private sealed record Field(string Name, Func<object, object?> Get, NullabilityInfo Nullability);
 
     /// <exception cref="RefusedException">The text can't be read as this type, or a required value is missing.</exception>
     public static T Read<T>(string text) => (T)Read(text, typeof(T));
@@ -27,41 +27,41 @@ public static class RequestReader
         {
             throw new RefusedException("The request can't be read.");
         }
-        Check(request);
+        CheckRequiredValues(request);
         return request;
     }
 
     /// <exception cref="RefusedException">A required value is missing.</exception>
-    public static void Check(object request) => Check(request, null, request.GetType().Name);
+    public static void CheckRequiredValues(object request) => CheckRequiredValues(request, null, request.GetType().Name);
 
-    private static void Check(object? value, NullabilityInfo? allowed, string name)
+    private static void CheckRequiredValues(object? value, NullabilityInfo? nullability, string name)
     {
         if (value == null)
         {
-            if (allowed?.ReadState == NullabilityState.NotNull) throw new RefusedException($"The request lacks {name}.");
+            if (nullability?.ReadState == NullabilityState.NotNull) throw new RefusedException($"The request lacks {name}.");
             return;
         }
         var type = value.GetType();
         if (type.IsPrimitive || type.IsEnum || value is string) return;
         if (value is IDictionary map)
         {
-            foreach (var entry in map.Values) Check(entry, allowed?.GenericTypeArguments.LastOrDefault(), name);
+            foreach (var entry in map.Values) CheckRequiredValues(entry, nullability?.GenericTypeArguments.LastOrDefault(), name);
             return;
         }
         if (value is IEnumerable list)
         {
             if (type.GetElementType()?.IsPrimitive == true) return;
-            var element = allowed?.ElementType ?? allowed?.GenericTypeArguments.FirstOrDefault();
+            var element = nullability?.ElementType ?? nullability?.GenericTypeArguments.FirstOrDefault();
             // If the whole request is a list, its type doesn't say whether entries may be null, so null is refused.
             foreach (var entry in list)
                 if (entry == null && element == null) throw new RefusedException($"The request lacks {name}.");
-                else Check(entry, element, name);
+                else CheckRequiredValues(entry, element, name);
             return;
         }
-        foreach (var field in Shapes.GetOrAdd(type, Shape)) Check(field.Get(value), field.Allowed, field.Name);
+        foreach (var field in CheckedFieldsByType.GetOrAdd(type, FindCheckedFields)) CheckRequiredValues(field.Get(value), field.Nullability, field.Name);
     }
 
-    private static Field[] Shape(Type type)
+    private static Field[] FindCheckedFields(Type type)
     {
         var context = new NullabilityInfoContext();
         return

@@ -12,32 +12,32 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public PlayerRecord Player => player;
     public ISession Session => player.Session;
     public CareerContent Content => server.Content;
-    public Dice Random { get; } = server.Luck();
+    public Dice Random { get; } = server.CreateRandom();
 
     /// <summary>The time of the call. It stays the same until the call ends.</summary>
     public DateTime Now { get; } = server.Clock.UtcNow;
-    public long NowMs => Calendar.Milliseconds(Now);
+    public long NowMs => Calendar.ToMilliseconds(Now);
     public int Day => Calendar.DayIndex(Now);
     public int Week => Calendar.WeekIndex(Now);
 
     /// <inheritdoc cref="RequestBase.race"/>
     public long? Race { get; set; }
 
-    public int Number(string name) => Content.Numbers[name];
+    public int Number(string name) => Content.ConfigNumbers[name];
 
-    public long In(TimeSpan span) => Calendar.Milliseconds(Now + span);
+    public long In(TimeSpan span) => Calendar.ToMilliseconds(Now + span);
     public long InMinutes(double minutes) => In(TimeSpan.FromMinutes(minutes));
 
     /// <summary>
     /// Whether a time in milliseconds has been reached. Only whole seconds
     /// count, because games ignore the fraction and may ask that much too early.
     /// </summary>
-    public bool IsDue(long moment) => moment / 1000 <= NowMs / 1000;
+    public bool IsDue(long timeMs) => timeMs / 1000 <= NowMs / 1000;
 
-    private readonly Dictionary<string, PlayerRecord> _others = [];
+    private readonly Dictionary<string, PlayerRecord> _otherPlayers = [];
 
     /// <summary>Another player's record, for reading only: changes aren't saved.</summary>
-    public PlayerRecord Find(string id) => _others.TryGetValue(id, out var known) ? known : _others[id] = server.Find(Session, id);
+    public PlayerRecord FindPlayer(string id) => _otherPlayers.TryGetValue(id, out var loadedPlayer) ? loadedPlayer : _otherPlayers[id] = server.FindPlayer(Session, id);
 
     // The player's data that most functions use.
     public PlayerChampionshipData CareerProgress => player.CareerProgress;

@@ -10,7 +10,7 @@ public sealed class Shop
     private const string DefaultStore = ShopRules.DefaultStore, DealsStore = ShopRules.DealsStore;
 
     /// <summary>The slots for bundles that take turns, with the number of days that each bundle is on sale.</summary>
-    private static readonly (string Slot, GameEnums.StoreSections Section, int Days)[] Turns =
+    private static readonly (string Slot, GameEnums.StoreSections Section, int Days)[] BundleSlots =
     [
         ("DailyBundle", GameEnums.StoreSections.DailyBundles, 1), ("ConvertBundle", GameEnums.StoreSections.ConvertBundles, 1),
         ("LiveryBundle", GameEnums.StoreSections.LiveryBundles, 7),
@@ -30,21 +30,21 @@ public sealed class Shop
         ? [.. items.Where(item => id != DealsStore || Deals(call).Exists(deal => deal.ItemID == item.ItemId)).Select(item => new StoreItem
         {
             ItemId = item.ItemId, VirtualCurrencyPrices = item.Prices
-                .ToDictionary(price => price.Key, price => (uint)price.Value), CustomData = Details(item),
+                .ToDictionary(price => price.Key, price => (uint)price.Value), CustomData = SerializeDetails(item),
         })]
         : throw new BackendException(BackendErrorCode.ItemNotFound, $"There is no store \"{id}\".");
 
-    private static readonly System.Text.Json.JsonSerializerOptions WithoutNulls =
+    private static readonly System.Text.Json.JsonSerializerOptions OptionsWithoutNulls =
         new(Json.Options) { DefaultIgnoreCondition = System.Text.Json.Serialization.JsonIgnoreCondition.WhenWritingNull };
 
     /// <summary>
     /// An item's details as JSON. Amounts that the item doesn't have are left out, because the game would take a 0 for a real amount.
     /// </summary>
-    private static string Details(ShopItem item) => System.Text.Json.JsonSerializer.Serialize(item.Details, WithoutNulls);
+    private static string SerializeDetails(ShopItem item) => System.Text.Json.JsonSerializer.Serialize(item.Details, OptionsWithoutNulls);
 
-    public List<CatalogItem> Catalogue() => [.. _stores.Values.SelectMany(items => items).Select(item => new CatalogItem
+    public List<CatalogItem> GetCatalogue() => [.. _stores.Values.SelectMany(items => items).Select(item => new CatalogItem
     {
-        ItemId = item.ItemId, ItemClass = item.ItemClass, CustomData = Details(item),
+        ItemId = item.ItemId, ItemClass = item.ItemClass, CustomData = SerializeDetails(item),
         VirtualCurrencyPrices = item.Prices.ToDictionary(price => price.Key, price => (uint)price.Value),
     })];
 
@@ -53,40 +53,40 @@ public sealed class Shop
     /// <summary>Today's deals. A deal that was bought keeps its slot until it ends, so that the player can't buy another one there.</summary>
     public List<StoreDeal> Deals(ServerCall call)
     {
-        var bought = call.Player.Store.DealEndTimes;
+        var boughtDeals = call.Player.Store.DealEndTimes;
         var deals = new List<StoreDeal>();
-        Add(ShopRules.DailySlot, 1, OfDay(call));
-        foreach (var (slot, section, days) in Turns)
+        Add(ShopRules.DailyDealSlot, 1, ChooseDailyDeal(call));
+        foreach (var (slot, section, days) in BundleSlots)
         {
             var items = _stores[DealsStore].FindAll(item => item.Details.SS == section && item.Details.IsAvailableForRank(call.CareerProgress.Series));
             // The date chooses among all items, so that a purchase doesn't change which deals come later.
-            Add(slot, days, Enumerable.Range(call.Day / days, items.Count).Select(turn => items[turn % items.Count]).FirstOrDefault(item => BringsAll(call, item))?.ItemId);
+            Add(slot, days, Enumerable.Range(call.Day / days, items.Count).Select(turnIndex => items[turnIndex % items.Count]).FirstOrDefault(item => HasOnlyNewContents(call, item))?.ItemId);
         }
         return deals;
 
         void Add(string slot, int days, string? item)
         {
-            if (bought.TryGetValue(slot, out var had) && had.End > call.Now) item = had.ItemID;
+            if (boughtDeals.TryGetValue(slot, out var boughtDeal) && boughtDeal.End > call.Now) item = boughtDeal.ItemID;
             if (item != null) deals.Add(new() { SlotID = slot, StoreID = DealsStore, DaysRemaining = days - call.Day % days, ItemID = item });
         }
     }
 
     /// <summary>The daily deal, one of seven. If the player already owns something in it, he is offered the next day's deal.</summary>
-    private string OfDay(ServerCall call)
+    private string ChooseDailyDeal(ServerCall call)
     {
         for (var day = call.Day % 7; ; day = (day + 1) % 7)
         {
             var id = day is 0 or 6 ? $"daily_{day}_{call.CareerProgress.Series}" : $"daily_{day}";
-            if (BringsAll(call, _stores[DealsStore].Find(item => item.ItemId == id)!)) return id;
+            if (HasOnlyNewContents(call, _stores[DealsStore].Find(item => item.ItemId == id)!)) return id;
         }
     }
 
-    private static bool BringsAll(ServerCall call, ShopItem item) => ShopRules.BringsAll(item.Details.B, new(call.Garage, call.Content.Livery,
-        (type, id) => call.Cosmetics(type).Contains(id), call.Player.Owns, call.Player[CurrencyType.InstantResearchTokens], call.Number("MaxInstantResearchTokens")));
+    private static bool HasOnlyNewContents(ServerCall call, ShopItem item) => ShopRules.IsWholeBundleUseful(item.Details.B, new(call.Garage, call.Content.Livery,
+        (type, id) => call.Cosmetics(type).Contains(id), call.Player.HasItem, call.Player[CurrencyType.InstantResearchTokens], call.Number("MaxInstantResearchTokens")));
 
     // ---- buying ----
 
-    public PurchaseReply Purchase(ServerCall call, PurchaseItemRequest request)
+    public PurchaseReply PurchaseItem(ServerCall call, PurchaseItemRequest request)
     {
         var store = request.StoreId ?? DefaultStore;
         var item = _stores.GetValueOrDefault(store)?.Find(entry => entry.ItemId == request.ItemId)
@@ -97,11 +97,11 @@ public sealed class Shop
             throw new BackendException(BackendErrorCode.WrongPrice, "The price has changed.");
         if (!item.Details.IsAvailableForRank(call.CareerProgress.Series))
             throw new BackendException(BackendErrorCode.ItemNotFound, "This isn't on sale in your tier.");
-        if (item.Details.NC && call.Player.Owns(item.ItemId))
+        if (item.Details.NC && call.Player.HasItem(item.ItemId))
             throw new BackendException(BackendErrorCode.InvalidRequest, "You already have this.");
-        if (store == DealsStore) CloseDeal(call, item);
-        if (!BringsAll(call, item)) throw new BackendException(BackendErrorCode.InvalidRequest, "This contains something that you already have or can't use.");
-        if (item.Days > 0 && !MembershipRules.IsForSale(item.ItemId, RewardFunctions.Membership(call)))
+        if (store == DealsStore) MarkDealAsBought(call, item);
+        if (!HasOnlyNewContents(call, item)) throw new BackendException(BackendErrorCode.InvalidRequest, "This contains something that you already have or can't use.");
+        if (item.Days > 0 && !MembershipRules.IsForSale(item.ItemId, RewardFunctions.FindMembership(call)))
             throw new BackendException(BackendErrorCode.InvalidRequest, "You already have a better one.");
         if (item.Details.SS == GameEnums.StoreSections.PromotionDeals
             && call.Player.Store.RankEndTime < call.NowMs)
@@ -114,20 +114,20 @@ public sealed class Shop
 
         var reply = new PurchaseReply();
         if (item.Days > 0) reply.Items.Add(ExtendMembership(call, item, item.Days));
-        else Grant(call, item, reply);
+        else GiveContents(call, item, reply);
         (reply.MN, reply.PT, reply.EC, reply.TT, reply.IR) = (call.Player.Money, call.Player.Tokens,
             call.Player[CurrencyType.EventCurrency], call.Player[CurrencyType.TournamentTokens], call.Player[CurrencyType.InstantResearchTokens]);
         return reply;
     }
 
-    private void CloseDeal(ServerCall call, ShopItem item)
+    private void MarkDealAsBought(ServerCall call, ShopItem item)
     {
         var deal = Deals(call).Find(deal => deal.ItemID == item.ItemId)
             ?? throw new BackendException(BackendErrorCode.ItemNotFound, "This isn't one of today's deals.");
-        var bought = call.Player.Store.DealEndTimes;
-        if (bought.TryGetValue(deal.SlotID, out var had) && had.End > call.Now)
+        var boughtDeals = call.Player.Store.DealEndTimes;
+        if (boughtDeals.TryGetValue(deal.SlotID, out var boughtDeal) && boughtDeal.End > call.Now)
             throw new BackendException(BackendErrorCode.InvalidRequest, "You have already bought this deal.");
-        bought[deal.SlotID] = new()
+        boughtDeals[deal.SlotID] = new()
         {
             StoreID = DealsStore, ItemID = item.ItemId, End = Calendar.GetNextDailyTickTime(call.Now).AddDays(deal.DaysRemaining - 1),
         };
@@ -137,10 +137,10 @@ public sealed class Shop
     /// Merges a silver and a gold membership into one. Earlier versions let
     /// both run side by side, and the one that ended later hid the other.
     /// </summary>
-    public void JoinMemberships(ServerCall call)
+    public void MergeMemberships(ServerCall call)
     {
-        var running = _stores[DefaultStore].FindAll(sold => sold.Days > 0 && call.Player.Owns(sold.ItemId));
-        if (running.Count > 1) ExtendMembership(call, running.MaxBy(PricePerDay)!, 0);
+        var running = _stores[DefaultStore].FindAll(storeItem => storeItem.Days > 0 && call.Player.HasItem(storeItem.ItemId));
+        if (running.Count > 1) ExtendMembership(call, running.MaxBy(GetPricePerDay)!, 0);
     }
 
     /// <summary>
@@ -150,33 +150,33 @@ public sealed class Shop
     private ItemInstance ExtendMembership(ServerCall call, ShopItem item, int days)
     {
         var left = TimeSpan.FromDays(days);
-        foreach (var running in _stores[DefaultStore].Where(sold => sold.Days > 0))
+        foreach (var running in _stores[DefaultStore].Where(storeItem => storeItem.Days > 0))
             if (call.Player.Valid(call.Now).Find(token => token.ItemId == running.ItemId) is { Expiration: { } end })
-                left += (end - call.Now) * (PricePerDay(running) / PricePerDay(item));
+                left += (end - call.Now) * (GetPricePerDay(running) / GetPricePerDay(item));
         return RewardFunctions.GiveMembership(call, item.ItemId, item.ItemClass, call.Now + left);
     }
 
-    private static double PricePerDay(ShopItem membership) => membership.Prices.Values.Single() / (double)membership.Days;
+    private static double GetPricePerDay(ShopItem membership) => membership.Prices.Values.Single() / (double)membership.Days;
 
     /// <summary>
     /// Gives the player the contents of a bought item. Games ask for the contents
     /// afterwards, but only to show them, so nothing is missing if that answer gets lost.
     /// </summary>
-    private static void Grant(ServerCall call, ShopItem item, PurchaseReply reply)
+    private static void GiveContents(ServerCall call, ShopItem item, PurchaseReply reply)
     {
         var bundle = item.Details.B ?? new();
         reply.Vehicles.AddRange((bundle.Ve ?? []).Where(call.GiveVehicle));
-        reply.Contents.AddRange(call.Give(Contents(bundle)));
+        reply.Contents.AddRange(call.GiveReward(GetRewards(bundle)));
         reply.Items.AddRange((bundle.items ?? []).Select(card => call.GiveCard(card.I!)).OfType<ItemInstance>());
         if (item.Details.NC) reply.Items.Add(call.Player.Grant(item.ItemId, item.ItemClass, call.Now));
-        var bought = call.Player.Get<List<string>>("$bought");
-        if (!bought.Contains(item.ItemId)) bought.Add(item.ItemId);
+        var boughtItemIds = call.Player.Get<List<string>>("$bought");
+        if (!boughtItemIds.Contains(item.ItemId)) boughtItemIds.Add(item.ItemId);
     }
 
-    private static IEnumerable<GlobalPlayerReward> Contents(StoreBundle bundle)
+    private static IEnumerable<GlobalPlayerReward> GetRewards(StoreBundle bundle)
     {
         static GlobalPlayerReward Amount(RewardType type, int? amount) => new() { rewardType = type, rewardValue = amount ?? 0 };
-        static IEnumerable<GlobalPlayerReward> Looks(RewardType type, List<string>? ids) => (ids ?? []).Select(id => new GlobalPlayerReward { rewardType = type, rewardItemID = id });
+        static IEnumerable<GlobalPlayerReward> CreateCosmeticRewards(RewardType type, List<string>? ids) => (ids ?? []).Select(id => new GlobalPlayerReward { rewardType = type, rewardItemID = id });
 
         return new[]
         {
@@ -184,15 +184,15 @@ public sealed class Shop
         }
             .Concat(Materials(bundle).Select((amount, kind) => Amount(RewardType.Material_Common1 + kind, amount)))
             .Concat((bundle.Li ?? []).Select(livery => Amount(RewardType.Livery, livery)))
-            .Concat(Looks(RewardType.Banner, bundle.Ba)).Concat(Looks(RewardType.Logo, bundle.Lo))
-            .Concat(Looks(RewardType.LogoBackground, bundle.Bg)).Concat(Looks(RewardType.Motto, bundle.Mo))
+            .Concat(CreateCosmeticRewards(RewardType.Banner, bundle.Ba)).Concat(CreateCosmeticRewards(RewardType.Logo, bundle.Lo))
+            .Concat(CreateCosmeticRewards(RewardType.LogoBackground, bundle.Bg)).Concat(CreateCosmeticRewards(RewardType.Motto, bundle.Mo))
             .Where(reward => reward.rewardValue > 0 || reward.rewardItemID.Length > 0);
     }
 
     private static int?[] Materials(StoreBundle bundle) =>
         [bundle.C1, bundle.C2, bundle.C3, bundle.R1, bundle.R2, bundle.R3, bundle.L1, bundle.L2, bundle.L3];
 
-    public StoreBundle Bought(ServerCall call, string id)
+    public StoreBundle GetBoughtContents(ServerCall call, string id)
     {
         var item = _stores.Values.SelectMany(items => items).FirstOrDefault(entry => entry.ItemId == id);
         if (item == null || !call.Player.Get<List<string>>("$bought").Contains(id)) throw new RefusedException("This item hasn't been bought.");

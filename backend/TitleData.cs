@@ -12,7 +12,7 @@ namespace Backend;
 public sealed class TitleData : ICareerTables
 {
     /// <summary>Keys that are shared by all versions of the game. All other keys end with the short version.</summary>
-    private static readonly HashSet<string> Unversioned =
+    private static readonly HashSet<string> UnversionedKeys =
     [
         "DailyRewardIndex", "FormulaETutorialIndex", "TournamentData", "TournamentStoreData", "GMAVotesList",
         "GMAData", "GMABalanceData", "SeasonPassData", "EventData", "OnlinePlayerCount", "VersionData",
@@ -22,23 +22,23 @@ public sealed class TitleData : ICareerTables
     private readonly GameServer _server;
     private const string BundlesKey = "AssetBundleVersions";
 
-    private readonly string _clientVersion, _shortVersion, _content, _bundlesFolder;
-    private readonly Dictionary<string, int> _bundles = [];
+    private readonly string _clientVersion, _shortVersion, _contentFolder, _bundlesFolder;
+    private readonly Dictionary<string, int> _bundleVersions = [];
 
     /// <summary>Keys that the operator has published. Their data replaces what would be generated here.</summary>
-    private readonly HashSet<string> _later = [];
-    private readonly Dictionary<string, string> _authored = [];
-    private sealed record DaysData(int Day, Dictionary<string, string> Data);
-    private DaysData? _today;
+    private readonly HashSet<string> _publishedKeys = [];
+    private readonly Dictionary<string, string> _textsByKey = [];
+    private sealed record DailyData(int Day, Dictionary<string, string> Data);
+    private DailyData? _todaysData;
 
     public TitleData(GameServer server, BackendOptions options)
     {
         _server = server;
         _clientVersion = options.ClientVersion;
-        _shortVersion = ShortVersion(options.ClientVersion);
-        _content = options.ContentFolder ?? ContentFolder.Root;
-        foreach (var file in Files(_content)) _authored[Path.GetFileNameWithoutExtension(file)] = Read(file);
-        foreach (var file in Files(options.PublishedFolder ?? Path.Combine(_content, "published")))
+        _shortVersion = GetShortVersion(options.ClientVersion);
+        _contentFolder = options.ContentFolder ?? ContentFolder.Root;
+        foreach (var file in FindFiles(_contentFolder)) _textsByKey[Path.GetFileNameWithoutExtension(file)] = Read(file);
+        foreach (var file in FindFiles(options.PublishedFolder ?? Path.Combine(_contentFolder, "published")))
         {
             var name = Path.GetFileNameWithoutExtension(file);
             var key = name.Split('_')[0];
@@ -48,41 +48,41 @@ public sealed class TitleData : ICareerTables
                 continue;
             }
             // A file for another version is left out, because it would replace what this version brings.
-            if (name != StoredKey(key))
+            if (name != GetStoredKey(key))
             {
-                options.Log($"{file} is ignored: version {_shortVersion} reads {StoredKey(key)}.json. "
+                options.Log($"{file} is ignored: version {_shortVersion} reads {GetStoredKey(key)}.json. "
                     + "Rename the file if its contents are for this version, or delete it.");
                 continue;
             }
             try
             {
-                _authored[key] = Read(file, key);
-                _later.Add(key);
+                _textsByKey[key] = Read(file, key);
+                _publishedKeys.Add(key);
             }
-            catch (InvalidDataException slip)
+            catch (InvalidDataException fileError)
             {
                 // The service starts without the file, so that nobody has to wait for the operator.
-                options.Log($"{slip.Message} The file is ignored. Correct it and restart the server.");
+                options.Log($"{fileError.Message} The file is ignored. Correct it and restart the server.");
             }
         }
 
         _bundlesFolder = options.BundlesFolder ?? Path.Combine(AppContext.BaseDirectory, "AssetBundles");
         if (Path.Combine(_bundlesFolder, $"{BundlesKey}.json") is var list && File.Exists(list))
-            _bundles = Json.ReadFile<AssetBundleVersionsAsset>(list).bundleVersions.ToDictionary(bundle => bundle.first, bundle => bundle.second);
-        _authored[BundlesKey] = Json.Write(_bundles);
+            _bundleVersions = Json.ReadFile<AssetBundleVersionsAsset>(list).bundleVersions.ToDictionary(bundle => bundle.first, bundle => bundle.second);
+        _textsByKey[BundlesKey] = Json.Write(_bundleVersions);
 
-        static IEnumerable<string> Files(string folder) => Path.Combine(folder, "titledata") is var data && Directory.Exists(data)
+        static IEnumerable<string> FindFiles(string folder) => Path.Combine(folder, "titledata") is var data && Directory.Exists(data)
             ? Directory.EnumerateFiles(data, "*.json") : [];
     }
 
-    /// <param name="published">The key whose data the file replaces; null for the game's own files.</param>
+    /// <param name="publishedKey">The key whose data the file replaces; null for the game's own files.</param>
     /// <exception cref="InvalidDataException">The file has an error; the message says where.</exception>
-    private string Read(string file, string? published = null)
+    private string Read(string file, string? publishedKey = null)
     {
         var text = File.ReadAllText(file);
         try
         {
-            if (published != null) new PublishedCheck(this).Check(published, text, _authored.GetValueOrDefault(published));
+            if (publishedKey != null) new PublishedDataChecker(this).CheckData(publishedKey, text, _textsByKey.GetValueOrDefault(publishedKey));
             return Json.Read<JsonNode>(text).ToJsonString(Json.Options);
         }
         catch (JsonException error)
@@ -92,10 +92,10 @@ public sealed class TitleData : ICareerTables
     }
 
     /// <summary>The version's first two numbers followed by 0, for example 2024.1.0, as it is used in requests and in most keys.</summary>
-    public static string ShortVersion(string version) => version.Split('.') is { Length: > 2 } parts
+    public static string GetShortVersion(string version) => version.Split('.') is { Length: > 2 } parts
         ? $"{parts[0]}.{parts[1]}.0" : version;
 
-    public string StoredKey(string key) => Unversioned.Contains(key) ? key : $"{key}_{_shortVersion}";
+    public string GetStoredKey(string key) => UnversionedKeys.Contains(key) ? key : $"{key}_{_shortVersion}";
 
     /// <summary>
     /// The whole remote configuration. The governing body's schedule and the number
@@ -103,57 +103,57 @@ public sealed class TitleData : ICareerTables
     /// </summary>
     public Dictionary<string, string> All(ISession session, DateTime now, string player)
     {
-        var data = new Dictionary<string, string>(Today(now));
-        if (!_later.Contains("GMAData")) data["GMAData"] = Json.Write(GoverningBody.Schedule(_server, session, now, player));
-        data["OnlinePlayerCount"] = $"{Math.Max(1, GameServer.CountOnline(session, now))}";
+        var data = new Dictionary<string, string>(GetTodaysData(now));
+        if (!_publishedKeys.Contains("GMAData")) data["GMAData"] = Json.Write(GoverningBody.GetSchedule(_server, session, now, player));
+        data["OnlinePlayerCount"] = $"{Math.Max(1, GameServer.CountOnlinePlayers(session, now))}";
         return data;
     }
 
-    private Dictionary<string, string> Today(DateTime now)
+    private Dictionary<string, string> GetTodaysData(DateTime now)
     {
         var day = Calendar.DayIndex(now);
-        if (_today is { } made && made.Day == day) return made.Data;
-        var data = _authored.ToDictionary(entry => StoredKey(entry.Key), entry => entry.Value);
-        foreach (var (key, value) in Moving(now))
-            if (!_later.Contains(key)) data[StoredKey(key)] = value is string text ? text : Json.Write(value);
+        if (_todaysData is { } cachedData && cachedData.Day == day) return cachedData.Data;
+        var data = _textsByKey.ToDictionary(entry => GetStoredKey(entry.Key), entry => entry.Value);
+        foreach (var (key, value) in CreateCalendarData(now))
+            if (!_publishedKeys.Contains(key)) data[GetStoredKey(key)] = value is string text ? text : Json.Write(value);
         // For these keys, the files hold all entries, which take turns. Games get only the current one.
-        (data["EventData"], data["SeasonPassData"], data[Ballots]) = (Json.Write(Event(now)), Json.Write(SeasonPass(day)), ListAt(Ballots, Calendar.WeekIndex(now)));
-        _today = new(day, data);
+        (data["EventData"], data["SeasonPassData"], data[BallotsKey]) = (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)), GetListForTurn(BallotsKey, Calendar.WeekIndex(now)));
+        _todaysData = new(day, data);
         return data;
     }
 
     public Dictionary<string, string> Get(ISession session, IReadOnlyList<string>? keys, DateTime now, string player)
     {
         if (keys == null) return All(session, now, player);
-        var all = keys.Any(key => key is "GMAData" or "OnlinePlayerCount") ? All(session, now, player) : Today(now);
-        return keys.Where(all.ContainsKey).Distinct().ToDictionary(key => key, key => all[key]);
+        var allData = keys.Any(key => key is "GMAData" or "OnlinePlayerCount") ? All(session, now, player) : GetTodaysData(now);
+        return keys.Where(allData.ContainsKey).Distinct().ToDictionary(key => key, key => allData[key]);
     }
 
     /// <summary>
     /// Reads a table of the game's content. A key of the remote configuration comes
     /// as it was published, so that rules here use the same numbers as the games.
     /// </summary>
-    public T Read<T>(string name) where T : class => name.Split('/') is ["titledata", var key] ? Authored<T>(key) : Json.ReadFile<T>(Path.Combine(_content, $"{name}.json"));
+    public T Read<T>(string name) where T : class => name.Split('/') is ["titledata", var key] ? GetData<T>(key) : Json.ReadFile<T>(Path.Combine(_contentFolder, $"{name}.json"));
 
     /// <summary>The data of a key, by its name without the version.</summary>
-    public T Authored<T>(string key) => Json.Read<T>(_authored[key]);
+    public T GetData<T>(string key) => Json.Read<T>(_textsByKey[key]);
 
     /// <summary>The data of a key that only the operator can publish; null if he hasn't.</summary>
-    public T? Published<T>(string key) where T : class => _authored.TryGetValue(key, out var text) ? Json.Read<T>(text) : null;
+    public T? FindPublishedData<T>(string key) where T : class => _textsByKey.TryGetValue(key, out var text) ? Json.Read<T>(text) : null;
 
     /// <summary>
     /// The file of a bundle that a game asks for because its own differs; null
     /// if there is none. The name is looked up, never joined into a path.
     /// </summary>
-    public string? FindBundle(string key) => _bundles.Where(bundle => key == $"V{bundle.Value}/{bundle.Key}")
+    public string? FindBundleFile(string key) => _bundleVersions.Where(bundle => key == $"V{bundle.Value}/{bundle.Key}")
         .Select(bundle => Path.Combine(_bundlesFolder, bundle.Key)).FirstOrDefault(File.Exists);
 
-    public string ContentAddress(string key) => FindBundle(key) is { } file ? new Uri(file).AbsoluteUri
+    public string GetContentAddress(string key) => FindBundleFile(key) is { } file ? new Uri(file).AbsoluteUri
         : throw new BackendException(BackendErrorCode.ItemNotFound, $"There is no content \"{key}\".");
 
     // ---- data that depends on the calendar ----
 
-    private Dictionary<string, object> Moving(DateTime now)
+    private Dictionary<string, object> CreateCalendarData(DateTime now)
     {
         var content = _server.Content;
         var (day, week) = (Calendar.DayIndex(now), Calendar.WeekIndex(now));
@@ -169,14 +169,14 @@ public sealed class TitleData : ICareerTables
                 },
             },
             ["BotPlayFabIds"] = content.Ladder.Series
-                .ToDictionary(series => $"{series.ID}", series => series.Championships.Select(Bots).ToArray()),
-            ["DevelopmentItemsStore"] = MaterialOffers(day),
-            ["ChampionshipsT7Races"] = EndGameRaces(week, day),
-            ["TournamentData"] = TournamentClock.At(now),
-            ["TournamentStoreData"] = TournamentStores(now),
+                .ToDictionary(series => $"{series.ID}", series => series.Championships.Select(GetBots).ToArray()),
+            ["DevelopmentItemsStore"] = CreateMaterialOffers(day),
+            ["ChampionshipsT7Races"] = CreateEndGameRaces(week, day),
+            ["TournamentData"] = TournamentSchedule.At(now),
+            ["TournamentStoreData"] = GetTournamentStores(now),
         };
 
-        static BotsAtChampionship Bots(int championship) => new()
+        static BotsAtChampionship GetBots(int championship) => new()
         {
             championshipID = championship, minimumSkillforBots = ComputerTeams.MinimumSkill(championship),
             playfabIds = [.. ComputerTeams.Ids(championship)],
@@ -187,7 +187,7 @@ public sealed class TitleData : ICareerTables
     /// The materials on sale on a day: three for each championship, as pairs
     /// of type and amount. Only materials that are unlocked there are offered.
     /// </summary>
-    public DevItemsStore MaterialOffers(int day)
+    public DevItemsStore CreateMaterialOffers(int day)
     {
         var content = _server.Content;
         var store = new DevItemsStore { RefreshID = day };
@@ -205,13 +205,13 @@ public sealed class TitleData : ICareerTables
         return store;
     }
 
-    public int[] LiveriesOfDay(int day) => ShopRules.LiveriesOfDay(Authored<LiveryStoreEntry[]>("LiveryStore"), day);
+    public int[] GetLiveriesOfDay(int day) => ShopRules.GetLiveriesOfDay(GetData<LiveryStoreEntry[]>("LiveryStore"), day);
 
     /// <summary>
     /// The races of the end game, which are different every day. Within a week, all
     /// layouts of all venues are raced, and the layouts of one venue lie days apart.
     /// </summary>
-    private ChampionshipData.Tier7ChampionshipData[] EndGameRaces(int week, int day)
+    private ChampionshipData.Tier7ChampionshipData[] CreateEndGameRaces(int week, int day)
     {
         var circuits = _server.Matches.LobbyCircuits;
         var today = (Calendar.DayStart(day) - Calendar.WeekStart(week)).Days;
@@ -219,18 +219,18 @@ public sealed class TitleData : ICareerTables
         {
             var venues = circuits.Select(circuit => circuit.CircuitEnum).Distinct().ToList();
             new Dice("end game", week, id).Shuffle(venues);
-            var tour = circuits.OrderBy(circuit => (venues.IndexOf(circuit.CircuitEnum) + circuit.Layout * venues.Count / 2) % venues.Count).ToList();
+            var circuitOrder = circuits.OrderBy(circuit => (venues.IndexOf(circuit.CircuitEnum) + circuit.Layout * venues.Count / 2) % venues.Count).ToList();
             var races = _server.Content.Championship(id)!.Races.Count;
             return new ChampionshipData.Tier7ChampionshipData
             {
                 championshipID = id, daysRemaining = 1,
-                races = [.. Enumerable.Range(today * races, races).Select(stop => tour[stop % tour.Count])
+                races = [.. Enumerable.Range(today * races, races).Select(stop => circuitOrder[stop % circuitOrder.Count])
                     .Select(stop => new ChampionshipData.CircuitAndLayout { circuit = stop.CircuitEnum, layout = stop.Layout })],
             };
         })];
     }
 
-    public static TournamentStoreData TournamentStores(DateTime now)
+    public static TournamentStoreData GetTournamentStores(DateTime now)
     {
         var day = Calendar.DayIndex(now);
         return new()
@@ -244,29 +244,29 @@ public sealed class TitleData : ICareerTables
     public EventData Event(DateTime now)
     {
         var events = _server.Content.Events.EventsData;
-        var published = _later.Contains("EventData") && Authored<EventData>("EventData") is var own && EventClock.IsItsWeek(own.data, now) ? own : null;
-        var eventData = published ?? EventClock.Turn(events, now);
-        var at = EventClock.At(eventData, EventFunctions.Find(_server.Content, eventData.data.id)?.raceCount ?? 1, now);
-        at.isInstead = published != null && EventClock.Turn(events, Calendar.FromMilliseconds(at.data.startDateUTCMS)).data.id != eventData.data.id;
-        return at;
+        var publishedEvent = _publishedKeys.Contains("EventData") && GetData<EventData>("EventData") is var own && EventSchedule.CanBeHeldThisWeek(own.data, now) ? own : null;
+        var eventData = publishedEvent ?? EventSchedule.GetEventOfWeek(events, now);
+        var currentEvent = EventSchedule.At(eventData, EventFunctions.FindChampionship(_server.Content, eventData.data.id)?.raceCount ?? 1, now);
+        currentEvent.isInstead = publishedEvent != null && EventSchedule.GetEventOfWeek(events, Calendar.FromMilliseconds(currentEvent.data.startDateUTCMS)).data.id != eventData.data.id;
+        return currentEvent;
     }
 
-    public const int PassDays = 28;
+    public const int SeasonPassDays = 28;
 
-    public SeasonPassData SeasonPass(int day)
+    public SeasonPassData GetSeasonPass(int day)
     {
-        var number = day / PassDays;
-        var pass = new SeasonPassData { state = SeasonPassData.State.Running, data = PassOf(number) };
-        pass.data.startDateUTCMS = pass.data.announcementDateUTCMS = Calendar.Milliseconds(Calendar.DayStart(number * PassDays));
-        pass.data.endDateUTCMS = Calendar.Milliseconds(Calendar.DayStart((number + 1) * PassDays));
-        pass.daysUntilEnd = PassDays - day % PassDays;
+        var number = day / SeasonPassDays;
+        var pass = new SeasonPassData { state = SeasonPassData.State.Running, data = GetPassByNumber(number) };
+        pass.data.startDateUTCMS = pass.data.announcementDateUTCMS = Calendar.ToMilliseconds(Calendar.DayStart(number * SeasonPassDays));
+        pass.data.endDateUTCMS = Calendar.ToMilliseconds(Calendar.DayStart((number + 1) * SeasonPassDays));
+        pass.daysUntilEnd = SeasonPassDays - day % SeasonPassDays;
         return pass;
     }
 
     /// <summary>The season pass with this number. The authored passes take turns, but the numbers keep rising.</summary>
-    public SeasonPassDataEntry PassOf(int number)
+    public SeasonPassDataEntry GetPassByNumber(int number)
     {
-        var passes = ListAt<SeasonPassDataEntry>(Passes, number);
+        var passes = GetListForTurn<SeasonPassDataEntry>(SeasonPassesKey, number);
         var pass = passes[number % passes.Length];
         pass.id = number;
         return pass;
@@ -274,35 +274,35 @@ public sealed class TitleData : ICareerTables
 
     // ---- lists whose entries take turns ----
 
-    public const string Passes = "SeasonPassData", Ballots = "GMAVotesList";
+    public const string SeasonPassesKey = "SeasonPassData", BallotsKey = "GMAVotesList";
 
     /// <summary>How many days an entry of each list lasts.</summary>
-    private static readonly Dictionary<string, int> TurnDays = new() { [Passes] = PassDays, [Ballots] = 7 };
+    private static readonly Dictionary<string, int> DaysPerTurn = new() { [SeasonPassesKey] = SeasonPassDays, [BallotsKey] = 7 };
 
-    private readonly Dictionary<string, List<Turns>> _turns = [];
+    private readonly Dictionary<string, List<ListVersion>> _listVersions = [];
 
     /// <param name="From">The number of the first turn that is taken from this list.</param>
-    private sealed record Turns(int From, string List);
+    private sealed record ListVersion(int From, string List);
 
-    private string ListAt(string key, int number) => _turns.GetValueOrDefault(key)?.FindLast(turns => turns.From <= number)?.List ?? _authored[key];
+    private string GetListForTurn(string key, int number) => _listVersions.GetValueOrDefault(key)?.FindLast(listVersion => listVersion.From <= number)?.List ?? _textsByKey[key];
 
-    public T[] ListAt<T>(string key, int number) => Json.Read<T[]>(ListAt(key, number));
+    public T[] GetListForTurn<T>(string key, int number) => Json.Read<T[]>(GetListForTurn(key, number));
 
     /// <summary>
     /// Stores the current lists, so that a changed list takes effect only with the next turn: players are half-way through the
     /// current entry, or have voted on it. Older lists are kept, because some players haven't collected the rewards from them yet.
     /// </summary>
-    public void KeepTurns(ISession session, DateTime now)
+    public void StoreCurrentLists(ISession session, DateTime now)
     {
-        foreach (var (key, days) in TurnDays)
+        foreach (var (key, days) in DaysPerTurn)
         {
-            var (next, written) = (Calendar.DayIndex(now) / days + 1, _authored[key]);
-            var known = _turns[key] = session.Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<Turns>>(row.GetString(0)), key).FirstOrDefault() ?? [];
-            if (known.LastOrDefault()?.List == written) continue;
-            known.RemoveAll(turns => turns.From >= next);
-            if (known.LastOrDefault() is { } last && Names(last.List).SequenceEqual(Names(written))) known[^1] = last with { List = written };
-            else known.Add(new(known.Count == 0 ? 0 : next, written));
-            session.SetMeta(key, Json.Write(known));
+            var (next, currentList) = (Calendar.DayIndex(now) / days + 1, _textsByKey[key]);
+            var listVersions = _listVersions[key] = session.Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<ListVersion>>(row.GetString(0)), key).FirstOrDefault() ?? [];
+            if (listVersions.LastOrDefault()?.List == currentList) continue;
+            listVersions.RemoveAll(listVersion => listVersion.From >= next);
+            if (listVersions.LastOrDefault() is { } last && GetEntryNames(last.List).SequenceEqual(GetEntryNames(currentList))) listVersions[^1] = last with { List = currentList };
+            else listVersions.Add(new(listVersions.Count == 0 ? 0 : next, currentList));
+            session.SetMeta(key, Json.Write(listVersions));
         }
     }
 
@@ -310,5 +310,5 @@ public sealed class TitleData : ICareerTables
     /// The names of a list's entries. If a changed list has the same names, it is only
     /// a correction and takes effect at once: a wrong prize can't wait for four weeks.
     /// </summary>
-    private static IEnumerable<string> Names(string list) => JsonNode.Parse(list)!.AsArray().Select(entry => $"{entry!["name"] ?? entry}");
+    private static IEnumerable<string> GetEntryNames(string list) => JsonNode.Parse(list)!.AsArray().Select(entry => $"{entry!["name"] ?? entry}");
 }

@@ -8,48 +8,48 @@ namespace Backend;
 /// </summary>
 public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 {
-    private const string OpenCard = "$advert";
-    private const int CardSeconds = 15, Sponsors = 12;
+    private const string OpenCardKey = "$advert";
+    private const int CardSeconds = 15, SponsorCount = 12;
 
-    public sealed class CardGiven { public int Count; public long EndsAt = -1; }
+    public sealed class HandedOutCard { public int Count; public long EndsAt = -1; }
 
-    private RetentionRewardData Table() => call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards");
+    private RetentionRewardData GetRewardTable() => call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
 
     /// <summary>The login calendar of the player's series: the free rewards, and those for watching a sponsor's card.</summary>
     public static List<DailyLoginRewardsData.RewardEntry> Days(ServerCall call) =>
-        call.Server.TitleData.Authored<DailyLoginRewardsData>("DailyLoginRewards").data.GetValueOrDefault($"{call.CareerProgress.Series}") ?? [];
+        call.Server.TitleData.GetData<DailyLoginRewardsData>("DailyLoginRewards").data.GetValueOrDefault($"{call.CareerProgress.Series}") ?? [];
 
     public AdvertCard Advert_NextCard()
     {
-        if (!Table().advertRewards.ContainsKey($"{call.CareerProgress.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
-        var given = call.Player.Get<CardGiven>(OpenCard);
+        if (!GetRewardTable().advertRewards.ContainsKey($"{call.CareerProgress.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
+        var handedOutCard = call.Player.Get<HandedOutCard>(OpenCardKey);
         // One second less than the game waits, because the clocks of game and server differ a little.
-        given.EndsAt = call.In(TimeSpan.FromSeconds(CardSeconds - 1));
-        return new() { sponsor = given.Count++ % Sponsors, seconds = CardSeconds };
+        handedOutCard.EndsAt = call.In(TimeSpan.FromSeconds(CardSeconds - 1));
+        return new() { sponsor = handedOutCard.Count++ % SponsorCount, seconds = CardSeconds };
     }
 
     /// <summary>Whether the player has watched a sponsor's card to its end. Each card counts once.</summary>
-    public static bool TakeCard(ServerCall call)
+    public static bool TryUseCard(ServerCall call)
     {
-        var given = call.Player.Get<CardGiven>(OpenCard);
-        if (given.EndsAt < 0 || given.EndsAt > call.NowMs) return false;
-        given.EndsAt = -1;
+        var handedOutCard = call.Player.Get<HandedOutCard>(OpenCardKey);
+        if (handedOutCard.EndsAt < 0 || handedOutCard.EndsAt > call.NowMs) return false;
+        handedOutCard.EndsAt = -1;
         return true;
     }
 
     public RetentionAdvertWatchResponse Retention_OnRewardAdvertWatched(RequestRetentionAdvertWatch request)
     {
-        var (table, series) = (Table(), $"{call.CareerProgress.Series}");
-        var ladder = table.advertRewards.GetValueOrDefault(series) ?? [];
+        var (table, series) = (GetRewardTable(), $"{call.CareerProgress.Series}");
+        var seriesRewards = table.advertRewards.GetValueOrDefault(series) ?? [];
         var state = call.Player.Get<PlayerAdvertRewardsData>("AdRewardData");
         if (state.nextResetTimeUTCMS > 0 && call.IsDue(state.nextResetTimeUTCMS)) (state.adIndex, state.nextResetTimeUTCMS) = (0, -1);
         var reply = new RetentionAdvertWatchResponse();
-        if (request.adIndex == state.adIndex && ladder.Find(entry => entry.index == state.adIndex) is { } next && TakeCard(call))
+        if (request.adIndex == state.adIndex && seriesRewards.Find(entry => entry.index == state.adIndex) is { } next && TryUseCard(call))
         {
             reply.claimed = true;
-            reply.rewards = call.GiveOrCompensate(next.rewards);
+            reply.rewards = call.GiveRewardOrTokens(next.rewards);
             // The cool-down starts with the first card of the series' rewards.
-            if (state.adIndex++ == 0 && table.advertCooldowns.GetValueOrDefault(series) is { } wait) state.nextResetTimeUTCMS = call.NowMs + wait.durationMS;
+            if (state.adIndex++ == 0 && table.advertCooldowns.GetValueOrDefault(series) is { } cooldown) state.nextResetTimeUTCMS = call.NowMs + cooldown.durationMS;
         }
         (reply.adIndex, reply.nextResetTimeUTCMS) = (state.adIndex, state.nextResetTimeUTCMS);
         return reply;
@@ -57,10 +57,10 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 }
 
 /// <summary>Refuses calls that claim that the player has watched an advert, because the game has none.</summary>
-public static class Adverts
+public static class AdvertRefusal
 {
-    public static void Refuse(bool watched)
+    public static void RefuseIfWatched(bool isWatched)
     {
-        if (watched) throw new RefusedException("This game has no adverts.");
+        if (isWatched) throw new RefusedException("This game has no adverts.");
     }
 }

@@ -8,7 +8,7 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
     private LiveryPropertiesEntry Livery(int id) =>
         call.Content.Livery(id) ?? throw new RefusedException("There is no such livery.");
 
-    private PurchaseLiveryResult Bought(int livery) => new()
+    private PurchaseLiveryResult CreatePurchaseReply(int livery) => new()
     {
         LiveryId = livery, MN = call.Player.Money, PT = call.Player.Tokens, TT = call.Player[CurrencyType.TournamentTokens],
     };
@@ -16,25 +16,25 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
     public PurchaseLiveryResult Liveries_PurchaseLivery(RequestPurchaseLivery request)
     {
         var livery = Livery(request.liveryID);
-        if (call.Garage.IsLiveryOwned(livery.ID)) return Bought(livery.ID);
+        if (call.Garage.IsLiveryOwned(livery.ID)) return CreatePurchaseReply(livery.ID);
         if (!call.Garage.IsVehicleOwned(livery.VehicleID)) throw new RefusedException("You need this livery's car first.");
-        if (!call.Server.TitleData.LiveriesOfDay(call.Day).Contains(livery.ID))
+        if (!call.Server.TitleData.GetLiveriesOfDay(call.Day).Contains(livery.ID))
             throw new RefusedException("This livery isn't on sale today.");
         if (livery.CostMoney >= 1) call.Player.Pay(CurrencyType.Money, livery.CostMoney);
         else call.Player.Pay(CurrencyType.Tokens, livery.PaddockTokens);
         call.GiveLivery(livery.ID);
-        return Bought(livery.ID);
+        return CreatePurchaseReply(livery.ID);
     }
 
     public PurchaseLiveryResult Liveries_PurchaseTournamentLivery(RequestPurchaseLivery request)
     {
         var livery = Livery(request.liveryID);
-        if (call.Garage.IsLiveryOwned(livery.ID)) return Bought(livery.ID);
-        if (!TournamentFunctions.Stores(call).Any(store => store.liveryID == livery.ID))
+        if (call.Garage.IsLiveryOwned(livery.ID)) return CreatePurchaseReply(livery.ID);
+        if (!TournamentFunctions.GetOpenStores(call).Any(store => store.liveryID == livery.ID))
             throw new RefusedException("This isn't in the tournament shop at the moment.");
         call.Player.Pay(CurrencyType.TournamentTokens, livery.TournamentTokens);
         call.GiveLivery(livery.ID);
-        return Bought(livery.ID);
+        return CreatePurchaseReply(livery.ID);
     }
 
     /// <summary>Sells the player a car. Its price falls with every point that he has scored, down to nothing.</summary>
@@ -68,11 +68,11 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
     /// <summary>Chooses which of the two first cars the player races with. He keeps both.</summary>
     public void Liveries_TutorialLiveryPick(RequestTutorialLiveryPick request)
     {
-        if (call.Player.GetFlag("$firstCarPicked") || call.Player.Statistics.RacesAlone > 0) return;
+        if (call.Player.GetFlag("$firstCarPicked") || call.Player.Statistics.RacesAfterTutorial > 0) return;
         GiveFirstCars(call);
-        var chosen = request.optionIndex == 0 ? 39 : 149;
-        call.Player.Set("LiveryID", chosen);
-        Liveries_SetLiverySelection(new() { livID = chosen });
+        var chosenLivery = request.optionIndex == 0 ? 39 : 149;
+        call.Player.Set("LiveryID", chosenLivery);
+        Liveries_SetLiverySelection(new() { livID = chosenLivery });
         call.Player.Set("$firstCarPicked", true);
     }
 

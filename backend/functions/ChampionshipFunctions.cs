@@ -6,12 +6,12 @@ namespace Backend;
 public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFunctions
 {
     /// <summary>The reply to all these functions. It contains the car parts, because the game replaces its own with them.</summary>
-    private PlayfabPlayerChampionshipResult Reply() => new() { Data = call.CareerProgress, CarParts = call.Parts };
+    private PlayfabPlayerChampionshipResult CreateReply() => new() { Data = call.CareerProgress, CarParts = call.Parts };
 
     public PlayfabPlayerChampionshipResult Championship_JoinInitialSeries()
     {
-        if (!call.Player.Has("ChampionshipData")) call.Player.Set("ChampionshipData", NewAccount.FirstChampionship(call));
-        return Reply();
+        if (!call.Player.Has("ChampionshipData")) call.Player.Set("ChampionshipData", NewAccount.CreateFirstChampionship(call));
+        return CreateReply();
     }
 
     public PlayfabPlayerChampionshipResult Championship_JoinChampionship(RequestJoinChampionship request)
@@ -20,14 +20,14 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
             ?? throw new RefusedException("There is no such championship.");
         var progress = call.CareerProgress;
         // In the end game, the player's rank points decide which championship he joins.
-        if (call.Series.EndGame) championship = call.Content.Championship(EndGame.ChampionshipFor(call))!;
-        if (championship.ID == progress.Championship && progress is { HasJoinedSeries: true, Promoted: false }) return Reply();
+        if (call.Series.EndGame) championship = call.Content.Championship(EndGame.GetChampionshipId(call))!;
+        if (championship.ID == progress.Championship && progress is { HasJoinedSeries: true, Promoted: false }) return CreateReply();
         // The trial races are free, so they can be joined only during the tutorial.
         if (championship.IsTutorialChampionship() ? !TutorialFunctions.IsInTutorial(call) : !progress.CanJoin(call.Content, championship))
             throw new RefusedException("You can't join this championship.");
 
         var reply = new PlayfabPlayerChampionshipResult();
-        if (!championship.IsTutorialChampionship() && !progress.HasJoinedSeries) Arrive(reply);
+        if (!championship.IsTutorialChampionship() && !progress.HasJoinedSeries) GiveSeriesRewards(reply);
 
         progress.Championship = championship.ID;
         progress.HasJoinedSeries = true;
@@ -37,7 +37,7 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
         progress.ChampionshipPoints[championship.IDString] = 0;
         if (!championship.IsTutorialChampionship()) reply.Interview = DilemmaFunctions.Interview(call);
         if (reply.Interview == null) progress.ChampInterview = championship.ID;
-        call.Player.Set(RaceSettlement.ClassRacesKey, 0);
+        call.Player.Set(RaceSettlement.ChampionshipRacesKey, 0);
 
         (reply.Data, reply.CarParts) = (progress, call.Parts);
         return reply;
@@ -47,21 +47,21 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
     /// Gives the player the rewards for reaching a new series: its engines,
     /// and in the end game a membership and an engine that he builds himself.
     /// </summary>
-    private void Arrive(PlayfabPlayerChampionshipResult reply)
+    private void GiveSeriesRewards(PlayfabPlayerChampionshipResult reply)
     {
         if (call.Content.Ladder.SeriesAwards.Find(awards => awards.Id == call.CareerProgress.Series) is { } awards)
             reply.Items.AddRange(awards.Items.Select(call.GiveCard).OfType<ItemInstance>());
         if (!call.Series.EndGame) return;
 
-        if (!call.Player.Owns("viptoken_infinite")) reply.Items.Add(RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
-        reply.CustomEngine = CustomEngineFunctions.Current(call);
+        if (!call.Player.HasItem("viptoken_infinite")) reply.Items.Add(RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
+        reply.CustomEngine = CustomEngineFunctions.GetCurrentEngine(call);
         reply.IR = call.Player[CurrencyType.InstantResearchTokens];
         reply.RankPoints = call.Player.GetNumber("RankPoints");
     }
 
     public PlayfabPlayerChampionshipResult Championship_GetJoinChampionshipInterview()
     {
-        var reply = Reply();
+        var reply = CreateReply();
         reply.Interview = call.Dilemmas.Interview;
         if (reply.Interview == null) call.CareerProgress.ChampInterview = call.CareerProgress.Championship;
         return reply;
@@ -71,12 +71,12 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
     public PlayfabPlayerChampionshipResult Championship_JoinPostTutorialChampionship()
     {
         var progress = call.CareerProgress;
-        if (progress.Championship != ChampionshipData.TutorialChampionship) return Reply();
+        if (progress.Championship != ChampionshipData.TutorialChampionshipID) return CreateReply();
         call.Player[CurrencyType.Money] -= Math.Min(call.Player.Money,
-            call.Content.Championship(ChampionshipData.TutorialChampionship)!.RaceEntryFee);
+            call.Content.Championship(ChampionshipData.TutorialChampionshipID)!.RaceEntryFee);
         (progress.Series, progress.Championship, progress.HasJoinedSeries, progress.ChampInterview) =
             (0, PlayerChampionshipData.NoChampionship, false, PlayerChampionshipData.NoChampionship);
-        var reply = Reply();
+        var reply = CreateReply();
         reply.MN = call.Player.Money;
         return reply;
     }
@@ -88,9 +88,9 @@ public static class EndGame
     private const int First = 64;
 
     /// <summary>The ID of the championship for the player's current rank points.</summary>
-    public static int ChampionshipFor(ServerCall call)
+    public static int GetChampionshipId(ServerCall call)
     {
         var ranks = call.Content.Balance.RankData;
-        return First + (int)ranks[Math.Max(0, RankRules.RankAt(ranks, call.Player.GetNumber("RankPoints")))].Group;
+        return First + (int)ranks[Math.Max(0, RankRules.FindRankIndex(ranks, call.Player.GetNumber("RankPoints")))].Group;
     }
 }

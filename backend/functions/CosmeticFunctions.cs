@@ -7,16 +7,16 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
 {
     public Dictionary<string, List<string>> Cosmetics_SetupDefaultCosmetics()
     {
-        foreach (var (type, key) in Grants.CosmeticKeys)
+        foreach (var (type, key) in PlayerRewards.CosmeticKeys)
             if (!call.Player.Has(key)) call.Player.Set(key, StarterCosmetics.All[type]);
-        if (!call.Player.Has("CosmeticSelection")) call.Player.Set("CosmeticSelection", StarterCosmetics.Worn);
-        return Grants.CosmeticKeys.ToDictionary(entry => entry.Key, entry => call.Cosmetics(entry.Type));
+        if (!call.Player.Has("CosmeticSelection")) call.Player.Set("CosmeticSelection", StarterCosmetics.InitialSelection);
+        return PlayerRewards.CosmeticKeys.ToDictionary(entry => entry.Key, entry => call.Cosmetics(entry.Type));
     }
 
     public void Cosmetics_SelectMultipleCosmetic(RequestSelectMultipleCosmetic request)
     {
         if (request.cosmeticID.Length != request.cosmeticType.Length) throw new RefusedException("Each item needs its type.");
-        var selection = call.Player.Looks;
+        var selection = call.Player.Cosmetics;
         foreach (var (type, id) in request.cosmeticType.Zip(request.cosmeticID))
         {
             // Liveries and card backs can't be chosen with this function.
@@ -35,7 +35,7 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
             CosmeticType.motto => "Motto",
             _ => throw new RefusedException("That isn't for sale.")
         };
-        var offer = TournamentFunctions.Offer(call, entry => entry.type == name && $"{entry.cosmeticID}" == request.cosmeticID);
+        var offer = TournamentFunctions.FindOffer(call, entry => entry.type == name && $"{entry.cosmeticID}" == request.cosmeticID);
         if (!call.Cosmetics(type).Contains(request.cosmeticID))
         {
             call.Player.Pay(CurrencyType.TournamentTokens, offer.cosmeticCost);
@@ -48,14 +48,14 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
     {
         var levels = call.Player.Get<PlayerAchievementLevels>("PlayerAchievementLevels");
         var rewards = new List<StatReward>();
-        foreach (var ladder in call.Content.Achievements.StatAchievementsRewards)
+        foreach (var achievement in call.Content.Achievements.StatAchievementsRewards)
         {
-            var reached = Array.Find(levels.achievements, entry => entry.stat == ladder.statType)!;
-            while (reached.level < ladder.levelRewards.Length
-                && Value(ladder.statType) >= ladder.levelRewards[reached.level].amount)
+            var achievementLevel = Array.Find(levels.achievements, entry => entry.stat == achievement.statType)!;
+            while (achievementLevel.level < achievement.levelRewards.Length
+                && Value(achievement.statType) >= achievement.levelRewards[achievementLevel.level].amount)
             {
-                var reward = ladder.levelRewards[reached.level++];
-                if (call.WinLook((CosmeticType)reward.rewardType, $"{reward.cosmeticID}") == 0) rewards.Add(reward);
+                var reward = achievement.levelRewards[achievementLevel.level++];
+                if (call.GiveCosmeticOrTokens((CosmeticType)reward.rewardType, $"{reward.cosmeticID}") == 0) rewards.Add(reward);
             }
         }
         return new() { levels = levels, rewards = [.. rewards], PT = call.Player.Tokens };
@@ -65,11 +65,11 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
     /// Gives the player the cosmetics of all achievement levels that he has reached.
     /// An update may have changed them, and he couldn't earn the new ones any more.
     /// </summary>
-    public static void GiveReached(ServerCall call)
+    public static void GiveAchievementCosmetics(ServerCall call)
     {
         var levels = call.Player.Get<PlayerAchievementLevels>("PlayerAchievementLevels");
-        foreach (var ladder in call.Content.Achievements.StatAchievementsRewards)
-            foreach (var reward in ladder.levelRewards.Take(levels.GetLevelByStat(ladder.statType)))
+        foreach (var achievement in call.Content.Achievements.StatAchievementsRewards)
+            foreach (var reward in achievement.levelRewards.Take(levels.GetLevelByStat(achievement.statType)))
                 call.GiveCosmetic((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
     }
 

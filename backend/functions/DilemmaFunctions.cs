@@ -5,7 +5,7 @@ namespace Backend;
 /// <summary>A player's dilemmas: the races until the next one, the open questions, and those that were asked before.</summary>
 public sealed class DilemmaState
 {
-    public int Races = DilemmaFunctions.RacesBetween;
+    public int Races = DilemmaFunctions.RacesBetweenDilemmas;
     public DilemmaToRun? Open, Interview;
     public bool HadFirst;
     /// <summary>The number of pit stops in the player's last race.</summary>
@@ -21,7 +21,7 @@ public sealed class DilemmaState
 /// <summary>Dilemmas: questions from staff, press and fans. Each has an answer that costs nothing.</summary>
 public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
 {
-    public const int RacesBetween = 5;
+    public const int RacesBetweenDilemmas = 5;
 
     /// <summary>
     /// Returns the open dilemma, or a new one if the player has driven
@@ -31,7 +31,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     {
         var state = call.Dilemmas;
         if (state.Open == null && state.Races > 0) throw new RefusedException("There is no question to answer at the moment.");
-        return state.Open ??= Draw(call, Next(state));
+        return state.Open ??= CreateDilemmaToRun(call, Next(state));
     }
 
     /// <summary>The tutorial's dilemma; null if the player has answered it before.</summary>
@@ -43,64 +43,64 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         // The player has answered the dilemma before, but closed the game before the tutorial step was stored. He isn't asked again.
         if (state.HadFirst) return null;
         state.HadFirst = true;
-        return state.Open = Draw(call, call.Content.Dilemmas[0]);
+        return state.Open = CreateDilemmaToRun(call, call.Content.Dilemmas[0]);
     }
 
     /// <summary>The lowest ID of the dilemmas that are press interviews.</summary>
-    private const int InterviewIds = 1000;
+    private const int FirstInterviewId = 1000;
 
     /// <summary>The press interview about the championship that the player has reached; null if there is none, or if it took place before.</summary>
     public static DilemmaToRun? Interview(ServerCall call)
     {
         var (state, place) = (call.Dilemmas, call.CareerProgress.Championship);
-        var classes = call.Content.Ladder.Championships.FindAll(championship => !championship.IsTutorialChampionship());
-        var interview = InterviewIds + classes.FindIndex(championship => championship.ID == place);
+        var championships = call.Content.Ladder.Championships.FindAll(championship => !championship.IsTutorialChampionship());
+        var interview = FirstInterviewId + championships.FindIndex(championship => championship.ID == place);
         // The interview was opened before, but not answered: in the top tier, a player can leave a championship and come back to it.
         if (state.Interview?.Dilemma.ID == interview) return state.Interview;
-        if (state.Interviewed.Contains(place) || call.Content.Dilemmas.FirstOrDefault(dilemma => dilemma.ID == interview) is not { } authored) return null;
+        if (state.Interviewed.Contains(place) || call.Content.Dilemmas.FirstOrDefault(dilemma => dilemma.ID == interview) is not { } template) return null;
         state.Interviewed.Add(place);
-        return state.Interview = Draw(call, authored);
+        return state.Interview = CreateDilemmaToRun(call, template);
     }
 
     /// <summary>The next dilemma that fits the team. None is repeated before all that fit have been asked.</summary>
     private Dilemma Next(DilemmaState state)
     {
-        var fitting = call.Content.Dilemmas.Where(dilemma => dilemma.ID < InterviewIds && Fits(state, dilemma)).ToList();
-        var fresh = fitting.Where(dilemma => !state.Asked.Contains(dilemma.ID)).ToArray();
-        if (fresh.Length == 0)
+        var suitableDilemmas = call.Content.Dilemmas.Where(dilemma => dilemma.ID < FirstInterviewId && CanAsk(state, dilemma)).ToList();
+        var unaskedDilemmas = suitableDilemmas.Where(dilemma => !state.Asked.Contains(dilemma.ID)).ToArray();
+        if (unaskedDilemmas.Length == 0)
         {
             // All dilemmas that fit have been asked, so they may be repeated, except the latest ones.
-            state.Asked.RemoveRange(0, Math.Max(1, state.Asked.Count - fitting.Count / 2));
-            fresh = [.. fitting.Where(dilemma => !state.Asked.Contains(dilemma.ID))];
+            state.Asked.RemoveRange(0, Math.Max(1, state.Asked.Count - suitableDilemmas.Count / 2));
+            unaskedDilemmas = [.. suitableDilemmas.Where(dilemma => !state.Asked.Contains(dilemma.ID))];
         }
-        var next = call.Random.Pick(fresh);
+        var next = call.Random.Pick(unaskedDilemmas);
         state.Asked.Add(next.ID);
         return next;
     }
 
-    private bool Fits(DilemmaState state, Dilemma dilemma) =>
+    private bool CanAsk(DilemmaState state, Dilemma dilemma) =>
         (dilemma.sender != Dilemma.Sender.Engineer || call.Headquarters.Engineer != null)
-        && dilemma.criteria.TrueForAll(criteria => Holds(criteria, criteria.criteria switch
+        && dilemma.criteria.TrueForAll(criteria => IsCriterionMet(criteria, criteria.criteria switch
         {
             "Stops" => state.Stops,
             "StopTenths" => (int)(10 * call.Content.Engineers.GetPitStopTime(call.Headquarters.Engineer, call.Bonuses)),
             "ContractRaces" => Drivers().Min(driver => driver.State.ContractRaceCount ?? 0),
             _ => throw new InvalidDataException($"Nobody knows {criteria.criteria}."),
         }))
-        && !dilemma.options.Exists(option => IsIdle(option.outcome));
+        && !dilemma.options.Exists(option => HasNoEffect(option.outcome));
 
     /// <summary>Whether an answer would improve an engineer or drivers who can't get any better.</summary>
-    private bool IsIdle(DilemmaOutcome outcome) => call.Headquarters.Engineer is { } engineer
+    private bool HasNoEffect(DilemmaOutcome outcome) => call.Headquarters.Engineer is { } engineer
         && (outcome.EngineerPerf > 0 && engineer.performance >= Engineer.MAX_STAT
             || outcome.EngineerRel > 0 && engineer.reliability >= Engineer.MAX_STAT
             || outcome.EngineerPit > 0 && engineer.pitstop >= Engineer.MAX_STAT)
-        || outcome.XPBoth > 0 && !Drivers().Any(driver => DriverRules.CanLearnMore(call.Content, driver.Item.ItemId, driver.State));
+        || outcome.XPBoth > 0 && !Drivers().Any(driver => DriverRules.CanUseMoreExperience(call.Content, driver.Item.ItemId, driver.State));
 
     /// <summary>
     /// Whether a value meets a dilemma's condition. Its comparison is a
     /// number from 0 to 5: at least, more, equal, not equal, at most, less.
     /// </summary>
-    private static bool Holds(DilemmaCriteria criteria, int value) => criteria.comparison switch
+    private static bool IsCriterionMet(DilemmaCriteria criteria, int value) => criteria.comparison switch
     {
         0 => value >= criteria.iValue,
         1 => value > criteria.iValue,
@@ -114,30 +114,30 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     /// Reads the player's open dilemmas from the content again, because an
     /// update may have changed them. One that no longer exists is dropped.
     /// </summary>
-    public static void AskAgain(ServerCall call)
+    public static void ReloadOpenDilemmas(ServerCall call)
     {
         var state = call.Dilemmas;
-        (state.Open, state.Interview) = (Again(state.Open), Again(state.Interview));
+        (state.Open, state.Interview) = (Reload(state.Open), Reload(state.Interview));
 
-        DilemmaToRun? Again(DilemmaToRun? open) => call.Content.Dilemmas.Find(dilemma => dilemma.ID == open?.Dilemma.ID) is { } authored ? Draw(call, authored) : null;
+        DilemmaToRun? Reload(DilemmaToRun? open) => call.Content.Dilemmas.Find(dilemma => dilemma.ID == open?.Dilemma.ID) is { } template ? CreateDilemmaToRun(call, template) : null;
     }
 
-    private static DilemmaToRun Draw(ServerCall call, Dilemma authored)
+    private static DilemmaToRun CreateDilemmaToRun(ServerCall call, Dilemma template)
     {
-        var win = call.Content.WinAt(call.CareerProgress);
-        var byRating = call.Deck.Drivers
+        var winPrize = call.Content.GetWinPrize(call.CareerProgress);
+        var driversByRating = call.Deck.Drivers
             .OrderBy(driver => call.Player.Driver(driver.ItemId) is { } owned
                 ? DriverRules.GetOverall(call.Content, driver.ItemId, owned.State) : 0).ToArray();
-        var about = authored.sender switch { Dilemma.Sender.BestDriver => byRating[^1], Dilemma.Sender.WorstDriver => byRating[0], _ => null };
+        var subjectDriver = template.sender switch { Dilemma.Sender.BestDriver => driversByRating[^1], Dilemma.Sender.WorstDriver => driversByRating[0], _ => null };
         return new()
         {
-            Subject = about?.ItemId ?? "",
+            Subject = subjectDriver?.ItemId ?? "",
             Dilemma = new()
             {
-                ID = authored.ID, sender = authored.sender, subject = authored.subject, text = authored.text,
-                criteria = authored.criteria,
-                options = [.. authored.options.Select(option =>
-                    new DilemmaOption { ID = option.ID, tweet = option.tweet, outcome = Scaled(option.outcome, win) })],
+                ID = template.ID, sender = template.sender, subject = template.subject, text = template.text,
+                criteria = template.criteria,
+                options = [.. template.options.Select(option =>
+                    new DilemmaOption { ID = option.ID, tweet = option.tweet, outcome = ScaleOutcome(option.outcome, winPrize) })],
             },
         };
     }
@@ -146,11 +146,11 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     /// Converts an outcome's money from a percentage of the prize for a win
     /// into an amount, so that dilemmas stay worthwhile throughout the career.
     /// </summary>
-    private static DilemmaOutcome Scaled(DilemmaOutcome outcome, int win)
+    private static DilemmaOutcome ScaleOutcome(DilemmaOutcome outcome, int winPrize)
     {
-        var scaled = VLTShared.Json.Read<DilemmaOutcome>(VLTShared.Json.Write(outcome));
-        if (outcome.MN is { } share) scaled.MN = Math.Sign(share) * Rounding.Two(Math.Abs(share) * win / 100.0);
-        return scaled;
+        var scaledOutcome = VLTShared.Json.Read<DilemmaOutcome>(VLTShared.Json.Write(outcome));
+        if (outcome.MN is { } share) scaledOutcome.MN = Math.Sign(share) * Rounding.Two(Math.Abs(share) * winPrize / 100.0);
+        return scaledOutcome;
     }
 
     public SelectOutcomeData Dilemmas_SelectOutcome(RequestDilemmaOutcome request)
@@ -158,7 +158,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         var state = call.Dilemmas;
         if (state.Open is not { } open) return new() { Races = state.Races, HasDilemma = false };
         var reply = Apply(open, request.outcome);
-        (state.Open, state.Races) = (null, RacesBetween);
+        (state.Open, state.Races) = (null, RacesBetweenDilemmas);
         (reply.Races, reply.HasDilemma) = (state.Races, false);
         return reply;
     }
@@ -207,13 +207,13 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         }
         if (outcome.XPBoth is { } experience)
             reply.DriverXP = Drivers().ToDictionary(driver => driver.Item.ItemId, driver => driver.State.XP += experience);
-        if (outcome.TempTrait is { } mood && open.Subject != "") reply.Traits = Moods([call.Driver(open.Subject)], mood);
-        if (outcome.BothTempTrait is { } shared) reply.Traits = Moods(Drivers(), shared);
+        if (outcome.TempTrait is { } traitId && open.Subject != "") reply.Traits = GiveTraits([call.Driver(open.Subject)], traitId);
+        if (outcome.BothTempTrait is { } shared) reply.Traits = GiveTraits(Drivers(), shared);
         return reply;
 
-        Dictionary<string, List<TemporaryTrait>> Moods(IEnumerable<Owned<DriverCardState>> drivers, int trait) =>
+        Dictionary<string, List<TemporaryTrait>> GiveTraits(IEnumerable<Owned<DriverCardState>> drivers, int trait) =>
             drivers.ToDictionary(driver => driver.Item.ItemInstanceId,
-                driver => call.GiveTrait(driver.Item.ItemId, trait % 1000));
+                driver => call.GiveTemporaryTrait(driver.Item.ItemId, trait % 1000));
     }
 
     private IEnumerable<Owned<DriverCardState>> Drivers() =>

@@ -8,9 +8,9 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     private const int CooldownRaces = 5;
 
     /// <summary>The key under which a player's record stores the level that each driver had when he signed his contract.</summary>
-    public const string SignedKey = "$signedLevels";
+    public const string SignedLevelsKey = "$signedLevels";
 
-    private PlayfabContractResult Reply(Owned<DriverCardState> driver, bool? success = null) => new()
+    private PlayfabContractResult CreateReply(Owned<DriverCardState> driver, bool? success = null) => new()
     {
         driverContract = new()
         {
@@ -23,7 +23,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         traits = driver.State.TemporaryTraits, Version = driver.State.Version,
     };
 
-    private ContractBalanceData Row(Owned<DriverCardState> driver) =>
+    private ContractBalanceData GetContractTerms(Owned<DriverCardState> driver) =>
         DriverRules.GetContractTerms(call.Content, driver.Item.ItemId, driver.State);
 
     private bool IsCoolingDown(string driver) =>
@@ -31,8 +31,8 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
     private int Length(int index)
     {
-        var lengths = call.Content.Lists["DriverContractRaces"];
-        return lengths[index >= 0 && index < lengths.Length ? index : call.Number("DefaultDriverContractLengthIndex")];
+        var contractLengths = call.Content.ConfigNumberLists["DriverContractRaces"];
+        return contractLengths[index >= 0 && index < contractLengths.Length ? index : call.Number("DefaultDriverContractLengthIndex")];
     }
 
     /// <summary>Gives one of the drivers with whom the team was founded his first contract, which costs nothing.</summary>
@@ -45,14 +45,14 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             driver.State.Contract = new() { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = Length(-1) };
             driver.State.ContractRaceCount = driver.State.Contract.Length;
         }
-        return Reply(driver);
+        return CreateReply(driver);
     }
 
     public PlayfabContractResult Driver_ResetContract(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
         StartNegotiation(driver);
-        return Reply(driver);
+        return CreateReply(driver);
     }
 
     /// <summary>
@@ -62,16 +62,16 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     private void StartNegotiation(Owned<DriverCardState> driver)
     {
         if (IsCoolingDown(driver.Item.ItemId)) throw new RefusedException("This driver won't negotiate with you for a while.");
-        if (driver.State.DealPoint == 0) (driver.State.DealPoint, driver.State.Patience) = (Row(driver).DealPoint, Row(driver).BasePatience);
+        if (driver.State.DealPoint == 0) (driver.State.DealPoint, driver.State.Patience) = (GetContractTerms(driver).DealPoint, GetContractTerms(driver).BasePatience);
     }
 
-    public PlayfabContractResult Driver_OfferContract(RequestOfferDriverContract request) => Offer(request, false);
+    public PlayfabContractResult Driver_OfferContract(RequestOfferDriverContract request) => OfferContract(request, false);
 
     /// <summary>Offers a driver a contract in the tutorial. The first new driver of a career accepts any offer.</summary>
     public PlayfabContractResult Tutorials_OfferContract(RequestOfferDriverContract request) =>
-        Offer(request, TutorialFunctions.IsFirstSigning(call));
+        OfferContract(request, TutorialFunctions.IsFirstSigning(call));
 
-    private PlayfabContractResult Offer(RequestOfferDriverContract request, bool always)
+    private PlayfabContractResult OfferContract(RequestOfferDriverContract request, bool isAlwaysAccepted)
     {
         var driver = call.Driver(request.DriverID);
         var id = driver.Item.ItemId;
@@ -82,76 +82,76 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (request.Option0 != 1 && call.Bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) == 0)
             throw new RefusedException("You can't offer a better car yet.");
 
-        var row = Row(driver);
+        var row = GetContractTerms(driver);
         if (call.Player.Money < DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[request.Option1], call.Now))
             throw new RefusedException("You don't have enough money.");
 
         var rating = DriverRules.RateOffer(id, request.Option0, request.Option1, request.Option2, request.Option3);
         driver.State.DealOffer = [rating, request.Option0, request.Option1, request.Option2, request.Option3];
-        var accepted = always || rating >= driver.State.DealPoint;
+        var accepted = isAlwaysAccepted || rating >= driver.State.DealPoint;
         // A new driver who has accepted an offer waits for his contract, even after a restart, until he rejects another offer.
         driver.State.InHire = accepted && call.Deck.Drivers.All(entry => entry.ItemId != id);
         if (!accepted && --driver.State.Patience + call.Bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0)
         {
             // The negotiations have failed and are deleted, but the reply still contains how far apart offer and demand were.
-            var (mark, offer) = (driver.State.DealPoint, driver.State.DealOffer);
-            Offend(driver);
-            var last = Reply(driver, false);
-            (last.driverContract.DealPoint, last.driverContract.DealOffer) = (mark, offer);
+            var (dealPoint, offer) = (driver.State.DealPoint, driver.State.DealOffer);
+            OffendDriver(driver);
+            var last = CreateReply(driver, false);
+            (last.driverContract.DealPoint, last.driverContract.DealOffer) = (dealPoint, offer);
             return last;
         }
-        return Reply(driver, accepted);
+        return CreateReply(driver, accepted);
     }
 
-    private void Offend(Owned<DriverCardState> driver)
+    private void OffendDriver(Owned<DriverCardState> driver)
     {
         (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire) = ([], 0, false);
-        driver.State.Patience = Row(driver).BasePatience;
+        driver.State.Patience = GetContractTerms(driver).BasePatience;
         if (!IsCoolingDown(driver.Item.ItemId))
             call.Cooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = CooldownRaces });
-        CareerUpkeep.KeepSeatsFilled(call);
+        CareerUpkeep.KeepDriversAvailable(call);
     }
 
     /// <summary>Signs the contract that a driver has accepted. If he replaces himself, his contract is renewed.</summary>
     public PlayfabContractResult Driver_HireDriver(RequestHireDriver request)
     {
         var driver = call.Driver(request.DriverID);
-        var leaving = call.Driver(request.DriverToReplaceID);
+        var replacedDriver = call.Driver(request.DriverToReplaceID);
         if (driver.State.DealOffer is not [var rating, var quality, var pay, var staff, var length]
             || rating < driver.State.DealPoint && !TutorialFunctions.IsFirstSigning(call))
         {
             // If the request is a repeated one, the offer has been used and the contract is already in force.
-            if (TeamFunctions.IsOnCar(call.Deck, driver.Item.ItemId) && DriverRules.IsUnderContract(driver.State) && !driver.State.InHire) return Reply(driver);
+            if (TeamFunctions.IsAssignedToCar(call.Deck, driver.Item.ItemId) && DriverRules.IsUnderContract(driver.State) && !driver.State.InHire) return CreateReply(driver);
             throw new RefusedException("This driver hasn't accepted your offer.");
         }
-        if (Array.Find(call.Deck.Drivers, entry => entry.ItemId == leaving.Item.ItemId) is not { } seat) throw new RefusedException("The driver to replace isn't in one of your cars.");
-        if (leaving != driver && TeamFunctions.IsOnCar(call.Deck, driver.Item.ItemId)) throw new RefusedException("This driver already drives your other car.");
+        if (Array.Find(call.Deck.Drivers, entry => entry.ItemId == replacedDriver.Item.ItemId) is not { } seat) throw new RefusedException("The driver to replace isn't in one of your cars.");
+        if (replacedDriver != driver && TeamFunctions.IsAssignedToCar(call.Deck, driver.Item.ItemId)) throw new RefusedException("This driver already drives your other car.");
 
-        var row = Row(driver);
-        var crew = row.Staff[staff];
-        if (crew > FactoryFunctions.FreeStaff(call) + (leaving.State.Contract?.Staff ?? 0))
+        var row = GetContractTerms(driver);
+        var crewSize = row.Staff[staff];
+        if (crewSize > FactoryFunctions.GetFreeStaff(call) + (replacedDriver.State.Contract?.Staff ?? 0))
             throw new RefusedException("You don't have enough free staff for this driver's crew.");
         call.Player.Pay(CurrencyType.Money, DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
             row.Costs[pay], call.Now));
 
         driver.State.Contract = new()
         {
-            CarQuality = (GameEnums.CarQuality)quality, Cost = row.Costs[pay], Staff = crew,
+            CarQuality = (GameEnums.CarQuality)quality, Cost = row.Costs[pay], Staff = crewSize,
             Length = Length(length)
         };
         driver.State.ContractRaceCount = driver.State.Contract.Length;
         (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire, driver.State.Renew) = ([], 0, false, true);
         driver.State.Patience = row.BasePatience;
-        call.Player.Get<Dictionary<string, int>>(SignedKey)[driver.Item.ItemId] = driver.State.Level;
+        call.Player.Get<Dictionary<string, int>>(SignedLevelsKey)[driver.Item.ItemId] = driver.State.Level;
         call.Player.Get<List<string>>("$brokenPromises").Remove(driver.Item.ItemId);
 
         // After this call, the game sends the player's new team. Until then, the stored team must already contain the new driver.
-        if (leaving != driver)
+        if (replacedDriver != driver)
             (seat.ItemId, seat.Level, seat.Upgrades) = (driver.Item.ItemId, driver.State.Level, [.. driver.State.Stats]);
 
-        CareerUpkeep.KeepSeatsFilled(call);
-        var reply = Reply(driver);
-        (reply.MN, reply.replaced_driver_traits) = (call.Player.Money, leaving.State.TemporaryTraits);
+        CareerUpkeep.KeepDriversAvailable(call);
+        var reply = CreateReply(driver);
+        (reply.MN, reply.replaced_driver_traits) = (call.Player.Money, replacedDriver.State.TemporaryTraits);
         return reply;
     }
 
@@ -162,8 +162,8 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     public PlayfabContractResult Driver_PissOffDriver(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
-        if (driver.State.InHire) Offend(driver);
-        return Reply(driver);
+        if (driver.State.InHire) OffendDriver(driver);
+        return CreateReply(driver);
     }
 
     public RenewResult Driver_RenewContract(RequestDriverContract request)
@@ -174,7 +174,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (driver.State.ContractRaceCount < contract.Length)
         {
             var cost = DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
-            var price = driver.State.ContractRaceCount > 0 ? cost : EntryFees.Affordable(cost, call.Player.Money, call.Player.Tokens);
+            var price = driver.State.ContractRaceCount > 0 ? cost : EntryFees.GetAffordableFee(cost, call.Player.Money, call.Player.Tokens);
             if (!driver.State.Renew && price == cost) throw new RefusedException("This driver wants to negotiate a new contract.");
             call.Player.Pay(CurrencyType.Money, price);
             driver.State.ContractRaceCount = contract.Length;
@@ -188,7 +188,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (IsCoolingDown(request.DriverID))
         {
             var overall = Overall(call.Driver(request.DriverID));
-            call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.LevelRow(overall)!.SkipWontSign);
+            call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.GetDriverLevelRow(overall)!.SkipWontSign);
             call.Cooldowns.RemoveAll(cooldown => cooldown.DriverID == request.DriverID);
         }
         return new() { PT = call.Player.Tokens, Cooldown = call.Cooldowns };
@@ -203,45 +203,45 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     {
         if (request.DriverIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
         var driver = call.Driver(call.Deck.Drivers[request.DriverIndex].ItemId);
-        if (!DriverRules.CanLearnMore(call.Content, driver.Item.ItemId, driver.State)) throw new RefusedException("This driver already has the experience for his highest level.");
-        var boost = DriverRules.GetExperienceBoost(call.Content, driver.Item.ItemId, driver.State);
+        if (!DriverRules.CanUseMoreExperience(call.Content, driver.Item.ItemId, driver.State)) throw new RefusedException("This driver already has the experience for his highest level.");
+        var experienceBoost = DriverRules.GetExperienceBoost(call.Content, driver.Item.ItemId, driver.State);
         call.Player.Pay(CurrencyType.Tokens, call.Number("DriverXPPurchaseTokensCost"));
-        driver.State.XP += boost;
+        driver.State.XP += experienceBoost;
         return new() { PT = call.Player.Tokens, XP = driver.State.XP };
     }
 
     /// <summary>The ID of a tutorial step, and the number of steps before it in which a driver's level-up costs nothing.</summary>
-    private const int FreeLevelStep = 320200485, FreeStepsBefore = 10;
+    private const int LevelUpTutorialStepId = 320200485, FreeTutorialSteps = 10;
 
-    private bool IsFree()
+    private bool IsLevelUpFree()
     {
         if (!TutorialFunctions.IsInTutorial(call) || !call.Player.Has("CurrentTutorialStep")) return false;
-        var steps = call.Server.TitleData.Authored<VersionedTutorialData>("TutorialData").Data;
-        var (last, now) = (steps.FindIndex(step => step.Id == FreeLevelStep), steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")));
-        return now < last && last - now <= FreeStepsBefore;
+        var steps = call.Server.TitleData.GetData<VersionedTutorialData>("TutorialData").Data;
+        var (last, now) = (steps.FindIndex(step => step.Id == LevelUpTutorialStepId), steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")));
+        return now < last && last - now <= FreeTutorialSteps;
     }
 
     public UpgradeResponse Driver_UpgradeDriver(RequestUpgradeDriver request)
     {
         var driver = call.Driver(request.cardID);
         var overall = Overall(driver);
-        var row = call.Content.Balance.LevelRow(overall)!;
+        var row = call.Content.Balance.GetDriverLevelRow(overall)!;
         var level = driver.State.Level;
         if (level >= DriverRules.GetHighestLevel(call.Content, call.Content.Driver(driver.Item.ItemId)!)) throw new RefusedException("This driver has reached his highest level.");
         if (driver.State.XP < row.XP[level]) throw new RefusedException("This driver needs more experience first.");
-        CheckPoints(request.stats, call.Number("UpgradePointsPerLevel"));
+        CheckSkillPoints(request.stats, call.Number("UpgradePointsPerLevel"));
         var stats = driver.State.Stats.Zip(request.stats, (delta, points) => delta + points).ToArray();
-        CheckCaps(driver, stats);
+        CheckSkillLimits(driver, stats);
 
-        if (!IsFree())
+        if (!IsLevelUpFree())
             call.Player.Pay(CurrencyType.Money, call.Bonuses.ModifyDriverUpgradeCost(row.Price[level]));
         driver.State.XP -= row.XP[level];
         driver.State.Stats = stats;
         driver.State.Level++;
         driver.State.Renew = false;    // an improved driver wants to negotiate a new contract
         if (driver.State.TraitLevel < DriverBalanceData.TRAIT_LEVELS - 1
-            && call.Random.Chance(DriverRules.GetTraitChance(call.Content, driver.State.TraitLevel, driver.State.Level, call.Bonuses))) driver.State.TraitLevel++;
-        RefreshSeat(driver);
+            && call.Random.Chance(DriverRules.GetTraitUpgradeChance(call.Content, driver.State.TraitLevel, driver.State.Level, call.Bonuses))) driver.State.TraitLevel++;
+        UpdateDriverInDeck(driver);
         return new()
         {
             ItemId = driver.Item.ItemId, XP = driver.State.XP, Money = call.Player.Money, Stats = driver.State.Stats,
@@ -253,35 +253,35 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     public RespecResponse Driver_RespecDriver(RequestUpgradeDriver request)
     {
         var driver = call.Driver(request.cardID);
-        CheckPoints(request.stats, call.Number("UpgradePointsPerLevel") * driver.State.Level);
-        CheckCaps(driver, request.stats);
+        CheckSkillPoints(request.stats, call.Number("UpgradePointsPerLevel") * driver.State.Level);
+        CheckSkillLimits(driver, request.stats);
         var version = call.Content.Driver(driver.Item.ItemId)!.Version;
         if (!driver.State.Stats.SequenceEqual(request.stats))
         {
             // Redistributing a driver's stats is free once after an update has changed his base values.
             if (driver.State.Version >= version)
-                call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.LevelRow(Overall(driver))!.Respec);
+                call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.GetDriverLevelRow(Overall(driver))!.Respec);
             driver.State.Stats = [.. request.stats];
         }
         driver.State.Version = version;
-        RefreshSeat(driver);
+        UpdateDriverInDeck(driver);
         return new() { ItemId = driver.Item.ItemId, Tokens = call.Player.Tokens, Stats = driver.State.Stats, Version = version };
     }
 
-    private static void CheckPoints(int[] points, int sum)
+    private static void CheckSkillPoints(int[] points, int sum)
     {
         if (points.Length != 6 || points.Any(value => value < 0 || value > sum) || points.Sum() != sum)
             throw new RefusedException($"Distribute exactly {sum} points.");
     }
 
-    private void CheckCaps(Owned<DriverCardState> driver, int[] deltas)
+    private void CheckSkillLimits(Owned<DriverCardState> driver, int[] deltas)
     {
         var data = call.Content.Driver(driver.Item.ItemId)!;
         if (data.Stats.Zip(deltas, (stat, delta) => stat + delta).Any(value => value > DriverBalanceData.MAX_DRIVER_STAT_VALUE))
             throw new RefusedException($"No skill can be higher than {DriverBalanceData.MAX_DRIVER_STAT_VALUE}.");
     }
 
-    private void RefreshSeat(Owned<DriverCardState> driver)
+    private void UpdateDriverInDeck(Owned<DriverCardState> driver)
     {
         if (Array.Find(call.Deck.Drivers, entry => entry.ItemId == driver.Item.ItemId) is { } seat)
             (seat.Level, seat.Upgrades) = (driver.State.Level, [.. driver.State.Stats]);
@@ -292,30 +292,30 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     public PlayerRewardResult Driver_CollectDriverCompensation(RequestDriverCompensation request)
     {
         var version = call.Player.GetNumber("RemovedDrivers");
-        var groups = call.Server.TitleData.Authored<DriverRemovalGroup[]>("RemovedDrivers")
+        var removalGroups = call.Server.TitleData.GetData<DriverRemovalGroup[]>("RemovedDrivers")
             .Where(group => group.GroupId > version).ToArray();
-        float money = 0, boosts = 0;
-        foreach (var driver in groups.SelectMany(group => group.DriverIds)
+        float money = 0, boostCount = 0;
+        foreach (var driver in removalGroups.SelectMany(group => group.DriverIds)
             .Select(call.Player.Driver).OfType<Owned<DriverCardState>>())
         {
             var overall = call.Content.Driver(driver.Item.ItemId)!.GetOverallStat();
             var experience = 0;
             for (var level = 0; level < driver.State.Level; level++)
             {
-                var row = call.Content.Balance.LevelRow(overall + level)!;
-                if (experience < row.XP[level]) (boosts, experience) = (boosts + 1, experience + row.XPBoost);
+                var row = call.Content.Balance.GetDriverLevelRow(overall + level)!;
+                if (experience < row.XP[level]) (boostCount, experience) = (boostCount + 1, experience + row.XPBoost);
                 experience -= row.XP[level];
                 money += call.Bonuses.ModifyDriverUpgradeCost(row.Price[level]);
             }
         }
-        call.Player.Earn(CurrencyType.Tokens, (int)MathF.Floor(money / call.Number("CashToTokens") + boosts * call.Number("DriverXPPurchaseTokensCost")));
+        call.Player.Earn(CurrencyType.Tokens, (int)MathF.Floor(money / call.Number("CashToTokens") + boostCount * call.Number("DriverXPPurchaseTokensCost")));
         Driver_UpdateRemovedDriverLevel();
         return new() { PT = call.Player.Tokens };
     }
 
     public void Driver_UpdateRemovedDriverLevel()
     {
-        var groups = call.Server.TitleData.Authored<DriverRemovalGroup[]>("RemovedDrivers");
-        if (groups.Length > 0) call.Player.Set("RemovedDrivers", groups.Max(group => group.GroupId));
+        var removalGroups = call.Server.TitleData.GetData<DriverRemovalGroup[]>("RemovedDrivers");
+        if (removalGroups.Length > 0) call.Player.Set("RemovedDrivers", removalGroups.Max(group => group.GroupId));
     }
 }

@@ -8,26 +8,26 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
     private enum UpgradeType { Trait, FuelEfficiency, Performance, Reliability, EngineMode }
 
     private EngineUpgradeFinishedResponse Finished(Owned<EngineCardState> engine, UpgradeType type,
-        bool paidTokens)
+        bool hasPaidTokens)
     {
-        TeamFunctions.RefreshDeck(call);
+        TeamFunctions.UpdateStoredDeck(call);
         return new()
         {
-            Success = true, PT = paidTokens ? call.Player.Tokens : null, DC = call.Materials,
+            Success = true, PT = hasPaidTokens ? call.Player.Tokens : null, DC = call.Materials,
             UpgradeInfo = new() { ItemInstanceId = engine.Item.ItemInstanceId, UpgradeType = (int)type },
         };
     }
 
     private EngineUpgradeFinishedResponse Level(string id, UpgradeType type,
-        Func<EngineBalanceData, List<EngineBalanceData.DevItemCost>> costs,
-        Func<EngineCardState, int> level, Action<EngineCardState> raise)
+        Func<EngineBalanceData, List<EngineBalanceData.DevItemCost>> getCosts,
+        Func<EngineCardState, int> level, Action<EngineCardState> raiseLevel)
     {
         if (call.CareerProgress.Series < call.Number("EngineDevUnlockRank")) throw new RefusedException("You haven't unlocked engine development yet.");
         var engine = call.Engine(id);
-        var rows = costs(call.Content.Engine(engine.Item.ItemId)!);
+        var rows = getCosts(call.Content.Engine(engine.Item.ItemId)!);
         if (level(engine.State) >= rows.Count) throw new RefusedException("This engine can't be improved any further.");
         var paid = call.PayMaterials(rows[level(engine.State)].DI);
-        raise(engine.State);
+        raiseLevel(engine.State);
         var reply = Finished(engine, type, paid);
         reply.LevelUpgradeResponse = new()
         {
@@ -38,16 +38,16 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
     }
 
     public EngineUpgradeFinishedResponse Engines_UpgradeEngineTopSpeed(RequestStartEngineTopSpeedUpgrade request) =>
-        Level(request.CardID, UpgradeType.Performance, engine => engine.TSCost, state => state.TSLevel,
-            state => state.TSLevel++);
+        Level(request.CardID, UpgradeType.Performance, engine => engine.TSCost, state => state.TopSpeedLevel,
+            state => state.TopSpeedLevel++);
 
     public EngineUpgradeFinishedResponse Engines_UpgradeEngineReliability(RequestStartEngineReliabilityUpgrade request) =>
-        Level(request.CardID, UpgradeType.Reliability, engine => engine.RelCost, state => state.RelLevel,
-            state => state.RelLevel++);
+        Level(request.CardID, UpgradeType.Reliability, engine => engine.RelCost, state => state.ReliabilityLevel,
+            state => state.ReliabilityLevel++);
 
     public EngineUpgradeFinishedResponse Engines_UpgradeEngineFuelEfficiency(RequestStartEngineFuelEfficiencyUpgrade request) =>
-        Level(request.CardID, UpgradeType.FuelEfficiency, engine => engine.FECost, state => state.FELevel,
-            state => state.FELevel++);
+        Level(request.CardID, UpgradeType.FuelEfficiency, engine => engine.FECost, state => state.FuelEfficiencyLevel,
+            state => state.FuelEfficiencyLevel++);
 
     public EngineUpgradeFinishedResponse Engines_UpgradeEngineTrait(RequestUpgradeEngineTrait request)
     {
@@ -55,12 +55,12 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
         var slot = call.Content.Engine(engine.Item.ItemId)!.Traits.IndexOf(request.TraitID);
         if (slot < 0) throw new RefusedException("This engine doesn't have that trait.");
         var paid = false;
-        if (!engine.State.UpTraitIdxs.Contains(slot))
+        if (!engine.State.UpgradedTraitIndices.Contains(slot))
         {
             if (call.Bonuses.GetBonus(FrontendBonuses.Type.Engine_Traits) == 0)
                 throw new RefusedException("The factory needs the project for engine traits first.");
-            paid = call.PayMaterials(call.Content.TraitCost(request.TraitID));
-            engine.State.UpTraitIdxs.Add(slot);
+            paid = call.PayMaterials(call.Content.GetTraitUpgradeMaterials(request.TraitID));
+            engine.State.UpgradedTraitIndices.Add(slot);
         }
         var reply = Finished(engine, UpgradeType.Trait, paid);
         reply.UpgradeInfo!.TraitSlotIndex = slot;
@@ -80,8 +80,8 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
             if (call.Bonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) == 0)
                 throw new RefusedException("The factory needs the project for engine modes first.");
             paid = call.PayMaterials(data.EMCost[request.EngineModeSlot].DI);
-            while (engine.State.ModesUnlocked.Count <= request.EngineModeSlot) engine.State.ModesUnlocked.Add([]);
-            (engine.State.ModesUnlocked[request.EngineModeSlot] ??= []).Add(request.ModeIndexInSlot);
+            while (engine.State.UnlockedModes.Count <= request.EngineModeSlot) engine.State.UnlockedModes.Add([]);
+            (engine.State.UnlockedModes[request.EngineModeSlot] ??= []).Add(request.ModeIndexInSlot);
         }
         var reply = Finished(engine, UpgradeType.EngineMode, paid);
         (reply.UpgradeInfo!.EngineModeSlot, reply.UpgradeInfo.EngineModeIndexInSlot) = (request.EngineModeSlot,
@@ -90,11 +90,11 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
     }
 
     private static bool IsOpen(EngineCardState engine, int slot, int mode) =>
-        mode == 0 || engine.ModesUnlocked.ElementAtOrDefault(slot)?.Contains(mode) == true;
+        mode == 0 || engine.UnlockedModes.ElementAtOrDefault(slot)?.Contains(mode) == true;
 
     public EngineModeUpgradeResponse Engines_ChooseEngineMode(RequestChooseEngineMode request)
     {
-        Choose(request.ItemId, request.CarId, [(request.EngineModeSlot, request.ModeIndexInSlot)]);
+        ChooseModes(request.ItemId, request.CarId, [(request.EngineModeSlot, request.ModeIndexInSlot)]);
         return new()
         {
             ItemId = request.ItemId, SlotIndex = request.EngineModeSlot, ModeIndex = request.ModeIndexInSlot,
@@ -105,32 +105,32 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
     public AllEngineModeSelectedResponse Engines_ChooseAllEngineModes(RequestChooseAllEngineModes request) =>
         new()
         {
-            ItemId = request.ItemId, ModeArray = [.. Choose(request.ItemId, request.CarId, request.AllSelectedModes.Index())], CarId = request.CarId
+            ItemId = request.ItemId, ModeArray = [.. ChooseModes(request.ItemId, request.CarId, request.AllSelectedModes.Index())], CarId = request.CarId
         };
 
     public AllEnginesModesSelectedResponse Engines_ChooseAllEnginesModes(RequestChooseAllEnginesModes request) => new()
     {
-        ItemId = request.ItemId, Modes1 = Choose(request.ItemId, 0, request.Modes1.Index()),
-        Modes2 = Choose(request.ItemId, 1, request.Modes2.Index()),
+        ItemId = request.ItemId, Modes1 = ChooseModes(request.ItemId, 0, request.Modes1.Index()),
+        Modes2 = ChooseModes(request.ItemId, 1, request.Modes2.Index()),
     };
 
     /// <summary>Sets the engine modes for one car. Slots for which null is given keep their mode.</summary>
-    private List<int> Choose(string id, int car, IEnumerable<(int Slot, int? Mode)> modes)
+    private List<int> ChooseModes(string id, int car, IEnumerable<(int Slot, int? Mode)> modes)
     {
         var engine = call.Engine(id);
         var slots = call.Content.Engine(engine.Item.ItemId)!.EngineModes.Length;
         if (car is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
-        var chosen = engine.State.ModeChoices(car);
-        while (chosen.Count < slots) chosen.Add(0);
+        var chosenModes = engine.State.GetChosenModes(car);
+        while (chosenModes.Count < slots) chosenModes.Add(0);
         foreach (var (slot, mode) in modes)
         {
             if (slot < 0 || slot >= slots) throw new RefusedException("This engine doesn't have that mode.");
-            if (mode is not { } wanted) continue;
-            if (!IsOpen(engine.State, slot, wanted)) throw new RefusedException("You haven't unlocked this engine mode yet.");
-            chosen[slot] = wanted;
+            if (mode is not { } chosenMode) continue;
+            if (!IsOpen(engine.State, slot, chosenMode)) throw new RefusedException("You haven't unlocked this engine mode yet.");
+            chosenModes[slot] = chosenMode;
         }
-        TeamFunctions.RefreshDeck(call);
-        return chosen;
+        TeamFunctions.UpdateStoredDeck(call);
+        return chosenModes;
     }
 
     /// <summary>Merges a player's copies of an engine into one, with the highest level and all upgrades that any of them had.</summary>
@@ -140,17 +140,17 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
         foreach (var id in request.duplicates.Distinct())
         {
             var copies = call.Player.Items.Where(item => item.ItemId == id
-                && ItemCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Engine).ToArray();
+                && ItemClassCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Engine).ToArray();
             if (copies.Length == 0) continue;
             var states = copies.Select(copy => EngineCardState.Read(copy.CustomData)).ToArray();
             var best = states[0];
-            (best.TSLevel, best.RelLevel, best.FELevel) = (states.Max(s => s.TSLevel), states.Max(s => s.RelLevel),
-                states.Max(s => s.FELevel));
-            best.UpTraitIdxs = [.. states.SelectMany(s => s.UpTraitIdxs).Distinct().Order()];
-            best.ModesUnlocked = [.. Enumerable.Range(0, states.Max(s => s.ModesUnlocked.Count)).Select(slot =>
-                states.SelectMany(s => s.ModesUnlocked.ElementAtOrDefault(slot) ?? []).Distinct().Order().ToList())];
+            (best.TopSpeedLevel, best.ReliabilityLevel, best.FuelEfficiencyLevel) = (states.Max(s => s.TopSpeedLevel), states.Max(s => s.ReliabilityLevel),
+                states.Max(s => s.FuelEfficiencyLevel));
+            best.UpgradedTraitIndices = [.. states.SelectMany(s => s.UpgradedTraitIndices).Distinct().Order()];
+            best.UnlockedModes = [.. Enumerable.Range(0, states.Max(s => s.UnlockedModes.Count)).Select(slot =>
+                states.SelectMany(s => s.UnlockedModes.ElementAtOrDefault(slot) ?? []).Distinct().Order().ToList())];
             foreach (var copy in copies) call.Player.Revoke(copy);
-            merged.Add(call.Player.Grant(id, copies[0].ItemClass, call.Now, best.Write()));
+            merged.Add(call.Player.Grant(id, copies[0].ItemClass, call.Now, best.ToCustomData()));
         }
         return merged;
     }

@@ -5,17 +5,17 @@ namespace Backend;
 /// <summary>The server functions for the headquarters, its projects, and the materials for parts.</summary>
 public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 {
-    public static HeadquartersResponse Reply(ServerCall call, bool money = true, bool tokens = false,
-        ProjectBuiltData? built = null) => new()
+    public static HeadquartersResponse CreateReply(ServerCall call, bool money = true, bool tokens = false,
+        ProjectBuiltData? builtProject = null) => new()
         {
             HQData = call.Headquarters, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
-            ProjectBuiltData = built,
+            ProjectBuiltData = builtProject,
         };
 
-    public static int FreeStaff(ServerCall call) => StaffRules.GetFree(call.Content, call.Headquarters, call.Parts,
+    public static int GetFreeStaff(ServerCall call) => StaffRules.GetFreeStaff(call.Content, call.Headquarters, call.Parts,
         call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State), call.Player.OwnEngine);
 
-    public static void CheckOpen(ServerCall call)
+    public static void CheckFactoryUnlocked(ServerCall call)
     {
         if (call.CareerProgress.Series < call.Number("StaffUnlockTier")) throw new RefusedException("You haven't unlocked the factory yet.");
     }
@@ -23,16 +23,16 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
     /// <summary>Stores the name and looks of a new team's first engineer, which the game has made up.</summary>
     public HeadquartersResponse HQ_InitializeHQ(RequestInitializeHQ request)
     {
-        if (call.Headquarters.Engineer is { IsNobodyYet: true } engineer)
+        if (call.Headquarters.Engineer is { IsUnnamed: true } engineer)
             engineer.profileData = StaffFunctions.Profile(RequestReader.Read<EngineerCreationData>(request.EngineerCreationData));
-        return Reply(call, money: false);
+        return CreateReply(call, money: false);
     }
 
     public HeadquartersResponse HQ_UpgradeHQLevel()
     {
-        var built = CareerUpkeep.FinishWork(call);
+        var builtProject = CareerUpkeep.CompleteDueWork(call);
         var headquarters = call.Headquarters;
-        if (headquarters.IsUpgrading) return Reply(call, built: built);
+        if (headquarters.IsUpgrading) return CreateReply(call, builtProject: builtProject);
         var rows = call.Content.Headquarters.levelData;
         if (headquarters.HQLevel >= rows.Length) throw new RefusedException("The factory has reached its highest level.");
         if (rows[headquarters.HQLevel].UnlocksAtTier > call.CareerProgress.Series)
@@ -41,24 +41,24 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         var row = rows[headquarters.HQLevel - 1];
         call.Player.Pay(CurrencyType.Money, row.UpgradeCost);
         (headquarters.IsUpgrading, headquarters.UpgradeTime) = (true, call.InMinutes(row.UpgradeTime));
-        return Reply(call, built: built);
+        return CreateReply(call, builtProject: builtProject);
     }
 
     public HeadquartersResponse HQ_RushHQ(RequestRushProject request)
     {
-        Adverts.Refuse(request.WatchAd);
+        AdvertRefusal.RefuseIfWatched(request.WatchAd);
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading && headquarters.UpgradeTime > call.NowMs)
         {
             call.Player.Pay(CurrencyType.Tokens, RushRules.GetHeadquartersPrice(call.Content, headquarters.UpgradeTime, call.NowMs));
-            headquarters.UpgradeTime = RushRules.GetNewEnd(headquarters.UpgradeTime, call.NowMs);
+            headquarters.UpgradeTime = RushRules.GetShortenedEndTime(headquarters.UpgradeTime, call.NowMs);
         }
-        return Reply(call, tokens: true, built: CareerUpkeep.FinishWork(call));
+        return CreateReply(call, tokens: true, builtProject: CareerUpkeep.CompleteDueWork(call));
     }
 
     public HeadquartersResponse HQ_UpgradeStaffLevel(RequestUpgradeStaff request)
     {
-        CheckOpen(call);
+        CheckFactoryUnlocked(call);
         var headquarters = call.Headquarters;
         var target = (long)headquarters.StaffLevel + request.staffMultiplier;
         if (request.staffMultiplier < 1 || target > call.Content.Headquarters.levelData[headquarters.HQLevel - 1].MaxStaffLevel)
@@ -67,7 +67,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
             .Sum(row => row.UpgradeCost);
         call.Player.Pay(CurrencyType.Money, call.Bonuses.ModifyHireStaffCost(cost));
         headquarters.StaffLevel = (int)target;
-        return Reply(call);
+        return CreateReply(call);
     }
 
     /// <summary>
@@ -76,26 +76,26 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
     /// </summary>
     public HeadquartersResponse HQ_CheckForHQUpdate(RequestCheckForHQUpdate request)
     {
-        var built = CareerUpkeep.FinishWork(call);
+        var builtProject = CareerUpkeep.CompleteDueWork(call);
         var headquarters = call.Headquarters;
         if (!string.IsNullOrEmpty(request.EngineerCreationData) && headquarters.ApplicantRefreshTime <= call.NowMs)
         {
             var profiles = RequestReader.Read<EngineerCreationData[]>(request.EngineerCreationData);
-            headquarters.Applicants = [.. profiles.Take(call.Content.Engineers.GetApplicantSlots(call.Bonuses)).Select(profile => StaffFunctions.Applicant(call, StaffFunctions.Profile(profile)))];
-            headquarters.ApplicantRefreshTime = call.InMinutes(StaffFunctions.ApplicantMinutes - 10 * call.Bonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
+            headquarters.Applicants = [.. profiles.Take(call.Content.Engineers.GetApplicantSlotCount(call.Bonuses)).Select(profile => StaffFunctions.CreateApplicant(call, StaffFunctions.Profile(profile)))];
+            headquarters.ApplicantRefreshTime = call.InMinutes(StaffFunctions.ApplicantRefreshMinutes - 10 * call.Bonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
         }
-        return Reply(call, money: false, built: built);
+        return CreateReply(call, money: false, builtProject: builtProject);
     }
 
     // ---- projects ----
 
     public HeadquartersResponse Projects_StartProject(RequestStartProject request)
     {
-        var built = CareerUpkeep.FinishWork(call);
+        var builtProject = CareerUpkeep.CompleteDueWork(call);
         var headquarters = call.Headquarters;
         if (headquarters.ProjectInProgress?.ProjectID == request.ProjectID
-            || headquarters.CompletedProjects.Contains(request.ProjectID)) return Reply(call, built: built);
-        CheckOpen(call);
+            || headquarters.CompletedProjects.Contains(request.ProjectID)) return CreateReply(call, builtProject: builtProject);
+        CheckFactoryUnlocked(call);
         if (headquarters.ProjectInProgress != null) throw new RefusedException("One project at a time.");
         var project = call.Content.Projects.Projects.Find(entry => entry.id == request.ProjectID)
             ?? throw new RefusedException("There is no such project.");
@@ -103,7 +103,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         if (project.parent >= 0 && !headquarters.CompletedProjects.Contains(project.parent))
             throw new RefusedException("Finish the project that leads to this one first.");
         var staff = call.Bonuses.GetProjectStaffCost(project.staff);
-        if (staff > FreeStaff(call)) throw new RefusedException("You don't have enough free staff.");
+        if (staff > GetFreeStaff(call)) throw new RefusedException("You don't have enough free staff.");
 
         call.Player.Pay(CurrencyType.Money, project.cost);
         headquarters.ProjectInProgress = new()
@@ -111,18 +111,18 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
             ProjectID = project.id, StaffAllocated = staff,
             EndTime = call.InMinutes(project.buildTimeMins)
         };
-        return Reply(call, built: built);
+        return CreateReply(call, builtProject: builtProject);
     }
 
     public HeadquartersResponse Projects_RushProject(RequestRushProject request)
     {
-        Adverts.Refuse(request.WatchAd);
+        AdvertRefusal.RefuseIfWatched(request.WatchAd);
         if (call.Headquarters.ProjectInProgress is { } project && project.EndTime > call.NowMs)
         {
             call.Player.Pay(CurrencyType.Tokens, RushRules.GetProjectPrice(call.Content, project.EndTime, call.NowMs));
-            project.EndTime = RushRules.GetNewEnd(project.EndTime, call.NowMs);
+            project.EndTime = RushRules.GetShortenedEndTime(project.EndTime, call.NowMs);
         }
-        return Reply(call, tokens: true, built: CareerUpkeep.FinishWork(call));
+        return CreateReply(call, tokens: true, builtProject: CareerUpkeep.CompleteDueWork(call));
     }
 
     // ---- materials ----
@@ -130,7 +130,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
     public DevelopmentCurency DevItems_GiveInitialDevCurrency()
     {
         if (!call.Player.Has("DevelopmentCurrency"))
-            call.Player.Set("DevelopmentCurrency", NewAccount.FirstMaterials());
+            call.Player.Set("DevelopmentCurrency", NewAccount.CreateFirstMaterials());
         return call.Materials;
     }
 
@@ -138,7 +138,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
     public PurchaseDevItemResults DevItems_PurchaseDevItem(RequestPurchaseDevItem request)
     {
         var championship = call.Content.Championship(call.CareerProgress.Championship)?.IDString ?? "";
-        var offers = call.Server.TitleData.MaterialOffers(call.Day).DevItems.GetValueOrDefault(championship) ?? [];
+        var offers = call.Server.TitleData.CreateMaterialOffers(call.Day).DevItems.GetValueOrDefault(championship) ?? [];
         var offered = false;
         for (var i = 0; i + 1 < offers.Length; i += 2) offered |= offers[i] == request.DevItem && offers[i + 1] == request.Amount;
         if (!offered) throw new RefusedException("That isn't on offer today.");

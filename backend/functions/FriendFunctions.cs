@@ -15,30 +15,30 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     /// <summary>An invitation to a room. It is open as long as its sender is in that room.</summary>
     public sealed class Invitation { public string Code = "", Sender = ""; public long Sent; }
 
-    public List<FriendData> Friends_GetFriendsData() => [.. MatchBackend.FriendsOf(call.Player)
-        .Select(known => PlayerRecord.Find(call.Session, known.Id, call.Now)).OfType<PlayerRecord>().Select(friend => new FriendData
+    public List<FriendData> Friends_GetFriendsData() => [.. MatchBackend.GetFriends(call.Player)
+        .Select(knownPlayer => PlayerRecord.Find(call.Session, knownPlayer.Id, call.Now)).OfType<PlayerRecord>().Select(friend => new FriendData
         {
             PlayfabID = friend.Id, DisplayName = friend.NameForOthers, AvatarUrl = friend.AvatarUrl, VIPStatus = (int)friend.Membership,
-            Series = friend.CareerProgress.Series, LastLogin = LastSeen(friend), FacebookID = friend.Id,
-            Cosmetics = friend.Looks,
+            Series = friend.CareerProgress.Series, LastLogin = GetLastSeenTime(friend), FacebookID = friend.Id,
+            Cosmetics = friend.Cosmetics,
         })];
 
-    private static DateTime LastSeen(PlayerRecord player)
+    private static DateTime GetLastSeenTime(PlayerRecord player)
     {
-        var used = player.Session.Query("SELECT used FROM sessions WHERE player = $1 ORDER BY used DESC LIMIT 1", row => row.GetInt64(0), player.Id).FirstOrDefault();
-        var login = player.LastLogin ?? player.Created;
-        return used > Calendar.Milliseconds(login) ? Calendar.FromMilliseconds(used) : login;
+        var lastUsed = player.Session.Query("SELECT used FROM sessions WHERE player = $1 ORDER BY used DESC LIMIT 1", row => row.GetInt64(0), player.Id).FirstOrDefault();
+        var lastLogin = player.LastLogin ?? player.Created;
+        return lastUsed > Calendar.ToMilliseconds(lastLogin) ? Calendar.FromMilliseconds(lastUsed) : lastLogin;
     }
 
     /// <summary>Invites a friend into the room that the player is in.</summary>
     public void PushNotifications_SendGroupInvitationNotification(PushInvitationRequest request)
     {
-        if (request.groupUniqueCode.Length == 0 || MatchBackend.RoomOf(call.Player) != request.groupUniqueCode) throw new RefusedException("You aren't in a room with that code.");
-        if (!MatchBackend.FriendsOf(call.Player).Exists(known => known.Id == request.targetPlayfabID)) throw new RefusedException("Only friends can be invited.");
+        if (request.groupUniqueCode.Length == 0 || MatchBackend.GetRoomCode(call.Player) != request.groupUniqueCode) throw new RefusedException("You aren't in a room with that code.");
+        if (!MatchBackend.GetFriends(call.Player).Exists(entry => entry.Id == request.targetPlayfabID)) throw new RefusedException("Only friends can be invited.");
         call.Session.Lock(request.targetPlayfabID);
         if (PlayerRecord.Find(call.Session, request.targetPlayfabID, call.Now) is not { } friend) return;
         var invitations = friend.Get<List<Invitation>>(InvitationsKey);
-        invitations.RemoveAll(known => known.Sender == call.Player.Id);
+        invitations.RemoveAll(entry => entry.Sender == call.Player.Id);
         invitations.Add(new() { Code = request.groupUniqueCode, Sender = call.Player.Id, Sent = call.NowMs });
         if (invitations.Count > MaxInvitations) invitations.RemoveAt(0);
         friend.Save();
@@ -50,12 +50,12 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         if (!call.Player.Has(InvitationsKey)) return [];
         var (invitations, open) = (call.Player.Get<List<Invitation>>(InvitationsKey), new List<PWFInviteData>());
         foreach (var invitation in invitations.ToArray())
-            if (PlayerRecord.Find(call.Session, invitation.Sender, call.Now) is { } sender && MatchBackend.RoomOf(sender) == invitation.Code)
+            if (PlayerRecord.Find(call.Session, invitation.Sender, call.Now) is { } sender && MatchBackend.GetRoomCode(sender) == invitation.Code)
                 open.Add(new()
                 {
                     GroupUniqueCode = invitation.Code, GameVersion = call.Server.GameVersion, SenderPlayfabID = sender.Id,
                     SenderDisplayName = sender.NameForOthers, AvatarURL = sender.AvatarUrl, VIPStatus = (int)sender.Membership,
-                    Cosmetics = sender.Looks, Sent = invitation.Sent,
+                    Cosmetics = sender.Cosmetics, Sent = invitation.Sent,
                 });
             else invitations.Remove(invitation);
         return open;
@@ -64,27 +64,27 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     /// <summary>Stores which friend's link brought the player to the game. Only the first friend counts, and only while the team is new.</summary>
     public void FB_ReferralReward(FacebookReferralRewardRequest request)
     {
-        if (call.CareerProgress.Series >= EventClock.FirstSeries || call.Player.Has(ReferrerKey) || request.playerID == call.Player.Id
+        if (call.CareerProgress.Series >= EventSchedule.FirstSeriesWithEvents || call.Player.Has(ReferrerKey) || request.playerID == call.Player.Id
             || PlayerRecord.Find(call.Session, request.playerID, call.Now) == null) return;
         call.Player.Set(ReferrerKey, request.playerID);
     }
 
-    private const string BroughtKey = "$brought";
-    private const int MaxBrought = 100;
+    private const string ReferralCountKey = "$brought";
+    private const int MaxReferrals = 100;
 
     /// <summary>
     /// Credits the friend who brought this player to the game, once the new team has reached the second
     /// series. The number of credited players is limited, otherwise one could found teams just for the reward.
     /// </summary>
-    public static void TellReferrer(ServerCall call)
+    public static void CreditReferrer(ServerCall call)
     {
         if (!call.Player.Has(ReferrerKey)) return;
         var id = call.Player.Get(ReferrerKey, () => "");
         if (id == "") return;
         call.Player.Set(ReferrerKey, "");
         call.Session.Lock(id);
-        if (PlayerRecord.Find(call.Session, id, call.Now) is not { } friend || friend.GetNumber(BroughtKey) is var brought && brought >= MaxBrought) return;
-        friend.Set(BroughtKey, brought + 1);
+        if (PlayerRecord.Find(call.Session, id, call.Now) is not { } friend || friend.GetNumber(ReferralCountKey) is var referralCount && referralCount >= MaxReferrals) return;
+        friend.Set(ReferralCountKey, referralCount + 1);
         friend.Get<List<string>>(ReferralPay.Key).Add(call.Player.Name);
         friend.Save();
     }
@@ -92,11 +92,11 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     /// <summary>Pays the player for the friends whom he has brought to the game, and tells him who they are.</summary>
     public ReferralPay Friends_CollectReferralPay()
     {
-        var brought = call.Player.Get<List<string>>(ReferralPay.Key);
-        var pay = new ReferralPay { Friends = [.. brought] };
-        brought.Clear();
-        var reward = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral);
-        if (reward != null) pay.Rewards = [.. pay.Friends.SelectMany(_ => call.GiveOrCompensate(reward.rewards))];
+        var referredNames = call.Player.Get<List<string>>(ReferralPay.Key);
+        var pay = new ReferralPay { Friends = [.. referredNames] };
+        referredNames.Clear();
+        var reward = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral);
+        if (reward != null) pay.Rewards = [.. pay.Friends.SelectMany(_ => call.GiveRewardOrTokens(reward.rewards))];
         return pay;
     }
 

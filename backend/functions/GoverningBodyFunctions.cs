@@ -25,12 +25,12 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
         {
             if (call.Content.Strategy(id) == null) throw new RefusedException("There is no such strategy.");
             if (call.Player.OwnEngine == null) throw new RefusedException("Only the top tier bans strategies.");
-            var made = GoverningBody.Picks(call.Session, call.Week + 1);
-            if (made.Count >= GoverningBody.MaxPicks && !made.Exists(pick => pick.PlayerId == call.Player.Id)) throw new RefusedException("No more strategies can be banned for next week.");
+            var submittedPicks = GoverningBody.GetPlayerBans(call.Session, call.Week + 1);
+            if (submittedPicks.Count >= GoverningBody.MaxPlayerBans && !submittedPicks.Exists(pick => pick.PlayerId == call.Player.Id)) throw new RefusedException("No more strategies can be banned for next week.");
             call.Player.Statistics.Set(PlayerStatistics.Bans, 1, call.Week + 1);
         }
         var record = call.Player.Get<GMAPlayerData>("GMAData");
-        var end = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 2));
+        var end = Calendar.ToMilliseconds(Calendar.WeekStart(call.Week + 2));
         if (end != record.LastSubmittedT7BanEnd) (record.EarlierT7BanEnd, record.EarlierT7Strat) = (record.LastSubmittedT7BanEnd, record.LastSubmittedT7Strat);
         (record.LastSubmittedT7BanEnd, record.LastSubmittedT7Strat) = (end, request.StratId ?? "");
     }

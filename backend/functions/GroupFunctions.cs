@@ -8,44 +8,44 @@ namespace Backend;
 /// </summary>
 public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
 {
-    private const string MemberKey = "$memberOf", InvitationsKey = "$groupInvitations";
+    private const string MembershipKey = "$memberOf", InvitationsKey = "$groupInvitations";
     private const int MaxInvitations = 20;
 
-    private const string KeptPrefix = "$group:";
-    private static string KeyOf(string id) => KeptPrefix + id;
+    private const string GroupKeyPrefix = "$group:";
+    private static string GetGroupKey(string id) => GroupKeyPrefix + id;
 
-    public static bool IsOfGroups(string key) => key is MemberKey or InvitationsKey || key.StartsWith(KeptPrefix);
+    public static bool IsGroupKey(string key) => key is MembershipKey or InvitationsKey || key.StartsWith(GroupKeyPrefix);
 
-    private sealed record StoredGroup(PlayerRecord Keeper, GroupWithRoles Data)
+    private sealed record StoredGroup(PlayerRecord FounderRecord, GroupWithRoles Data)
     {
-        public GroupMember? Find(string player) => Data.MemberList.Find(member => member.EntityId == player);
-        public bool HasAdmin => Data.MemberList.Exists(member => member.RoleId == GroupWithRoles.Admins);
+        public GroupMember? FindMember(string player) => Data.MemberList.Find(member => member.EntityId == player);
+        public bool HasAdmin => Data.MemberList.Exists(member => member.RoleId == GroupWithRoles.AdminsRoleID);
     }
 
     /// <returns>The group with this ID; null if it no longer exists.</returns>
-    private static StoredGroup? Find(ServerCall call, string id)
+    private static StoredGroup? FindGroup(ServerCall call, string id)
     {
-        var keeper = id.Split('-')[0];
-        if (keeper != call.Player.Id) call.Session.Lock(keeper);
-        var record = keeper == call.Player.Id ? call.Player : PlayerRecord.Find(call.Session, keeper, call.Now);
-        return record?.Has(KeyOf(id)) == true ? new(record, record.Get<GroupWithRoles>(KeyOf(id))) : null;
+        var founderId = id.Split('-')[0];
+        if (founderId != call.Player.Id) call.Session.Lock(founderId);
+        var record = founderId == call.Player.Id ? call.Player : PlayerRecord.Find(call.Session, founderId, call.Now);
+        return record?.Has(GetGroupKey(id)) == true ? new(record, record.Get<GroupWithRoles>(GetGroupKey(id))) : null;
     }
 
     /// <summary>The group with this ID. If the player isn't a member, the call is refused.</summary>
-    private StoredGroup Own(string id) =>
-        Find(call, id) is { } group && group.Find(call.Player.Id) != null ? group : throw new RefusedException("You are not in that group.");
+    private StoredGroup GetOwnGroup(string id) =>
+        FindGroup(call, id) is { } group && group.FindMember(call.Player.Id) != null ? group : throw new RefusedException("You are not in that group.");
 
-    private static string GroupOf(PlayerRecord player) => player.Has(MemberKey) ? player.Get(MemberKey, () => "") : "";
+    private static string GetGroupId(PlayerRecord player) => player.Has(MembershipKey) ? player.Get(MembershipKey, () => "") : "";
 
-    public List<GroupWithRoles> Groups_ListMembership() => Find(call, GroupOf(call.Player)) is { } group ? [group.Data] : [];
+    public List<GroupWithRoles> Groups_ListMembership() => FindGroup(call, GetGroupId(call.Player)) is { } group ? [group.Data] : [];
 
     public List<GroupInvitation> Groups_ListMembershipOpportunities() => call.Player.Has(InvitationsKey)
-        ? [.. call.Player.Get<List<string>>(InvitationsKey).Where(id => Find(call, id) != null).Select(id => new GroupInvitation { GroupId = id })] : [];
+        ? [.. call.Player.Get<List<string>>(InvitationsKey).Where(id => FindGroup(call, id) != null).Select(id => new GroupInvitation { GroupId = id })] : [];
 
     /// <summary>The group's name and founding date, for members and for players who are invited.</summary>
     public Group Groups_GetGroup(RequestGroup request)
     {
-        if (Find(call, request.GroupId) is not { } group || group.Find(call.Player.Id) == null && !IsInvited(request.GroupId)) throw new RefusedException("You are not in that group.");
+        if (FindGroup(call, request.GroupId) is not { } group || group.FindMember(call.Player.Id) == null && !IsInvited(request.GroupId)) throw new RefusedException("You are not in that group.");
         return new() { GroupId = group.Data.GroupId, GroupName = group.Data.GroupName, Created = group.Data.Created };
     }
 
@@ -53,8 +53,8 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
 
     public List<GroupRole> Groups_ListGroupMembers(RequestGroup request)
     {
-        var group = Own(request.GroupId);
-        return [.. new[] { GroupWithRoles.Admins, GroupWithRoles.Members }.Select(role => new GroupRole
+        var group = GetOwnGroup(request.GroupId);
+        return [.. new[] { GroupWithRoles.AdminsRoleID, GroupWithRoles.MembersRoleID }.Select(role => new GroupRole
         {
             RoleId = role, RoleName = role, Members = [.. group.Data.MemberList.Where(member => member.RoleId == role).Select(member => member.EntityId)],
         })];
@@ -62,23 +62,23 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
 
     public Group Groups_CreateGroup(RequestCreateGroup request)
     {
-        if (Find(call, GroupOf(call.Player)) != null) throw new RefusedException("You are in a group already.");
+        if (FindGroup(call, GetGroupId(call.Player)) != null) throw new RefusedException("You are in a group already.");
         var id = $"{call.Player.Id}-{call.NowMs}";
         var group = new GroupWithRoles
         {
-            GroupId = id, GroupName = Names.Check(request.GroupName, 1, GroupWithRoles.LongestName), Created = call.Now,
-            MemberList = [new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.Admins }],
+            GroupId = id, GroupName = NameRules.CheckName(request.GroupName, 1, GroupWithRoles.MaxNameLength), Created = call.Now,
+            MemberList = [new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.AdminsRoleID }],
         };
-        call.Player.Set(KeyOf(id), group);
-        call.Player.Set(MemberKey, id);
+        call.Player.Set(GetGroupKey(id), group);
+        call.Player.Set(MembershipKey, id);
         return new() { GroupId = id, GroupName = group.GroupName, Created = group.Created };
     }
 
     /// <summary>Invites a friend of the player to the group.</summary>
     public void Groups_InviteToGroup(RequestGroupMember request)
     {
-        Own(request.GroupId);
-        if (!MatchBackend.FriendsOf(call.Player).Exists(known => known.Id == request.EntityId)) throw new RefusedException("Only friends can be invited.");
+        GetOwnGroup(request.GroupId);
+        if (!MatchBackend.GetFriends(call.Player).Exists(knownPlayer => knownPlayer.Id == request.EntityId)) throw new RefusedException("Only friends can be invited.");
         call.Session.Lock(request.EntityId);
         if (PlayerRecord.Find(call.Session, request.EntityId, call.Now) is not { } friend) return;
         var invitations = friend.Get<List<string>>(InvitationsKey);
@@ -91,24 +91,24 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
     public void Groups_AcceptGroupInvitation(RequestGroup request)
     {
         if (!IsInvited(request.GroupId)) throw new RefusedException("Nobody has invited you to that group.");
-        if (Find(call, GroupOf(call.Player)) != null) throw new RefusedException("You are in a group already.");
-        var group = Find(call, request.GroupId) ?? throw new RefusedException("This group doesn't exist any more.");
+        if (FindGroup(call, GetGroupId(call.Player)) != null) throw new RefusedException("You are in a group already.");
+        var group = FindGroup(call, request.GroupId) ?? throw new RefusedException("This group doesn't exist any more.");
         if (group.Data.MemberList.Count >= GroupWithRoles.MaxMembers) throw new RefusedException("That group is full.");
-        group.Data.MemberList.Add(new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.Members });
+        group.Data.MemberList.Add(new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.MembersRoleID });
         call.Player.Get<List<string>>(InvitationsKey).Remove(request.GroupId);
-        call.Player.Set(MemberKey, request.GroupId);
-        Save(group);
+        call.Player.Set(MembershipKey, request.GroupId);
+        SaveGroup(group);
     }
 
     public void Groups_ChangeMemberRole(RequestGroupRole request)
     {
-        var group = Own(request.GroupId);
-        if (group.Find(call.Player.Id)!.RoleId != GroupWithRoles.Admins) throw new RefusedException("Only an administrator can do that.");
-        if (request.DestinationRoleId is not (GroupWithRoles.Admins or GroupWithRoles.Members)) throw new RefusedException("There is no such role.");
-        if (group.Find(request.EntityId) is not { } member || member.RoleId != request.OriginRoleId) throw new RefusedException("This player doesn't have that role in the group.");
+        var group = GetOwnGroup(request.GroupId);
+        if (group.FindMember(call.Player.Id)!.RoleId != GroupWithRoles.AdminsRoleID) throw new RefusedException("Only an administrator can do that.");
+        if (request.DestinationRoleId is not (GroupWithRoles.AdminsRoleID or GroupWithRoles.MembersRoleID)) throw new RefusedException("There is no such role.");
+        if (group.FindMember(request.EntityId) is not { } member || member.RoleId != request.OriginRoleId) throw new RefusedException("This player doesn't have that role in the group.");
         member.RoleId = request.DestinationRoleId;
         if (!group.HasAdmin) throw new RefusedException("The group needs at least one administrator.");
-        Save(group);
+        SaveGroup(group);
     }
 
     /// <summary>
@@ -117,18 +117,18 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
     /// </summary>
     public void Groups_RemoveMembers(RequestGroup request)
     {
-        var group = Own(request.GroupId);
+        var group = GetOwnGroup(request.GroupId);
         group.Data.MemberList.RemoveAll(member => member.EntityId == call.Player.Id);
-        call.Player.Remove(MemberKey);
-        if (group.Data.MemberList.Count == 0) group.Keeper.Remove(KeyOf(request.GroupId));
-        else if (!group.HasAdmin) group.Data.MemberList[0].RoleId = GroupWithRoles.Admins;
-        Save(group);
+        call.Player.Remove(MembershipKey);
+        if (group.Data.MemberList.Count == 0) group.FounderRecord.Remove(GetGroupKey(request.GroupId));
+        else if (!group.HasAdmin) group.Data.MemberList[0].RoleId = GroupWithRoles.AdminsRoleID;
+        SaveGroup(group);
     }
 
     public void Groups_DeleteGroup(RequestGroup request) => Groups_RemoveMembers(request);
 
-    private void Save(StoredGroup group)
+    private void SaveGroup(StoredGroup group)
     {
-        if (group.Keeper != call.Player) group.Keeper.Save();
+        if (group.FounderRecord != call.Player) group.FounderRecord.Save();
     }
 }

@@ -5,9 +5,9 @@ namespace Backend;
 /// <summary>The server functions for car parts: building, fitting and repairing them.</summary>
 public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
 {
-    public const string ImprovedKey = "$improved";
+    public const string PartImprovedKey = "$improved";
 
-    private PlayfabPartsResult Reply(bool money = false, bool tokens = false,
+    private PlayfabPartsResult CreateReply(bool money = false, bool tokens = false,
         bool materials = false, RecycledDevItem? recycled = null) => new()
         {
             carParts = call.Parts, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
@@ -26,58 +26,58 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
 
     public PlayfabPartsResult Parts_AddBasicParts()
     {
-        if (!call.Player.Has("Parts")) call.Player.Set("Parts", PartsRules.Basic(call.Content));
-        return Reply();
+        if (!call.Player.Has("Parts")) call.Player.Set("Parts", PartsRules.CreateBasicParts(call.Content));
+        return CreateReply();
     }
 
     /// <summary>Updates the player's parts after a new version of the game has improved them. Their wear stays the same.</summary>
     public PlayfabPartsResult Parts_MigrateParts()
     {
         var parts = call.Parts;
-        if (parts.Version >= call.Number("PartsVersion")) return Reply();
+        if (parts.Version >= call.Number("PartsVersion")) return CreateReply();
         parts.Version = call.Number("PartsVersion");
         foreach (var part in parts.CarParts.Car1.Concat(parts.CarParts.Car2).Concat(parts.Building.OfType<BuildingPart>().Select(building => building.Part)))
         {
-            var today = PartsRules.Built(call.Content, part.partType, part.level, call.Bonuses);
+            var today = PartsRules.CreatePart(call.Content, part.partType, part.level, call.Bonuses);
             part.performance = (int)Math.Round(today.maxPerformance * (part.performance / (double)Math.Max(1, part.maxPerformance)));
             part.maxPerformance = today.maxPerformance;
         }
-        return Reply();
+        return CreateReply();
     }
 
     public PlayfabPartsResult Parts_BuildPart(RequestBuildPart request)
     {
         var type = Open(request.PartId);
         // The department is already building a part, perhaps because this request is a repeated one.
-        if (call.Parts.Building[(int)type] != null) return Reply(money: true);
+        if (call.Parts.Building[(int)type] != null) return CreateReply(money: true);
         if (call.Headquarters.Engineer is not { contractRaces: > 0 })
             throw new RefusedException("Nothing can be built without a race engineer.");
 
         var level = call.Parts.PartBuilder[(int)type].Level;
         var row = call.Content.Parts.GetPartBalanceData(type, level)!;
         var staff = Math.Max(0, call.Bonuses.GetPartStaffCost(row.Staff));
-        if (staff > FactoryFunctions.FreeStaff(call)) throw new RefusedException("You don't have enough free staff.");
+        if (staff > FactoryFunctions.GetFreeStaff(call)) throw new RefusedException("You don't have enough free staff.");
         call.Player.Pay(CurrencyType.Money, Math.Max(0, call.Bonuses.GetPartCost(row.BuildCost, (int)type)));
         call.Parts.Building[(int)type] = new()
         {
-            Part = PartsRules.Built(call.Content, type, level, call.Bonuses), Level = level, StaffAllocated = staff,
+            Part = PartsRules.CreatePart(call.Content, type, level, call.Bonuses), Level = level, StaffAllocated = staff,
             EndTime = call.InMinutes(row.BuildTime),
         };
         call.Parts.Building[(int)type]!.Part.isNew = true;
-        return Reply(money: true);
+        return CreateReply(money: true);
     }
 
     public PlayfabPartsResult Parts_RushPart(RequestRushPart request)
     {
-        Adverts.Refuse(request.WatchAd);
+        AdvertRefusal.RefuseIfWatched(request.WatchAd);
         var type = Type(request.PartId);
         var building = call.Parts.Building[(int)type] ?? throw new RefusedException("Nothing is being built there.");
         if (building.EndTime > call.NowMs)
         {
             call.Player.Pay(CurrencyType.Tokens, call.Content.Parts.GetPartBalanceData(type, building.Level)!.RushCost);
-            building.EndTime = RushRules.GetNewEnd(building.EndTime, call.NowMs);
+            building.EndTime = RushRules.GetShortenedEndTime(building.EndTime, call.NowMs);
         }
-        return Reply(tokens: true);
+        return CreateReply(tokens: true);
     }
 
     public PlayfabPartsResult Parts_LevelUpPart(RequestLevelUpPart request)
@@ -95,13 +95,13 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
         }
         var paid = call.PayMaterials(price);
         department.Level += request.NumberOfLevels;
-        return Reply(tokens: paid, materials: true);
+        return CreateReply(tokens: paid, materials: true);
     }
 
     /// <summary>Removes a finished part from its department and returns it. Only the type of the part comes from the request.</summary>
-    private Part TakeBuilt(Part wanted)
+    private Part TakeFinishedPart(Part requestedPart)
     {
-        var type = Type((int)wanted.PT);
+        var type = Type((int)requestedPart.PT);
         var building = call.Parts.Building[(int)type];
         if (building == null || !call.IsDue(building.EndTime)) throw new RefusedException("This part isn't finished yet.");
         call.Parts.Building[(int)type] = null;
@@ -112,41 +112,41 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     public PlayfabPartsResult Parts_FitPart(RequestFitPart request)
     {
         if (request.CarIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
-        var part = TakeBuilt(request.Part);
+        var part = TakeFinishedPart(request.Part);
         var type = (int)part.partType;
-        if (request.SwapParts) Swap(type);
+        if (request.SwapParts) SwapBetweenCars(type);
 
         var car = request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2;
-        var old = car[type];
+        var replacedPart = car[type];
         car[type] = part;
         var experience = call.Bonuses.GetBonus(FrontendBonuses.Type.Driver_XP_Part_Built);
         if (experience > 0) call.Driver(call.Deck.Drivers[request.CarIndex].ItemId).State.XP += experience;
-        return Reply(materials: true, recycled: Recycle(old));
+        return CreateReply(materials: true, recycled: RecyclePart(replacedPart));
     }
 
     public PlayfabPartsResult Parts_RecycleNewPart(RequestFitPart request)
     {
-        var part = TakeBuilt(request.Part);
-        if (request.SwapParts) Swap((int)part.partType);
-        return Reply(materials: true, recycled: Recycle(part));
+        var part = TakeFinishedPart(request.Part);
+        if (request.SwapParts) SwapBetweenCars((int)part.partType);
+        return CreateReply(materials: true, recycled: RecyclePart(part));
     }
 
-    private RecycledDevItem Recycle(Part part)
+    private RecycledDevItem RecyclePart(Part part)
     {
         var row = call.Content.Parts.GetPartBalanceData(part.partType, part.level)!;
         var material = (int)part.partType + (row.RecycledMax[(int)part.partType + 3] > 0 && call.Random.Chance(30) ? 3 : 0);
-        var amount = call.Random.Between(row.RecycledMin[material], row.RecycledMax[material]);
+        var amount = call.Random.NextBetween(row.RecycledMin[material], row.RecycledMax[material]);
         call.Materials.DevItems[material] += amount;
         return new() { DevItem = material, Amount = amount };
     }
 
     public PlayfabPartsResult Parts_SwapParts(RequestSwapParts request)
     {
-        Swap((int)Type(request.PartId));
-        return Reply();
+        SwapBetweenCars((int)Type(request.PartId));
+        return CreateReply();
     }
 
-    private void Swap(int type)
+    private void SwapBetweenCars(int type)
     {
         var cars = call.Parts.CarParts;
         (cars.Car1[type], cars.Car2[type]) = (cars.Car2[type], cars.Car1[type]);
@@ -158,16 +158,16 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     /// </summary>
     public PlayfabPartsResult Parts_EngineerImprovePart(RequestImprovePart request)
     {
-        if (call.Player.GetFlag(ImprovedKey)) return Reply();
+        if (call.Player.GetFlag(PartImprovedKey)) return CreateReply();
         if (request.CarIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
         var part = (request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[(int)Type(request.PartId)];
         var engineer = call.Headquarters.Engineer ?? throw new RefusedException("You have no race engineer.");
         if (request.IsPerformance)
             part.performance = Math.Max(part.performance, Math.Min(part.performance + engineer.performance, part.maxPerformance));
         else part.reliability = Math.Min(part.reliability + engineer.reliability, Part.MAX_RELIABILITY);
-        foreach (var worn in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2))
-            (worn.performanceDamage, worn.reliabilityDamage) = (0, 0);
-        call.Player.Set(ImprovedKey, true);
-        return Reply();
+        foreach (var wornPart in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2))
+            (wornPart.performanceDamage, wornPart.reliabilityDamage) = (0, 0);
+        call.Player.Set(PartImprovedKey, true);
+        return CreateReply();
     }
 }

@@ -14,10 +14,10 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     {
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
         // A repeated result is ignored: its ticket has been used, or the player has already paid for his next race.
-        if (ticket.Seed == 0 || RaceEntryFunctions.IsStale(call)) return;
+        if (ticket.Seed == 0 || RaceEntryFunctions.IsFromEarlierRace(call)) return;
         if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled)
             throw new RefusedException("The match server decides this race.");
-        RaceEntryFunctions.CheckPaid(call, ticket.Mode);
+        RaceEntryFunctions.CheckFeePaid(call, ticket.Mode);
 
         var results = RequestReader.Read<PlayfabPlayerResults>(request.message).Results;
         var places = results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).Order();
@@ -27,13 +27,13 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
             throw new RefusedException("This isn't a valid race result.");
 
         var own = Array.Find(results, team => team.ID == call.Player.Id) ?? throw new RefusedException("Your team isn't in this race result.");
-        Accept(call, ticket, OutcomeOf(own, results));
-        RaceEntryFunctions.NoteDriven(call, ticket);
-        UseUp();
+        StoreOutcome(call, ticket, CreateOutcome(own, results));
+        RaceEntryFunctions.StoreEarliestRaceEnd(call, ticket);
+        RemoveTicketAndFee();
     }
 
     /// <summary>The outcome of a race for one team.</summary>
-    public static RaceOutcome OutcomeOf(PlayfabPlayerResults.TeamResults own, PlayfabPlayerResults.TeamResults[] results)
+    public static RaceOutcome CreateOutcome(PlayfabPlayerResults.TeamResults own, PlayfabPlayerResults.TeamResults[] results)
     {
         var rival = Array.Find(results, team => team.ID == own.R && team != own);
         return new()
@@ -44,7 +44,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         };
     }
 
-    private void UseUp()
+    private void RemoveTicketAndFee()
     {
         call.Player.Remove(RaceEntryFunctions.TicketKey);
         call.Player.Remove(RaceEntryFunctions.FeeKey);
@@ -52,7 +52,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 
     public void PostRace_SinglePlayerResult(SinglePlayerResultRequest request)
     {
-        if (call.CareerProgress.Championship != ChampionshipData.TutorialChampionship) throw new RefusedException("This result is only for trial races.");
+        if (call.CareerProgress.Championship != ChampionshipData.TutorialChampionshipID) throw new RefusedException("This result is only for trial races.");
         if (request.D1Pos is < 1 or > 20 || request.D2Pos is < 1 or > 20 || request.D1Pos == request.D2Pos)
             throw new RefusedException("This isn't a valid race result.");
         if (RaceSettlement.Waiting(call) != null) return;
@@ -60,57 +60,57 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         // Each race that was started pays only once.
         if (ticket.Seed == 0) return;
         (ticket.Championship, ticket.Mode) = (call.CareerProgress.Championship, GameModes.Championship);
-        Accept(call, ticket, new()
+        StoreOutcome(call, ticket, new()
         {
             D1Pos = request.D1Pos, D2Pos = request.D2Pos, FastestLap = request.FL > 0, Pole = request.P > 0,
             Pits = Math.Clamp(request.Pits, 0, 40),
         });
-        RaceEntryFunctions.NoteDriven(call, ticket);
-        UseUp();
+        RaceEntryFunctions.StoreEarliestRaceEnd(call, ticket);
+        RemoveTicketAndFee();
     }
 
     /// <summary>Stores a race's outcome, to be settled when the player looks at it.</summary>
-    public static void Accept(ServerCall call, RaceTicket ticket, RaceOutcome outcome)
+    public static void StoreOutcome(ServerCall call, RaceTicket ticket, RaceOutcome outcome)
     {
         // If the previous result hasn't been settled yet, it is settled first, because the new one takes its place.
-        if (RaceSettlement.Waiting(call) != null) RaceSettlement.Settle(call);
+        if (RaceSettlement.Waiting(call) != null) RaceSettlement.SettleLastRace(call);
         (outcome.Event, outcome.EventNumber, outcome.Day) = (ticket.Event, ticket.EventNumber, Calendar.DayIndex(Calendar.FromMilliseconds(ticket.Started)));
         (outcome.Lent, outcome.Drivers) = (ticket.Lent, ticket.Drivers);
         (outcome.Mode, outcome.Championship, outcome.Series, outcome.RaceIndex, outcome.Objective) =
             (ticket.Mode, ticket.Championship, ticket.Series, ticket.RaceIndex, ticket.Objective);
         if (ticket.Mode == GameModes.Event) EventFunctions.Count(call, outcome);
-        call.Player.Set(RaceSettlement.OutcomeKey, outcome);
+        call.Player.Set(RaceSettlement.RaceOutcomeKey, outcome);
     }
 
     public PostRaceResultState PostRace_GetResultState() => new()
     {
-        State = (int)StateOf(call.Player),
-        HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),
+        State = (int)GetResultState(call.Player),
+        HasImprovedParts = call.Player.GetFlag(PartsFunctions.PartImprovedKey),
     };
 
     /// <summary>
     /// The state of the player's latest result. If he has already
     /// seen it and is now in another race, he waits for the next one.
     /// </summary>
-    private static RaceResultState StateOf(PlayerRecord player)
+    private static RaceResultState GetResultState(PlayerRecord player)
     {
-        var state = RaceSettlement.StateOf(player);
+        var state = RaceSettlement.GetResultState(player);
         var isRacing = player.Has(MatchBackend.MatchKey) || player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Seed != 0;
         return isRacing && state == RaceResultState.ProcessedResult ? RaceResultState.Waiting : state;
     }
 
-    public PostRaceProcessingResult PostRace_ProcessResults() => RaceSettlement.Settle(call);
+    public PostRaceProcessingResult PostRace_ProcessResults() => RaceSettlement.SettleLastRace(call);
 
     // These functions return single parts of the result, for games that ask for
     // them one by one. The first call settles the race, the others only read.
 
-    public RewardsResult PostRace_DoPostRaceStatsAndRewards() => RaceSettlement.Settle(call).RewardsResult;
+    public RewardsResult PostRace_DoPostRaceStatsAndRewards() => RaceSettlement.SettleLastRace(call).RewardsResult;
 
-    public List<PostRaceDriverResult> PostRace_ProcessDrivers() => RaceSettlement.Settle(call).DriverResults;
+    public List<PostRaceDriverResult> PostRace_ProcessDrivers() => RaceSettlement.SettleLastRace(call).DriverResults;
 
     public TicksAndParts PostRace_DoPostRaceTicks()
     {
-        var ticks = RaceSettlement.Settle(call).TicksResult;
+        var ticks = RaceSettlement.SettleLastRace(call).TicksResult;
         return new()
         {
             driverContracts = ticks.driverContracts, DriverContractCooldown = ticks.DriverContractCooldown,
@@ -122,17 +122,17 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     /// <summary>Call when the player has seen the result. Until then, each start of the game shows it.</summary>
     public void PostRace_SetResultStateToProcessed()
     {
-        RaceSettlement.Settle(call);
-        call.Player.Remove(RaceSettlement.UnreadKey);
+        RaceSettlement.SettleLastRace(call);
+        call.Player.Remove(RaceSettlement.UnreadResultKey);
     }
 
     /// <summary>
     /// Gives up the player's race. The entry fee isn't refunded. If the race counts, contracts and cool-downs get one race shorter.
     /// </summary>
-    public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsStale(call) ? null : GiveUp()) ?? RaceSettlement.Unmoved(call);
+    public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsFromEarlierRace(call) ? null : ForfeitRace()) ?? RaceSettlement.GetUnchangedCounts(call);
 
     /// <returns>The changes of contracts and cool-downs; null if the race didn't count.</returns>
-    public PostRaceTicksResult? GiveUp()
+    public PostRaceTicksResult? ForfeitRace()
     {
         PaidFee fee;
         RaceTicket ticket;
@@ -140,8 +140,8 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         else
         {
             (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
-            if (ticket.Seed != 0) UseUp();
+            if (ticket.Seed != 0) RemoveTicketAndFee();
         }
-        return RaceEntryFunctions.Counts(call, fee, ticket) ? RaceSettlement.CountContracts(call, ticket.Lent != null, ticket.Drivers) : null;
+        return RaceEntryFunctions.ShouldCountForfeitedRace(call, fee, ticket) ? RaceSettlement.CountRaceForContracts(call, ticket.Lent != null, ticket.Drivers) : null;
     }
 }

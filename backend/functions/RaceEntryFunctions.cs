@@ -24,32 +24,32 @@ public sealed class RaceTicket
 /// <summary>The server functions for entering a race: paying and refunding the entry fee, and setting off.</summary>
 public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 {
-    public const string FeeKey = "$fee", TicketKey = "$ticket", DrivenKey = "$driven";
+    public const string FeeKey = "$fee", TicketKey = "$ticket", EarliestRaceEndKey = "$driven";
 
     /// <summary>
     /// The shortest time that a race can take, in seconds, for short, medium and long races. It is the
     /// same for all circuits, because a race has as many laps as the best car can drive in that time.
     /// </summary>
-    private static readonly int[] ShortestRaces = [80, 104, 120];
+    private static readonly int[] MinRaceSeconds = [80, 104, 120];
 
     public PayForRaceResult Championship_PayForRace(RequestPayForRace request)
     {
-        var result = new PayForRaceResult { IsInMatch = !call.Server.Matches.Forget(call) };
+        var result = new PayForRaceResult { IsInMatch = !call.Server.Matches.RemoveFromStoppedMatch(call) };
         if (result.IsInMatch) return result;
         var mode = (GameModes)request.GameMode;
-        if (!HasDrivers(call, mode)) throw new RefusedException("One of your drivers has no contract.");
-        result.UsingBannedStrats = !EventFunctions.LendsTeam(call, mode) && TeamFunctions.HasBannedStrategy(call);
+        if (!HasContractedDrivers(call, mode)) throw new RefusedException("One of your drivers has no contract.");
+        result.UsingBannedStrats = !EventFunctions.IsTeamLent(call, mode) && TeamFunctions.HasBannedStrategy(call);
         if (result.UsingBannedStrats) return result;
 
-        if (SecondsLeft() is > 0 and var left)
+        if (GetSecondsUntilNextRace() is > 0 and var left)
         {
             result.RaceStillOn = left;
             return result;
         }
 
-        result.HadRefund = Refund();
-        var fee = FeeFor(mode);
-        (fee.Number, fee.Mode, fee.Championship, fee.Event) = ((long)call.Random.NextBits(), mode, call.CareerProgress.Championship, mode == GameModes.Event ? EventFunctions.Held(call.Server).Number : null);
+        result.HadRefund = RefundFee();
+        var fee = CreateFee(mode);
+        (fee.Number, fee.Mode, fee.Championship, fee.Event) = ((long)call.Random.NextBits(), mode, call.CareerProgress.Championship, mode == GameModes.Event ? EventFunctions.GetCurrentEventAndNumber(call.Server).Number : null);
         if (mode == GameModes.Exhibition) (result.ExhibitionIndex = call.Player.Get<ExhbitionData>("ExhibitionIndex")).Index = call.Day;
         call.Player.Pay(CurrencyType.Money, fee.MN);
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
@@ -59,7 +59,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     }
 
     /// <exception cref="RefusedException">The player can't enter this kind of race now.</exception>
-    private PaidFee FeeFor(GameModes mode)
+    private PaidFee CreateFee(GameModes mode)
     {
         switch (mode)
         {
@@ -70,26 +70,26 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
                 return new() { MN = EntryFees.Money(championship, call.Player.Money, call.Player.Tokens), PT = championship.RaceEntryFeeTokens };
             case GameModes.Exhibition when call.CareerProgress.Series < call.Number("ExhibitionUnlockTier"): throw new RefusedException("You haven't unlocked exhibition races yet.");
             case GameModes.Exhibition: return new() { MN = call.Series.ExCost, PT = call.Series.ExCostTokens };
-            case GameModes.Tournament: return TournamentFunctions.Obstacle(call) is { } obstacle ? throw new RefusedException(obstacle) : new();
-            case GameModes.Event when call.CareerProgress.Series < EventClock.FirstSeries: throw new RefusedException("You haven't unlocked events yet.");
+            case GameModes.Tournament: return TournamentFunctions.FindEntryObstacle(call) is { } obstacle ? throw new RefusedException(obstacle) : new();
+            case GameModes.Event when call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents: throw new RefusedException("You haven't unlocked events yet.");
             case GameModes.Event:
                 var eventData = EventFunctions.Running(call.Server) ?? throw new RefusedException("There is no event at the moment.");
-                if (!EventClock.HasRaceLeft(call.Server.TitleData.Event(call.Now), eventData.waitTime, call.Number("EnterRaceButtonDisableSeconds"), call.Number("TournamentCrossoverBeforeTime"), call.Now))
+                if (!EventSchedule.HasRaceLeft(call.Server.TitleData.Event(call.Now), eventData.waitTime, call.Number("EnterRaceButtonDisableSeconds"), call.Number("TournamentCrossoverBeforeTime"), call.Now))
                     throw new RefusedException("Today's last race of the event has already begun.");
-                EventFunctions.CheckTeam(call, eventData);
-                return new() { MN = eventData.feeMoney, PT = eventData.isEventCurrencyPayment ? 0 : eventData.feeTokens, EC = eventData.StarsFor(EventFunctions.HasRacedToday(call)) };
+                EventFunctions.PrepareTeam(call, eventData);
+                return new() { MN = eventData.feeMoney, PT = eventData.isEventCurrencyPayment ? 0 : eventData.feeTokens, EC = eventData.GetFeeInStars(EventFunctions.HasRacedToday(call)) };
             default: throw new RefusedException("This kind of race has no entry fee.");
         }
     }
 
     /// <summary>The fee for the race that the player waits for or is in; null if there is none.</summary>
-    public static PaidFee? FeeOf(PlayerRecord player) => player.Has(FeeKey) ? player.Get<PaidFee>(FeeKey) : player.Has(MatchBackend.MatchKey) ? player.Get<PlayerMatch>(MatchBackend.MatchKey).Fee : null;
+    public static PaidFee? FindPaidFee(PlayerRecord player) => player.Has(FeeKey) ? player.Get<PaidFee>(FeeKey) : player.Has(MatchBackend.MatchKey) ? player.Get<PlayerMatch>(MatchBackend.MatchKey).Fee : null;
 
     /// <summary>
     /// Whether the call belongs to an earlier race. On a bad connection,
     /// such a call may arrive after the player has paid for the next race.
     /// </summary>
-    public static bool IsStale(ServerCall call) => call.Race is { } race && FeeOf(call.Player)?.Number is { } paid && paid != race;
+    public static bool IsFromEarlierRace(ServerCall call) => call.Race is { } race && FindPaidFee(call.Player)?.Number is { } paid && paid != race;
 
     /// <summary>Whether the player has paid for a race. The empty fee that a cancelled race of friends leaves doesn't count.</summary>
     public static bool HasPaid(ServerCall call) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode != GameModes.PlayWithFriends;
@@ -105,11 +105,11 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// his ticket is still from the previous race. An event's fee no longer counts after another
     /// event has begun, because that event may have another fee and lend other teams or none.
     /// </summary>
-    public static bool MayRace(ServerCall call, GameModes mode) =>
-        HasPaid(call, mode) && (call.Player.Get<PaidFee>(FeeKey).Event is not { } paid || paid == EventFunctions.Held(call.Server).Number)
+    public static bool CanRace(ServerCall call, GameModes mode) =>
+        HasPaid(call, mode) && (call.Player.Get<PaidFee>(FeeKey).Event is not { } paid || paid == EventFunctions.GetCurrentEventAndNumber(call.Server).Number)
         && call.Player.Get<RaceTicket>(TicketKey) is { Seed: not 0 } ticket && ticket.Mode == mode;
 
-    public static void CheckPaid(ServerCall call, GameModes mode)
+    public static void CheckFeePaid(ServerCall call, GameModes mode)
     {
         if (!HasPaid(call, mode)) throw new RefusedException("The entry fee hasn't been paid.");
     }
@@ -118,7 +118,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// Whether both of the player's drivers have a contract. Always true
     /// if an event lends him a team, because its drivers need none.
     /// </summary>
-    public static bool HasDrivers(ServerCall call, GameModes mode) => EventFunctions.LendsTeam(call, mode)
+    public static bool HasContractedDrivers(ServerCall call, GameModes mode) => EventFunctions.IsTeamLent(call, mode)
         || call.Deck.Drivers.All(seat => call.Player.Driver(seat.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
 
     /// <summary>
@@ -126,46 +126,46 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// finishes its race at once, and the result counts. To stop the player from driving three races
     /// in the time of two, each race counts as begun only when the previous one could be over.
     /// </summary>
-    public static void NoteDriven(ServerCall call, RaceTicket ticket) =>
-        call.Player.Set(DrivenKey, Math.Max(DrivenUntil(call), ticket.Started) + ShortestRace(call, ticket.Championship));
+    public static void StoreEarliestRaceEnd(ServerCall call, RaceTicket ticket) =>
+        call.Player.Set(EarliestRaceEndKey, Math.Max(GetEarliestRaceEnd(call), ticket.Started) + GetMinRaceMilliseconds(call, ticket.Championship));
 
     /// <summary>
     /// The earliest time at which the player's races can be over, in milliseconds. 0 if the
     /// stored time is more than two races ahead, because the clock has then been set back.
     /// </summary>
-    private static long DrivenUntil(ServerCall call) =>
-        call.Player.GetTime(DrivenKey) is var until && until <= call.NowMs + 2000L * ShortestRaces[^1] ? until : 0;
+    private static long GetEarliestRaceEnd(ServerCall call) =>
+        call.Player.GetTime(EarliestRaceEndKey) is var endTime && endTime <= call.NowMs + 2000L * MinRaceSeconds[^1] ? endTime : 0;
 
-    private static long ShortestRace(ServerCall call, int championship) =>
-        1000L * ShortestRaces[Math.Clamp(call.Content.Championship(championship)?.RaceLength ?? 0, 0, ShortestRaces.Length - 1)];
+    private static long GetMinRaceMilliseconds(ServerCall call, int championship) =>
+        1000L * MinRaceSeconds[Math.Clamp(call.Content.Championship(championship)?.RaceLength ?? 0, 0, MinRaceSeconds.Length - 1)];
 
     /// <summary>
     /// Whether a race that was given up counts as driven: it must have been paid for and
     /// begun, and the shortest time for such a race must have passed. Otherwise players
     /// would start races and leave them at once, just to shorten their cool-downs.
     /// </summary>
-    public static bool Counts(ServerCall call, PaidFee fee, RaceTicket ticket) => !fee.WasFree() && ticket.Seed != 0 && call.NowMs >= ticket.Started + ShortestRace(call, ticket.Championship);
+    public static bool ShouldCountForfeitedRace(ServerCall call, PaidFee fee, RaceTicket ticket) => !fee.IsFree() && ticket.Seed != 0 && call.NowMs >= ticket.Started + GetMinRaceMilliseconds(call, ticket.Championship);
 
-    private int SecondsLeft() => (int)Math.Max(0, (DrivenUntil(call) - ShortestRace(call, call.CareerProgress.Championship) - call.NowMs + 999) / 1000);
+    private int GetSecondsUntilNextRace() => (int)Math.Max(0, (GetEarliestRaceEnd(call) - GetMinRaceMilliseconds(call, call.CareerProgress.Championship) - call.NowMs + 999) / 1000);
 
     public PayForRaceResult Championship_RefundRaceFees()
     {
-        call.Server.Matches.Forget(call);
-        if (!IsStale(call))
+        call.Server.Matches.RemoveFromStoppedMatch(call);
+        if (!IsFromEarlierRace(call))
         {
-            Refund();
+            RefundFee();
             call.Player.Remove(TicketKey);
         }
-        return WithBalances(new() { Fee = FeeOf(call.Player) });
+        return WithBalances(new() { Fee = FindPaidFee(call.Player) });
     }
 
     /// <summary>
     /// Whether there is an entry fee to refund. Games conclude from a refund that
     /// their match is gone, so while a match is running, an older fee has to wait.
     /// </summary>
-    public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.Forget(call) && call.Player.Has(FeeKey) && !IsStale(call);
+    public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.RemoveFromStoppedMatch(call) && call.Player.Has(FeeKey) && !IsFromEarlierRace(call);
 
-    private bool Refund()
+    private bool RefundFee()
     {
         if (!call.Player.Has(FeeKey)) return false;
         var fee = call.Player.Get<PaidFee>(FeeKey);
@@ -174,7 +174,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         call.Player.Earn(CurrencyType.EventCurrency, fee.EC);
         call.Player.Statistics.Add(PlayerStatistics.MoneySpent, -fee.MN);
         call.Player.Remove(FeeKey);
-        return !fee.WasFree();
+        return !fee.IsFree();
     }
 
     private PayForRaceResult WithBalances(PayForRaceResult result)
@@ -189,15 +189,15 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// </summary>
     public void Championship_GoRacing(RequestGoRacing request)
     {
-        if (IsStale(call)) return;
+        if (IsFromEarlierRace(call)) return;
         var progress = call.CareerProgress;
         var mode = (GameModes)request.GameMode;
-        var trial = progress.Championship == ChampionshipData.TutorialChampionship && mode == GameModes.Championship;
-        if (!trial && mode != GameModes.PlayWithFriends) CheckPaid(call, mode);
+        var isTrialRace = progress.Championship == ChampionshipData.TutorialChampionshipID && mode == GameModes.Championship;
+        if (!isTrialRace && mode != GameModes.PlayWithFriends) CheckFeePaid(call, mode);
         var races = call.Content.Championship(progress.Championship)?.Races.Count ?? 0;
         if (mode == GameModes.Championship && request.RaceIndex >= races) throw new RefusedException("That race isn't on the calendar.");
         var race = Math.Max(0, request.RaceIndex);
-        if (mode == GameModes.Championship && !trial && !progress.IsOpen(call.Content.Championship(progress.Championship)!, race)) throw new RefusedException("You haven't reached this race yet.");
+        if (mode == GameModes.Championship && !isTrialRace && !progress.IsOpen(call.Content.Championship(progress.Championship)!, race)) throw new RefusedException("You haven't reached this race yet.");
 
         call.Player.Set("ChampionshipRaceData", new ChampionshipRaceData
         {
@@ -210,7 +210,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == progress.Championship)
             return;
         // The player may have been promoted since he paid, and races of the new championship cost more.
-        if (!trial && call.Player.Get<PaidFee>(FeeKey).Championship is { } paidFor && paidFor != progress.Championship) throw new RefusedException("The entry fee was paid for another class.");
+        if (!isTrialRace && call.Player.Get<PaidFee>(FeeKey).Championship is { } paidChampionship && paidChampionship != progress.Championship) throw new RefusedException("The entry fee was paid for another class.");
         call.Player.Set(TicketKey, new RaceTicket
         {
             Championship = progress.Championship, Series = progress.Series, RaceIndex = race, Mode = mode,

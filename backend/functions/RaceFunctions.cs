@@ -8,7 +8,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
 {
     private const int MaxTeams = 10;
 
-    private static void CheckTeams(int count)
+    private static void CheckTeamCount(int count)
     {
         if (count is < 1 or > MaxTeams) throw new RefusedException($"A race needs between 1 and {MaxTeams} teams.");
     }
@@ -19,62 +19,62 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     /// </summary>
     public List<PrepareTeamData> Servers_GetAllMatchPlayerQualifyingStats(RequestGetAllMatchPlayerQualifyingStats request)
     {
-        CheckTeams(request.players.Count);
+        CheckTeamCount(request.players.Count);
         var teams = request.players.Distinct().Select(id =>
         {
-            var team = Teams.Of(call, id);
+            var team = TeamBuilder.BuildTeam(call, id);
             return new PrepareTeamData
             {
-                PlayFabId = id, SkillLevel = (short)Teams.Skill(id), Car1QPower = team.GetQualifyingPower(0, call.CareerProgress.Series),
+                PlayFabId = id, SkillLevel = (short)TeamBuilder.GetSkillLevel(id), Car1QPower = team.GetQualifyingPower(0, call.CareerProgress.Series),
                 Car2QPower = team.GetQualifyingPower(1, call.CareerProgress.Series),
             };
         }).ToList();
 
-        var taken = new HashSet<int>();
+        var usedPowers = new HashSet<int>();
         foreach (var team in teams)
         {
-            while (!taken.Add(team.Car1QPower)) team.Car1QPower++;
-            while (!taken.Add(team.Car2QPower)) team.Car2QPower++;
+            while (!usedPowers.Add(team.Car1QPower)) team.Car1QPower++;
+            while (!usedPowers.Add(team.Car2QPower)) team.Car2QPower++;
         }
         if (call.Player.Has(RaceEntryFunctions.TicketKey))
             call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Objective =
-                SponsorTarget.Of(teams, call.Player.Id, call.Content.Championship(call.CareerProgress.Championship)?.SponsorObjectiveOffset ?? 0);
+                SponsorTarget.GetTargetPlace(teams, call.Player.Id, call.Content.Championship(call.CareerProgress.Championship)?.SponsorObjectiveOffset ?? 0);
         return teams;
     }
 
     /// <summary>The teams' stats in the form that the simulation reads.</summary>
     public List<PlayFabTeamStats.JsonEntry> Servers_GetAllMatchPlayersSimStats(RequestGetAllMatchPlayersSimStats request)
     {
-        CheckTeams(request.players.Count);
+        CheckTeamCount(request.players.Count);
         var race = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Seed;
-        return [.. request.players.DistinctBy(entry => entry.id).Select(entry => Teams.RaceDeck(entry.id, Teams.Of(call, entry.id), call.CareerProgress.Series, race))];
+        return [.. request.players.DistinctBy(entry => entry.id).Select(entry => TeamBuilder.RaceDeck(entry.id, TeamBuilder.BuildTeam(call, entry.id), call.CareerProgress.Series, race))];
     }
 
     /// <summary>
     /// How much a tyre adds to the qualifying power, as the tyre selection screen promises: in
     /// the dry, softer tyres add more; in the wet, only the tyre that suits the track does.
     /// </summary>
-    private static int TyreBonus(int option, TyreSet.Tread tread, bool twoCompounds) => (tread, option) switch
+    private static int GetTyreBonus(int option, TyreSet.Tread tread, bool hasTwoCompounds) => (tread, option) switch
     {
         (TyreSet.Tread.LightTread, 10) or (TyreSet.Tread.HeavyTread, 11) or (TyreSet.Tread.Slick, 1) => 12,
         (TyreSet.Tread.Slick, 2) => 6,
-        (TyreSet.Tread.Slick, 3) when twoCompounds => 6,
+        (TyreSet.Tread.Slick, 3) when hasTwoCompounds => 6,
         _ => 0,
     };
 
-    private const int Luck = 6;
+    private const int RandomPowerSpread = 6;
 
     /// <summary>
     /// The qualifying results. The random numbers depend on the race's ticket, so asking again doesn't bring a better grid position.
     /// </summary>
     public List<PlayfabQualifyingPlayerResult> Qualifying_GetQualifyingResults(PlayfabQualifyingRequest request)
     {
-        CheckTeams(request.players.Length);
+        CheckTeamCount(request.players.Length);
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
         var rules = call.Content.Ruleset(call.Content.Championship(call.CareerProgress.Championship)?.Ruleset ?? 1);
         return Qualify(ticket.Seed, rules, request.tread, request.players.DistinctBy(player => player.playfabID).Select(entry =>
         {
-            var team = Teams.Of(call, entry.playfabID);
+            var team = TeamBuilder.BuildTeam(call, entry.playfabID);
             return (entry, new[] { team.GetQualifyingPower(0, call.CareerProgress.Series), team.GetQualifyingPower(1, call.CareerProgress.Series) });
         }));
     }
@@ -85,7 +85,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         IEnumerable<(PlayfabQualifyingPlayerData Entry, int[] Powers)> teams)
     {
         var cars = new List<(PlayfabQualifyingPlayerResult Result, double Pace)>();
-        foreach (var (entry, powers) in teams)
+        foreach (var (entry, qualifyingPowers) in teams)
         {
             var random = new Dice(seed, entry.playfabID);
             for (var car = 0; car < 2; car++)
@@ -94,9 +94,9 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
                 var tyre = rules is { pitting: false } ? (short)1 : car == 0 ? entry.tyreA : entry.tyreB;
                 if (tyre == 0)
                     tyre = (short)(tread switch { TyreSet.Tread.HeavyTread => 11, TyreSet.Tread.LightTread => 10, _ => random.Chance(60) ? 1 : random.Chance(50) ? 2 : 3 });
-                var power = powers[car] + TyreBonus(tyre, tread, rules?.DryCompounds() == 2);
+                var power = qualifyingPowers[car] + GetTyreBonus(tyre, tread, rules?.GetDryCompoundCount() == 2);
                 cars.Add((new() { playfabID = entry.playfabID, carID = (short)(car + 1), QPower = (short)power },
-                    power + random.Around(Luck)));
+                    power + random.NextDeviation(RandomPowerSpread)));
             }
         }
 
@@ -115,9 +115,9 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     /// <summary>The teams of a race. In a match, all players get the same answer, even if a team has changed since the match was set up.</summary>
     public List<OpponentData> RaceSetup_FetchAllOpponentData(RequestFetchOpponentDecks request)
     {
-        CheckTeams(request.PlayFabIds.Count);
-        var settled = call.Player.Get<List<OpponentData>>(MatchBackend.TeamsKey);
-        return request.PlayFabIds.ConvertAll(id => settled.Find(team => team.PlayFabId == id)
-            ?? Teams.Introduce(call.Content, id, Teams.Of(call, id), call.Series, ComputerTeams.TryParse(id, out _, out _) ? null : call.Find(id)));
+        CheckTeamCount(request.PlayFabIds.Count);
+        var matchTeams = call.Player.Get<List<OpponentData>>(MatchBackend.OpponentTeamsKey);
+        return request.PlayFabIds.ConvertAll(id => matchTeams.Find(team => team.PlayFabId == id)
+            ?? TeamBuilder.CreateOpponentData(call.Content, id, TeamBuilder.BuildTeam(call, id), call.Series, ComputerTeams.TryParse(id, out _, out _) ? null : call.FindPlayer(id)));
     }
 }

@@ -7,15 +7,15 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
 {
     public RetentionFreeClaimResponse Retention_ClaimFreeReward()
     {
-        var table = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards");
+        var table = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
         var series = $"{call.CareerProgress.Series}";
         var record = call.Player.Get<PlayerFreeRewardsData>("HourlyReward");
         if (!call.IsDue(record.nextCollectTimeUTCMS)) return new() { nextCollectTimeUTCMS = record.nextCollectTimeUTCMS };
 
-        CareerUpkeep.Rescue(call);
+        CareerUpkeep.GiveEmergencyMoney(call);
         var reply = new RetentionFreeClaimResponse
         {
-            claimed = true, rewards = call.GiveOrCompensate(table.freeRewards[series].rewards), DriverCooldown = call.Cooldowns,
+            claimed = true, rewards = call.GiveRewardOrTokens(table.freeRewards[series].rewards), DriverCooldown = call.Cooldowns,
             WillRenew = [.. call.Deck.Drivers.Select(seat => seat.ItemId).Where(id => call.Player.Driver(id)?.State.Renew == true)],
         };
         (record.lastCollectSeries, record.lastCollectTimeUTCMS, record.nextCollectTimeUTCMS) =
@@ -27,10 +27,10 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     /// <summary>Pays the reward for linking the player's profile, once for each account, however often it is linked.</summary>
     public FacebookLinkClaimResult Retention_ClaimFacebookLinkReward()
     {
-        var offered = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookAccountLink);
-        if (offered == null || call.Player.GetFlag("FBLinked") || !Pictures.IsLinked(call.Player)) return new();
+        var offered = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookAccountLink);
+        if (offered == null || call.Player.GetFlag("FBLinked") || !ProfilePictureStore.IsProfileLinked(call.Player)) return new();
         call.Player.Set("FBLinked", true);
-        return new() { claimed = true, rewards = call.GiveOrCompensate(offered.rewards) };
+        return new() { claimed = true, rewards = call.GiveRewardOrTokens(offered.rewards) };
     }
 
     // ---- the calendar of seven days ----
@@ -39,29 +39,29 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
 
     private const int CalendarDays = 7;
 
-    private DailyLogin Calendar()
+    private DailyLogin GetCalendar()
     {
         var calendar = call.Player.Get<DailyLogin>("$dailyLogin");
         // If the clock has been set back, the last claim may be in the future. It then counts as today's,
         // otherwise the calendar would be locked. A claim from tomorrow is left as it is, so that nobody can
         // set the clock back at midnight and claim a day twice. After the last day, the calendar starts over.
         if (calendar.LastDay > call.Day + 1) calendar.LastDay = call.Day;
-        for (var passed = 0; passed <= CalendarDays && calendar.LastDay < call.Day; passed++)
+        for (var skippedDays = 0; skippedDays <= CalendarDays && calendar.LastDay < call.Day; skippedDays++)
         {
             if (calendar.Index >= CalendarDays) calendar.Index = calendar.AdIndex = 0;
             // Days without a reward are skipped.
-            if (DailyGift(calendar.Index, DailyLoginPathType.Free) != null) break;
+            if (FindDailyReward(calendar.Index, DailyLoginPathType.Free) != null) break;
             calendar.Index++;
         }
         calendar.AdIndex = AdvertFunctions.Days(call).Where(day => day.path == DailyLoginPathType.Ad && day.dayIndex >= calendar.AdIndex).Select(day => day.dayIndex).DefaultIfEmpty(calendar.AdIndex).Min();
         return calendar;
     }
 
-    private GlobalPlayerReward? DailyGift(int day, DailyLoginPathType path) => AdvertFunctions.Days(call).Find(entry => entry.dayIndex == day && entry.path == path)?.reward;
+    private GlobalPlayerReward? FindDailyReward(int day, DailyLoginPathType path) => AdvertFunctions.Days(call).Find(entry => entry.dayIndex == day && entry.path == path)?.reward;
 
     public DailyLoginCheckStatusResult DailyLogin_CheckStatus()
     {
-        var calendar = Calendar();
+        var calendar = GetCalendar();
         var claimed = calendar.LastDay >= call.Day;
         return new()
         {
@@ -73,24 +73,24 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
 
     public DailyLoginDataClaimResult DailyLogin_Claim(DailyLoginDataClaimRequest request)
     {
-        var calendar = Calendar();
+        var calendar = GetCalendar();
         var reply = new DailyLoginDataClaimResult
         {
             claimDayIndex = request.dayIndex, claimPath = request.path,
             currentDailyIndex = calendar.Index
         };
-        if (request.path == DailyLoginPathType.Free && calendar.LastDay < call.Day && request.dayIndex == calendar.Index && DailyGift(calendar.Index, request.path) is { } today)
+        if (request.path == DailyLoginPathType.Free && calendar.LastDay < call.Day && request.dayIndex == calendar.Index && FindDailyReward(calendar.Index, request.path) is { } today)
         {
-            reply.reward = call.GiveOrCompensate(today);
+            reply.reward = call.GiveRewardOrTokens(today);
             reply.claimed = true;
             calendar.Index++;
             (calendar.LastDay, calendar.LastTime) = (call.Day, call.NowMs);
         }
         // The second reward of a day. The player gets it for watching a sponsor's card.
         else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
-            && DailyGift(calendar.AdIndex, request.path) is { } present && AdvertFunctions.TakeCard(call))
+            && FindDailyReward(calendar.AdIndex, request.path) is { } adReward && AdvertFunctions.TryUseCard(call))
         {
-            reply.reward = call.GiveOrCompensate(present);
+            reply.reward = call.GiveRewardOrTokens(adReward);
             reply.claimed = true;
             calendar.AdIndex++;
         }
@@ -101,72 +101,72 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     public DailyLoginCheckStatusResult Debug_DailyLogin_NextDay()
     {
         if (!call.Server.Development) throw new RefusedException("This only works on a test server.");
-        Calendar().LastDay--;
+        GetCalendar().LastDay--;
         return DailyLogin_CheckStatus();
     }
 
     // ---- membership ----
 
-    private const string CollectedKey = "VIP";
-    private const int PaidDaysKept = 60;
+    private const string LastPaidDayKey = "VIP";
+    private const int MaxStoredPaidDays = 60;
 
     /// <summary>The player's membership; null if he has none. Of several, the one that lasts longest counts, as in the game.</summary>
-    public static ItemInstance? Membership(ServerCall call) =>
+    public static ItemInstance? FindMembership(ServerCall call) =>
         call.Player.Valid(call.Now).Where(MembershipRules.IsMembership).MaxBy(item => MembershipRules.End(item.Expiration));
 
-    private static VIPData KindOf(ServerCall call, ItemInstance token) =>
-        call.Server.TitleData.Authored<Dictionary<string, VIPData>>("VIP").Values.First(kind => kind.ID == token.ItemId);
+    private static VIPData GetMembershipType(ServerCall call, ItemInstance token) =>
+        call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values.First(kind => kind.ID == token.ItemId);
 
     /// <summary>How many times faster the drivers of a player with a membership gain experience; 1 without one.</summary>
-    public static float LearningRate(ServerCall call) => call.Player.Valid(call.Now).Where(MembershipRules.IsMembership)
-        .Select(token => KindOf(call, token)).Where(kind => kind.HasXP).Select(kind => kind.XP).DefaultIfEmpty(1).Max();
+    public static float GetExperienceFactor(ServerCall call) => call.Player.Valid(call.Now).Where(MembershipRules.IsMembership)
+        .Select(token => GetMembershipType(call, token)).Where(kind => kind.HasXP).Select(kind => kind.XP).DefaultIfEmpty(1).Max();
 
     /// <summary>
     /// The days for which the membership has paid its reward. Each is stored as the number of days that
     /// were left, so that a wrong clock can't make the player lose a day's reward or get it twice.
     /// </summary>
-    private static List<int> PaidDays(ServerCall call) =>
-        call.Player.Get("$membershipPaid", () => call.Player.Has(CollectedKey) ? new List<int> { call.Player.GetNumber(CollectedKey) } : []);
+    private static List<int> GetPaidDays(ServerCall call) =>
+        call.Player.Get("$membershipPaid", () => call.Player.Has(LastPaidDayKey) ? new List<int> { call.Player.GetNumber(LastPaidDayKey) } : []);
 
     /// <summary>Pays the daily reward of a membership, once for each day.</summary>
     public MembershipReward VIP_CollectReward()
     {
-        if (Membership(call) is not { } token) return new();
+        if (FindMembership(call) is not { } token) return new();
         var daysLeft = MembershipRules.DaysLeft(token.Expiration, call.Now);
-        var isDue = !PaidDays(call).Contains(daysLeft);
+        var isDue = !GetPaidDays(call).Contains(daysLeft);
         if (isDue)
         {
-            var kind = KindOf(call, token);
+            var kind = GetMembershipType(call, token);
             call.Player.Earn(CurrencyType.Money, kind.Money);
             call.Player.Earn(CurrencyType.Tokens, kind.Tokens);
-            NotePaid(call, daysLeft);
+            RecordPaidDay(call, daysLeft);
         }
         return new() { Success = isDue, Day = daysLeft, Rewards = new() { MN = call.Player.Money, PT = call.Player.Tokens } };
     }
 
-    private static void NotePaid(ServerCall call, int daysLeft)
+    private static void RecordPaidDay(ServerCall call, int daysLeft)
     {
-        var paid = PaidDays(call);
+        var paid = GetPaidDays(call);
         paid.Add(daysLeft);
-        if (paid.Count > PaidDaysKept) paid.RemoveAt(0);
-        call.Player.Set(CollectedKey, daysLeft);
+        if (paid.Count > MaxStoredPaidDays) paid.RemoveAt(0);
+        call.Player.Set(LastPaidDayKey, daysLeft);
     }
 
     /// <summary>
-    /// Gives the player a membership in place of his earlier ones, so <paramref name="expires"/> has to
+    /// Gives the player a membership in place of his earlier ones, so <paramref name="expiryTime"/> has to
     /// include their remaining days. If today's reward has been paid, it isn't paid again. A membership
     /// for life doesn't replace a paid one, which the player keeps when he starts a new career.
     /// </summary>
-    public static ItemInstance GiveMembership(ServerCall call, string id, string itemClass, DateTime? expires)
+    public static ItemInstance GiveMembership(ServerCall call, string id, string itemClass, DateTime? expiryTime)
     {
-        var hadToday = Membership(call) is { } own && PaidDays(call).Contains(MembershipRules.DaysLeft(own.Expiration, call.Now));
-        foreach (var before in call.Player.Items.Where(item => expires != null && MembershipRules.IsMembership(item) && item.Expiration != null).ToArray())
-            call.Player.Revoke(before);
-        var token = call.Player.Grant(id, itemClass, call.Now, expires: expires);
-        PaidDays(call).Clear();
-        call.Player.Remove(CollectedKey);
-        if (hadToday) NotePaid(call, MembershipRules.DaysLeft(Membership(call)!.Expiration, call.Now));
-        call.RefreshTags();
+        var isTodayPaid = FindMembership(call) is { } own && GetPaidDays(call).Contains(MembershipRules.DaysLeft(own.Expiration, call.Now));
+        foreach (var oldMembership in call.Player.Items.Where(item => expiryTime != null && MembershipRules.IsMembership(item) && item.Expiration != null).ToArray())
+            call.Player.Revoke(oldMembership);
+        var token = call.Player.Grant(id, itemClass, call.Now, expiryTime: expiryTime);
+        GetPaidDays(call).Clear();
+        call.Player.Remove(LastPaidDayKey);
+        if (isTodayPaid) RecordPaidDay(call, MembershipRules.DaysLeft(FindMembership(call)!.Expiration, call.Now));
+        call.RefreshMembershipTags();
         return token;
     }
 }

@@ -12,7 +12,7 @@ public sealed class ShopFunctions(ServerCall call) : IShopFunctions
 
     public OpenPackResult Store_GetPurchasedItems(RequestGetPurchasedItems request) => new()
     {
-        Items = [.. (call.Server.Shop.Bought(call, request.ItemID).items ?? [])
+        Items = [.. (call.Server.Shop.GetBoughtContents(call, request.ItemID).items ?? [])
             .Select(card => call.Player.Items.FirstOrDefault(item => item.ItemId == card.I)).OfType<ItemInstance>()],
     };
 
@@ -20,17 +20,17 @@ public sealed class ShopFunctions(ServerCall call) : IShopFunctions
     public GiftResult DeveloperGift_Collect()
     {
         var gifts = call.Player.Get<List<string>>("DeveloperGifts");
-        if (!gifts.Contains(DeveloperGift.Current))
+        if (!gifts.Contains(DeveloperGift.CurrentVersion))
         {
             call.Player.Earn(CurrencyType.Money, call.Number("GlobalRefund"));
-            gifts.Add(DeveloperGift.Current);
+            gifts.Add(DeveloperGift.CurrentVersion);
         }
         return new() { MN = call.Player.Money, gifts = gifts };
     }
 
     public BundleMaterialsData Store_RedeemPurchasedMaterials(RequestRedeemPurchasedCosmetics request)
     {
-        var bundle = call.Server.Shop.Bought(call, request.ItemID);
+        var bundle = call.Server.Shop.GetBoughtContents(call, request.ItemID);
         return new()
         {
             C1 = bundle.C1, C2 = bundle.C2, C3 = bundle.C3, R1 = bundle.R1, R2 = bundle.R2, R3 = bundle.R3,
@@ -40,7 +40,7 @@ public sealed class ShopFunctions(ServerCall call) : IShopFunctions
 
     public BundleCosmeticData Store_RedeemPurchasedCosmetics(RequestRedeemPurchasedCosmetics request)
     {
-        var bundle = call.Server.Shop.Bought(call, request.ItemID);
+        var bundle = call.Server.Shop.GetBoughtContents(call, request.ItemID);
         return new() { Ba = bundle.Ba, Lo = bundle.Lo, Bg = bundle.Bg, Mo = bundle.Mo, Ve = bundle.Ve, Li = bundle.Li };
     }
 }

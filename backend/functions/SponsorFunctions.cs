@@ -23,13 +23,13 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
             var tokens = call.Random.Pick(Best(pay => pay.tokens).FindAll(objective => objective.logoID != money.logoID));
             (sponsor.optionA, sponsor.optionB) = (money.ID, tokens.ID);
         }
-        return new() { A = Objective(sponsor.optionA), B = Objective(sponsor.optionB) };
+        return new() { A = FindObjective(sponsor.optionA), B = FindObjective(sponsor.optionB) };
 
         List<SponsorObjective> Best(Func<SponsorSeriesData, int> pay) => [.. call.Content.Sponsors.Objectives.Where(objective => objective.tier == sponsor.tier)
             .GroupBy(objective => pay(objective.GetSeriesReward(call.CareerProgress.Series))).MaxBy(group => group.Key)!];
     }
 
-    private SponsorObjective Objective(int id) =>
+    private SponsorObjective FindObjective(int id) =>
         call.Content.Sponsors.Objectives.Find(objective => objective.ID == id)!;
 
     public SponsorPlayerData Sponsor_SelectOption(RequestSponsorSelectOption request)
@@ -46,15 +46,15 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
 
     public SponsorCollectionResponse Sponsor_Collect(RequestRushProject request)
     {
-        Adverts.Refuse(request.WatchAd);
+        AdvertRefusal.RefuseIfWatched(request.WatchAd);
         var sponsor = call.Sponsor;
         if (sponsor.state == SponsorState.InProgress)
         {
             if (!sponsor.raceComplete || !call.IsDue(sponsor.endTime)) throw new RefusedException("The sponsor's contract is still running.");
-            var reward = Objective(sponsor.sponsorID).GetSeriesReward(call.CareerProgress.Series);
+            var reward = FindObjective(sponsor.sponsorID).GetSeriesReward(call.CareerProgress.Series);
             call.Player.Earn(CurrencyType.Money, reward.GetMoney(call.Bonuses));
             call.Player.Earn(CurrencyType.Tokens, reward.GetTokens(call.Bonuses));
-            if (sponsor.tier + 1 < call.Bonuses.GetSponsorTiers()) Open(sponsor, sponsor.tier + 1);
+            if (sponsor.tier + 1 < call.Bonuses.GetSponsorTierCount()) Open(sponsor, sponsor.tier + 1);
             else
             {
                 Open(sponsor, sponsor.tier);

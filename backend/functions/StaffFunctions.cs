@@ -5,7 +5,7 @@ namespace Backend;
 /// <summary>The server functions for race engineers: applicants and contracts.</summary>
 public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
 {
-    public const int ApplicantMinutes = 60;
+    public const int ApplicantRefreshMinutes = 60;
 
     /// <summary>
     /// Corrects invalid values in an engineer's profile. It comes
@@ -13,23 +13,23 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
     /// </summary>
     public static EngineerCreationData Profile(EngineerCreationData profile)
     {
-        profile.FirstName = Plain(profile.FirstName);
-        profile.LastName = Plain(profile.LastName);
+        profile.FirstName = RemoveMarkup(profile.FirstName);
+        profile.LastName = RemoveMarkup(profile.LastName);
         profile.Age = Math.Clamp(profile.Age, 18, 90);
         if (profile.PortraitData.Length > 256) profile.PortraitData = [];
         if (profile.TweetHandle.Length > 60) profile.TweetHandle = "";
         return profile;
 
-        static string Plain(string name) => new([.. name
+        static string RemoveMarkup(string name) => new([.. name
             .Where(letter => letter is not ('<' or '>') && !char.IsControl(letter)).Take(30)]);
     }
 
-    public static Engineer Applicant(ServerCall call, EngineerCreationData profile)
+    public static Engineer CreateApplicant(ServerCall call, EngineerCreationData profile)
     {
         var championship = call.Content.Championship(call.CareerProgress.Championship)
             ?? call.Content.Championship(call.Series.Championships[0])!;
-        var better = call.Bonuses.GetBonus(FrontendBonuses.Type.Engineer_Hire_Level);
-        var rating = Math.Clamp(call.Random.Between(championship.EngineerMin, championship.EngineerMax) + better, 40, 100);
+        var ratingBonus = call.Bonuses.GetBonus(FrontendBonuses.Type.Engineer_Hire_Level);
+        var rating = Math.Clamp(call.Random.NextBetween(championship.EngineerMin, championship.EngineerMax) + ratingBonus, 40, 100);
         var stats = new int[3];
         for (var points = rating - 40; points > 0; points--)
         {
@@ -37,10 +37,10 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
             while (stats[stat] >= Engineer.MAX_STAT) stat = (stat + 1) % 3;
             stats[stat]++;
         }
-        var bonus = call.Content.Engineers.bonuses[call.Random.Weighted([.. call.Content.Engineers.bonuses
+        var bonus = call.Content.Engineers.bonuses[call.Random.PickWeightedIndex([.. call.Content.Engineers.bonuses
             .Select(entry => entry.weight ?? 1)])];
-        var middle = (championship.EngineerMin + championship.EngineerMax) / 2.0;
-        var fee = 0.8 * call.Content.WinAt(call.CareerProgress) * (1 + (rating - middle) / 20) * (1 + bonus.extraCost / 100.0);
+        var averageRating = (championship.EngineerMin + championship.EngineerMax) / 2.0;
+        var fee = 0.8 * call.Content.GetWinPrize(call.CareerProgress) * (1 + (rating - averageRating) / 20) * (1 + bonus.extraCost / 100.0);
         return new()
         {
             profileData = profile, ovr = rating, performance = stats[0], reliability = stats[1], pitstop = stats[2],
@@ -51,41 +51,41 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
 
     /// <param name="name">The name of the applicant whom the player has chosen, because another one may be in that slot by now.</param>
     /// <returns>The applicant in this slot; null if he has gone.</returns>
-    private Engineer? Slot(int slot, string? name = null)
+    private Engineer? FindApplicant(int slot, string? name = null)
     {
         var headquarters = call.Headquarters;
         // Since these applicants came, a project may have added another slot.
-        if (headquarters.Applicants.Length < call.Content.Engineers.GetApplicantSlots(call.Bonuses))
-            Array.Resize(ref headquarters.Applicants, call.Content.Engineers.GetApplicantSlots(call.Bonuses));
+        if (headquarters.Applicants.Length < call.Content.Engineers.GetApplicantSlotCount(call.Bonuses))
+            Array.Resize(ref headquarters.Applicants, call.Content.Engineers.GetApplicantSlotCount(call.Bonuses));
         if (slot < 0 || slot >= headquarters.Applicants.Length) throw new RefusedException("There is no such applicant.");
         return headquarters.Applicants[slot] is { } applicant && (name == null || applicant.profileData.Name == name) ? applicant : null;
     }
 
     public HeadquartersResponse Engineer_HireEngineer(RequestHireEngineer request)
     {
-        if (Slot(request.ApplicantSlot, request.Applicant) is not { } applicant) return FactoryFunctions.Reply(call);
-        FactoryFunctions.CheckOpen(call);
+        if (FindApplicant(request.ApplicantSlot, request.Applicant) is not { } applicant) return FactoryFunctions.CreateReply(call);
+        FactoryFunctions.CheckFactoryUnlocked(call);
         call.Player.Pay(CurrencyType.Money, applicant.signOnFee);
         call.Headquarters.Engineer = applicant;
         applicant.contractRaces = call.Bonuses.GetEngineerContractRaces();
         call.Headquarters.Applicants[request.ApplicantSlot] = null;
         CareerUpkeep.RefreshBonuses(call);
-        return FactoryFunctions.Reply(call);
+        return FactoryFunctions.CreateReply(call);
     }
 
     public HeadquartersResponse Engineer_RejectEngineer(RequestRejectEngineer request)
     {
-        if (Slot(request.ApplicantSlot, request.Applicant) != null) call.Headquarters.Applicants[request.ApplicantSlot] = null;
-        return FactoryFunctions.Reply(call, money: false);
+        if (FindApplicant(request.ApplicantSlot, request.Applicant) != null) call.Headquarters.Applicants[request.ApplicantSlot] = null;
+        return FactoryFunctions.CreateReply(call, money: false);
     }
 
     public HeadquartersResponse Engineer_FillApplicantSlot(RequestFillApplicantSlot request)
     {
-        if (Slot(request.ApplicantSlot) != null) return FactoryFunctions.Reply(call);
+        if (FindApplicant(request.ApplicantSlot) != null) return FactoryFunctions.CreateReply(call);
         call.Player.Pay(CurrencyType.Money, call.Content.Engineers.applicantFillCost);
-        call.Headquarters.Applicants[request.ApplicantSlot] = Applicant(call,
+        call.Headquarters.Applicants[request.ApplicantSlot] = CreateApplicant(call,
             Profile(RequestReader.Read<EngineerCreationData>(request.EngineerCreationData)));
-        return FactoryFunctions.Reply(call);
+        return FactoryFunctions.CreateReply(call);
     }
 
     public HeadquartersResponse Engineer_RenewEngineer()
@@ -97,6 +97,6 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
             engineer.contractRaces = call.Bonuses.GetEngineerContractRaces();
             CareerUpkeep.RefreshBonuses(call);
         }
-        return FactoryFunctions.Reply(call);
+        return FactoryFunctions.CreateReply(call);
     }
 }

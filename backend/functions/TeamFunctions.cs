@@ -14,18 +14,18 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
         if (request.Drivers.Count != 2 || request.Strategies.Count != 2 || request.Engines.Count != 2)
             throw new RefusedException("Each car needs a driver, a strategy and an engine.");
         if (request.Drivers[0] == request.Drivers[1]) throw new RefusedException("One driver can't drive both cars.");
-        HashSet<string>? banned = null;
+        HashSet<string>? bannedStrategies = null;
         foreach (var id in request.Drivers.Concat(request.Strategies).Concat(request.Engines))
         {
-            if (call.Content.Card(id) is not { } card || !call.Player.Owns(id)) throw new RefusedException("That card isn't yours.");
+            if (call.Content.Card(id) is not { } card || !call.Player.HasItem(id)) throw new RefusedException("That card isn't yours.");
             // Cards that are already assigned may stay, even if they couldn't be chosen now. They are checked again before a race.
-            if (IsOnCar(call.Deck, id)) continue;
+            if (IsAssignedToCar(call.Deck, id)) continue;
             // A new driver gets a car only by signing a contract.
             if (card is DriverBalanceData) throw new RefusedException("This driver has no contract with you.");
             if (!call.CareerProgress.IsUnlocked(call.Content, card)) throw new RefusedException("You haven't unlocked this card yet.");
             // Races of friends allow banned strategies. For any other race, the fee can't
             // be paid while one is on a car, and once it is paid, none can be put there.
-            if (card is StrategyBalanceData && RaceEntryFunctions.HasPaid(call) && (banned ??= GoverningBody.Banned(call, call.CareerProgress.Series)).Contains(id))
+            if (card is StrategyBalanceData && RaceEntryFunctions.HasPaid(call) && (bannedStrategies ??= GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series)).Contains(id))
                 throw new RefusedException("That strategy is banned this week.");
         }
         if (request.Strategies.Exists(id => call.Content.Strategy(id) == null)) throw new RefusedException("That isn't a strategy.");
@@ -34,11 +34,11 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
 
     public static bool HasBannedStrategy(ServerCall call)
     {
-        var banned = GoverningBody.Banned(call, call.CareerProgress.Series);
-        return call.Deck.Strategies.Any(card => banned.Contains(card.ItemId));
+        var bannedStrategies = GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series);
+        return call.Deck.Strategies.Any(card => bannedStrategies.Contains(card.ItemId));
     }
 
-    public static bool IsOnCar(TeamSerialized deck, string id) =>
+    public static bool IsAssignedToCar(TeamSerialized deck, string id) =>
         deck.Drivers.Concat(deck.Strategies).Concat(deck.Engines).Any(card => card.ItemId == id);
 
     private static void Store(ServerCall call, List<string> drivers, List<string> strategies, List<string> engines)
@@ -52,11 +52,11 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
             deck.Strategies[car] = new() { ItemId = strategies[car] };
             deck.Engines[car] = new()
             {
-                ItemId = engines[car], Upgrades = [engine.TSLevel, engine.RelLevel, engine.FELevel],
-                EngineTraitSlots = [.. engine.UpTraitIdxs],
+                ItemId = engines[car], Upgrades = [engine.TopSpeedLevel, engine.ReliabilityLevel, engine.FuelEfficiencyLevel],
+                EngineTraitSlots = [.. engine.UpgradedTraitIndices],
                 EngineModeChoices = call.Content.Engine(engines[car])!.IsCustom
-                    ? CustomModes(call, car) : [.. call.Content.Engine(engines[car])!.EngineModes
-                    .Select((_, slot) => engine.ModeChoices(car).ElementAtOrDefault(slot))],
+                    ? GetCustomEngineModes(call, car) : [.. call.Content.Engine(engines[car])!.EngineModes
+                    .Select((_, slot) => engine.GetChosenModes(car).ElementAtOrDefault(slot))],
             };
         }
         call.Player.Set("Team", deck);
@@ -66,14 +66,14 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
     /// The IDs of the modes of the engine that the player builds himself. For other
     /// engines, the deck contains the index of the chosen mode for each slot instead.
     /// </summary>
-    private static List<int> CustomModes(ServerCall call, int car)
+    private static List<int> GetCustomEngineModes(ServerCall call, int car)
     {
-        var engine = CustomEngineFunctions.Current(call).Data;
+        var engine = CustomEngineFunctions.GetCurrentEngine(call).Data;
         return [.. (car == 0 ? engine.Modes1 : engine.Modes2) ?? engine.Modes.Take(engine.MaxModes)];
     }
 
     /// <summary>Updates the player's stored deck, which other players see, after his cards have changed.</summary>
-    public static void RefreshDeck(ServerCall call)
+    public static void UpdateStoredDeck(ServerCall call)
     {
         var deck = call.Deck;
         Store(call, Ids(deck.Drivers), Ids(deck.Strategies), Ids(deck.Engines));
@@ -84,8 +84,8 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
     public RaceStatsSerialized Team_SetRaceTeam()
     {
         // Some events lend the team for the next race.
-        var lent = call.Player.Has(RaceEntryFunctions.TicketKey) && call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Mode == GameModes.Event ? EventFunctions.LentTeam(call.Player) : null;
-        var team = Teams.OfPlayer(call, call.Player, lent);
+        var lentTeam = call.Player.Has(RaceEntryFunctions.TicketKey) && call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Mode == GameModes.Event ? EventFunctions.FindLentTeam(call.Player) : null;
+        var team = TeamBuilder.BuildPlayerTeam(call, call.Player, lentTeam);
         return new()
         {
             RaceStats = new()

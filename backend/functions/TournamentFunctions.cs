@@ -9,55 +9,55 @@ public sealed class TournamentRace { public int Tournament = -1, Day, Points; }
 /// <summary>The tournaments: who can enter, their points and prizes, and their shop.</summary>
 public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 {
-    public const string Board = "Masters";
-    private const int RacesPerDay = 2, Places = 20;
-    private const string FieldKey = "$tournamentField";
+    public const string LeaderboardName = "Masters";
+    private const int RacesPerDay = 2, LastPlace = 20;
+    private const string OpponentPointsKey = "$tournamentField";
 
     /// <summary>
     /// A player's results in a tournament, by day. His record holds those of the latest
     /// tournament that he raced in; older ones are in the <see cref="PeriodStore"/>.
     /// </summary>
-    public static Dictionary<string, List<TournamentRaceResult>> ResultsIn(PlayerRecord player, int tournament) =>
-        Record(player) is var record && record.LastPlayedTournamentID == tournament ? record.RacesResults : Aside(player).GetValueOrDefault(tournament) ?? [];
+    public static Dictionary<string, List<TournamentRaceResult>> GetResults(PlayerRecord player, int tournament) =>
+        GetTournamentData(player) is var record && record.LastPlayedTournamentID == tournament ? record.RacesResults : GetOtherTournaments(player).GetValueOrDefault(tournament) ?? [];
 
-    private const string RecordKey = "TournamentData";
-    private static TournamentPlayerData Record(PlayerRecord player) => player.Get<TournamentPlayerData>(RecordKey);
-    private static Dictionary<int, Dictionary<string, List<TournamentRaceResult>>> Aside(PlayerRecord player) =>
-        PeriodStore.On<Dictionary<string, List<TournamentRaceResult>>>(player, RecordKey);
+    private const string TournamentDataKey = "TournamentData";
+    private static TournamentPlayerData GetTournamentData(PlayerRecord player) => player.Get<TournamentPlayerData>(TournamentDataKey);
+    private static Dictionary<int, Dictionary<string, List<TournamentRaceResult>>> GetOtherTournaments(PlayerRecord player) =>
+        PeriodStore.On<Dictionary<string, List<TournamentRaceResult>>>(player, TournamentDataKey);
 
-    public static TournamentRosterData Roster(GameServer server, int id) => server.TitleData.Authored<TournamentRosterData[]>("TournamentRoster")[id];
+    public static TournamentRosterData Roster(GameServer server, int id) => server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster")[id];
 
     // ---- racing ----
 
     /// <returns>Why the player can't race now; null when he can.</returns>
-    public static string? Obstacle(ServerCall call)
+    public static string? FindEntryObstacle(ServerCall call)
     {
-        var now = TournamentClock.At(call.Now);
+        var now = TournamentSchedule.At(call.Now);
         if (call.CareerProgress.Series < call.Number("TournamentUnlockTier")) return "You haven't unlocked the tournament yet.";
         if (!now.Active) return "The tournament hasn't begun.";
-        var raced = ResultsIn(call.Player, now.ID).GetValueOrDefault($"{now.DayIndex}")?.Count ?? 0;
-        if (RaceSettlement.Waiting(call)?.Tournament is { } race && (race.Tournament, race.Day) == (now.ID, now.DayIndex)) raced++;
-        return raced >= RacesPerDay ? "You have already driven both of today's races." : null;
+        var raceCount = GetResults(call.Player, now.ID).GetValueOrDefault($"{now.DayIndex}")?.Count ?? 0;
+        if (RaceSettlement.Waiting(call)?.Tournament is { } race && (race.Tournament, race.Day) == (now.ID, now.DayIndex)) raceCount++;
+        return raceCount >= RacesPerDay ? "You have already driven both of today's races." : null;
     }
 
     /// <summary>
     /// Adds the points of a race to the tournament's leaderboard as soon as the
     /// race is over, for the player and for the computer teams that he raced.
     /// </summary>
-    public static TournamentRace Score(ServerCall call, RaceTicket ticket, RaceOutcome outcome, PlayfabPlayerResults.TeamResults[] results)
+    public static TournamentRace ScoreRace(ServerCall call, RaceTicket ticket, RaceOutcome outcome, PlayfabPlayerResults.TeamResults[] results)
     {
-        var day = TournamentClock.At(Calendar.FromMilliseconds(ticket.Started));
+        var day = TournamentSchedule.At(Calendar.FromMilliseconds(ticket.Started));
         var table = call.Content.Points((GameEnums.PointsDistribution)Roster(call.Server, day.RosterID).pointsDistribution)!;
-        var race = new TournamentRace { Tournament = day.ID, Day = day.DayIndex, Points = table.PointsFor(outcome.D1Pos) + table.PointsFor(outcome.D2Pos) };
-        call.Player.Statistics.Set(Board, call.Player.Statistics.Get(Board, day.ID) + race.Points, day.ID);
+        var race = new TournamentRace { Tournament = day.ID, Day = day.DayIndex, Points = table.GetPoints(outcome.D1Pos) + table.GetPoints(outcome.D2Pos) };
+        call.Player.Statistics.Set(LeaderboardName, call.Player.Statistics.Get(LeaderboardName, day.ID) + race.Points, day.ID);
 
-        var met = call.Player.Get<List<MetInTournament>>(FieldKey);
+        var opponentResults = call.Player.Get<List<TournamentOpponentResult>>(OpponentPointsKey);
         // Races against computer teams are deleted once their tournament has paid its prizes.
-        var paid = Paid(call);
-        met.RemoveAll(entry => entry.Tournament < day.ID - 1 && paid.Contains(entry.Tournament));
+        var paid = GetPaidTournaments(call);
+        opponentResults.RemoveAll(entry => entry.Tournament < day.ID - 1 && paid.Contains(entry.Tournament));
         foreach (var team in results)
-            if (ComputerTeams.TournamentTeamOf(team.ID) is >= 0 and var number)
-                met.Add(new() { Tournament = day.ID, Day = day.DayIndex, Team = number, Points = table.PointsFor(team.D1Pos) + table.PointsFor(team.D2Pos) });
+            if (ComputerTeams.GetTournamentTeamNumber(team.ID) is >= 0 and var number)
+                opponentResults.Add(new() { Tournament = day.ID, Day = day.DayIndex, Team = number, Points = table.GetPoints(team.D1Pos) + table.GetPoints(team.D2Pos) });
         return race;
     }
 
@@ -65,41 +65,41 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     /// Counts a race that the player has left as one of his two races that day, in last
     /// place. Otherwise he could leave a race that goes badly and start another one.
     /// </summary>
-    public static void GiveUp(ServerCall call, RaceTicket ticket)
+    public static void RecordForfeitedRace(ServerCall call, RaceTicket ticket)
     {
-        var day = TournamentClock.At(Calendar.FromMilliseconds(ticket.Started));
-        Note(call, new() { Tournament = day.ID, Day = day.DayIndex }, Places);
+        var day = TournamentSchedule.At(Calendar.FromMilliseconds(ticket.Started));
+        AddResult(call, new() { Tournament = day.ID, Day = day.DayIndex }, LastPlace);
     }
 
     /// <summary>Adds a race to the player's tournament results.</summary>
-    public static void Note(ServerCall call, TournamentRace race, int position)
+    public static void AddResult(ServerCall call, TournamentRace race, int position)
     {
-        var record = Record(call.Player);
+        var record = GetTournamentData(call.Player);
         if (record.LastPlayedTournamentID < race.Tournament)
         {
-            record.RacesResults = PeriodStore.Change(call.Player, RecordKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
+            record.RacesResults = PeriodStore.SwitchPeriod(call.Player, TournamentDataKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
             record.LastPlayedTournamentID = race.Tournament;
         }
-        var days = ResultsIn(call.Player, race.Tournament);
+        var days = GetResults(call.Player, race.Tournament);
         if (!days.TryGetValue($"{race.Day}", out var races)) days[$"{race.Day}"] = races = [];
         races.Add(new() { points = race.Points, position = position });
-        if (record.LastPlayedTournamentID != race.Tournament) Aside(call.Player)[race.Tournament] = days;
-        ShowRaces(call, race, races.Count);
+        if (record.LastPlayedTournamentID != race.Tournament) GetOtherTournaments(call.Player)[race.Tournament] = days;
+        StoreRaceCount(call, race, races.Count);
     }
 
     /// <summary>Stores how often the player has raced today, for other players to see on the leaderboard.</summary>
-    private static void ShowRaces(ServerCall call, TournamentRace race, int races)
+    private static void StoreRaceCount(ServerCall call, TournamentRace race, int races)
     {
-        var today = TournamentClock.At(call.Now);
+        var today = TournamentSchedule.At(call.Now);
         if ((race.Tournament, race.Day) != (today.ID, today.DayIndex)) return;
-        foreach (var old in call.Player.Tags.FindAll(IsTag)) call.Player.Tag(old, false);
-        call.Player.Tag(TagOf(call.Now, races), true);
+        foreach (var oldTag in call.Player.Tags.FindAll(IsRaceCountTag)) call.Player.Tag(oldTag, false);
+        call.Player.Tag(CreateRaceCountTag(call.Now, races), true);
     }
 
-    public static bool IsTag(string tag) => tag.StartsWith("T_", StringComparison.Ordinal);
+    public static bool IsRaceCountTag(string tag) => tag.StartsWith("T_", StringComparison.Ordinal);
 
     /// <summary>The points that computer teams have scored in tournament races against this player.</summary>
-    public static List<MetInTournament> Met(PlayerRecord player) => player.Get<List<MetInTournament>>(FieldKey);
+    public static List<TournamentOpponentResult> GetOpponentResults(PlayerRecord player) => player.Get<List<TournamentOpponentResult>>(OpponentPointsKey);
 
     /// <summary>
     /// Chooses the computer teams for a tournament race: those whose points are
@@ -108,39 +108,39 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     public static string[] Field(ServerCall[] players, ChampionshipData championship, int count, Dice random)
     {
         var call = players[0];
-        var today = TournamentClock.At(call.Now);
-        var (met, own) = (Met(call.Player), call.Player.Statistics.Get(Board, today.ID));
-        var teams = Enumerable.Range(0, TournamentTeams.Count).Where(team => TournamentTeams.IsFree(team, today.ID, call.Now, met)
+        var today = TournamentSchedule.At(call.Now);
+        var (opponentResults, own) = (GetOpponentResults(call.Player), call.Player.Statistics.Get(LeaderboardName, today.ID));
+        var teams = Enumerable.Range(0, TournamentTeams.Count).Where(team => TournamentTeams.HasRaceLeftToday(team, today.ID, call.Now, opponentResults)
             && !Array.Exists(players, player => player.Player.Name == TournamentTeams.Name(team))).ToArray();
         random.Shuffle(teams);
-        int[] field = [.. teams.OrderBy(team => Math.Abs(TournamentTeams.Points(team, today.ID, call.Now, met) - own)).Take(count).Order()];
-        var cars = Enumerable.Range(1, ComputerTeams.Count).OrderByDescending(rival => ComputerTeams.StrengthRank(championship.ID, rival));
-        return [.. field.Zip(cars, (team, rival) => ComputerTeams.TournamentId(championship.ID, rival, team))];
+        int[] field = [.. teams.OrderBy(team => Math.Abs(TournamentTeams.Points(team, today.ID, call.Now, opponentResults) - own)).Take(count).Order()];
+        var rivalsByStrength = Enumerable.Range(1, ComputerTeams.Count).OrderByDescending(rival => ComputerTeams.StrengthRank(championship.ID, rival));
+        return [.. field.Zip(rivalsByStrength, (team, rival) => ComputerTeams.CreateTournamentTeamID(championship.ID, rival, team))];
     }
 
-    public static string TagOf(DateTime now, int races)
+    public static string CreateRaceCountTag(DateTime now, int races)
     {
-        var today = TournamentClock.At(now);
+        var today = TournamentSchedule.At(now);
         return $"T_{today.ID}_{today.DayIndex}_{races}";
     }
 
     // ---- prizes ----
 
-    private static List<int> Paid(ServerCall call) => PaidBoards.Of(call, Board, Record(call.Player).LastCollectedTournamentID);
-    private int Ended() => PaidBoards.Next(call, Board, Paid(call));
+    private static List<int> GetPaidTournaments(ServerCall call) => PaidLeaderboardPeriods.GetPaidVersions(call, LeaderboardName, GetTournamentData(call.Player).LastCollectedTournamentID);
+    private int FindUnpaidTournament() => PaidLeaderboardPeriods.Next(call, LeaderboardName, GetPaidTournaments(call));
 
     public EndTournamentResults Tournament_GetResults()
     {
         var results = new EndTournamentResults();
-        if (Ended() is var tournament && tournament < 0) return results;
+        if (FindUnpaidTournament() is var tournament && tournament < 0) return results;
         // The tournament's last races may still be running.
-        var end = TournamentClock.Start(tournament + 1);
+        var end = TournamentSchedule.Start(tournament + 1);
         if (call.Now < end.AddSeconds(call.Number("TournamentCrossoverAfterTime")))
         {
             results.RewardsToCollect = EndSeasonRewardsStatus.Calculating;
             return results;
         }
-        results.PlayerTournamentPosition = call.Server.Boards.Position(call.Session, Board, tournament, call.Player.Id,
+        results.PlayerTournamentPosition = call.Server.Leaderboards.Position(call.Session, LeaderboardName, tournament, call.Player.Id,
             out results.TournamentPlayerCount);
         results.RewardsToCollect = EndSeasonRewardsStatus.Available;
         return results;
@@ -150,14 +150,14 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     {
         var results = Tournament_GetResults();
         if (results.RewardsToCollect != EndSeasonRewardsStatus.Available) return new();
-        var (tournament, position) = (Ended(), results.PlayerTournamentPosition);
-        var rewards = BoardPlaces.BracketOf(call.Content.Tournament.LeaderboardRewards, position, results.TournamentPlayerCount).rewards;
+        var (tournament, position) = (FindUnpaidTournament(), results.PlayerTournamentPosition);
+        var rewards = LeaderboardBrackets.GetBracket(call.Content.Tournament.LeaderboardRewards, position, results.TournamentPlayerCount).rewards;
 
         for (var i = 0; i < rewards.types.Length; i++)
         {
             var (type, value) = (rewards.types[i], rewards.values[i]);
             if (type >= TournamentRewardType.C1) call.Materials.DevItems[type - TournamentRewardType.C1] += value;
-            else call.GiveOrCompensate(new GlobalPlayerReward
+            else call.GiveRewardOrTokens(new GlobalPlayerReward
             {
                 rewardValue = value, rewardType = type switch
                 {
@@ -168,8 +168,8 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
                 },
             });
         }
-        Paid(call).Add(tournament);
-        Record(call.Player).LastCollectedTournamentID = tournament;
+        GetPaidTournaments(call).Add(tournament);
+        GetTournamentData(call.Player).LastCollectedTournamentID = tournament;
         // In "TournamentsBestPlacement", 0 means that there is no placement yet, so victories are only counted in "TournamentsWon".
         if (position == 0) call.Player.Statistics.Add("TournamentsWon", 1);
         else if (call.Player.Statistics["TournamentsBestPlacement"] is var best && (best == 0 || position < best))
@@ -187,20 +187,20 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 
     // ---- tournament shop ----
 
-    public static TournamentStoreEntry[] Stores(ServerCall call)
+    public static TournamentStoreEntry[] GetOpenStores(ServerCall call)
     {
         var title = call.Server.TitleData;
-        var current = TitleData.TournamentStores(call.Now);
-        return [title.Authored<TournamentStoreEntry[]>("TournamentLongStore")[current.longStoreID],
-            title.Authored<TournamentStoreEntry[]>("TournamentShortStore")[current.shortStoreID]];
+        var current = TitleData.GetTournamentStores(call.Now);
+        return [title.GetData<TournamentStoreEntry[]>("TournamentLongStore")[current.longStoreID],
+            title.GetData<TournamentStoreEntry[]>("TournamentShortStore")[current.shortStoreID]];
     }
 
     /// <summary>An item that one of the two tournament shops sells now. Its price comes from the server, never from the request.</summary>
-    public static TournamentStoreEntryCosts Offer(ServerCall call, Predicate<TournamentStoreEntryCosts> wanted)
+    public static TournamentStoreEntryCosts FindOffer(ServerCall call, Predicate<TournamentStoreEntryCosts> isWanted)
     {
-        var shown = Stores(call).SelectMany(store => store.cosmeticIDs).ToHashSet();
-        return Array.Find(call.Server.TitleData.Authored<TournamentStoreEntryCosts[]>("CosmeticCosts"),
-            entry => wanted(entry) && shown.Contains(entry.id))
+        var offeredIds = GetOpenStores(call).SelectMany(store => store.cosmeticIDs).ToHashSet();
+        return Array.Find(call.Server.TitleData.GetData<TournamentStoreEntryCosts[]>("CosmeticCosts"),
+            entry => isWanted(entry) && offeredIds.Contains(entry.id))
             ?? throw new RefusedException("This isn't in the tournament shop at the moment.");
     }
 }

@@ -9,32 +9,32 @@ public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
     /// Whether the player is still in the tutorial. It ends with his first
     /// race in a championship, even if his game hasn't reported the last step.
     /// </summary>
-    public static bool IsInTutorial(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Player.Statistics.RacesAlone == 0;
+    public static bool IsInTutorial(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Player.Statistics.RacesAfterTutorial == 0;
 
     /// <summary>
     /// Whether a new team is about to sign its first driver, who accepts any offer.
     /// Renewed contracts of the drivers with whom the team was founded don't count.
     /// </summary>
     public static bool IsFirstSigning(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.CareerProgress.Series == 0
-        && call.Player.Get<Dictionary<string, int>>(DriverFunctions.SignedKey).Keys.All(ComputerTeams.FirstDrivers.Contains);
+        && call.Player.Get<Dictionary<string, int>>(DriverFunctions.SignedLevelsKey).Keys.All(ComputerTeams.InitialDriverIDs.Contains);
 
     /// <summary>
     /// Stores that the player has reached a step of the tutorial, and pays its rewards. Steps that he has already passed are ignored.
     /// </summary>
     public TutorialSeenResponse Tutorials_OnTutorialSeen(RequestOnTutorialSeen request)
     {
-        var steps = call.Server.TitleData.Authored<VersionedTutorialData>("TutorialData").Data;
+        var steps = call.Server.TitleData.GetData<VersionedTutorialData>("TutorialData").Data;
         var index = steps.FindIndex(step => step.Id == request.tutorialID);
         if (index < 0 || !steps[index].isCheckpoint) throw new RefusedException("This tutorial step can't be saved.");
-        var before = call.Player.Has("CurrentTutorialStep")
+        var previousIndex = call.Player.Has("CurrentTutorialStep")
             ? steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")) : -1;
         var result = new TutorialSeenResponse { Success = true };
-        if (index <= before) return result;
+        if (index <= previousIndex) return result;
 
         call.Player.Set("CurrentTutorialStep", request.tutorialID);
         if (steps.FindLastIndex(step => step.isActive) <= index) call.Player.Set("TutorialsFinished", true);
-        var chosen = steps[index].optionData.Find(option => option.optionId == request.itemChoiceId)?.itemIds ?? [];
-        result.UserItemResponse.AddRange((steps[index].itemIds ?? []).Concat(chosen)
+        var chosenItemIds = steps[index].optionData.Find(option => option.optionId == request.itemChoiceId)?.itemIds ?? [];
+        result.UserItemResponse.AddRange((steps[index].itemIds ?? []).Concat(chosenItemIds)
             .Select(call.GiveCard).OfType<ItemInstance>());
         foreach (var reward in steps[index].rewardData)
         {

@@ -30,17 +30,17 @@ public sealed record ServiceOptions
     /// The highest number of calls a second from all logged-in players at one address together.
     /// Callers at that address who aren't logged in share another limit of the same size.
     /// </summary>
-    public int CallsPerAddress { get; init; } = 1000;
+    public int CallsPerSecondPerAddress { get; init; } = 1000;
 
     /// <summary>
     /// The highest number of calls a second from one player, or from one caller who isn't logged in. Only floods of calls reach it.
     /// </summary>
-    public int CallsPerPlayer { get; init; } = 200;
+    public int CallsPerSecondPerPlayer { get; init; } = 200;
 
     /// <summary>
     /// The highest number of open connections from one address. It is high because all players in a school or café share an address.
     /// </summary>
-    public int ConnectionsPerAddress { get; init; } = 2000;
+    public int MaxConnectionsPerAddress { get; init; } = 2000;
 
     /// <summary>The highest number of new accounts a minute from one address. Players who have an account can still log in.</summary>
     public int NewAccountsPerMinute { get; init; } = 60;
@@ -54,10 +54,10 @@ public sealed record ServiceOptions
     /// How many bytes of usage events are accepted from one address in a day.
     /// Each account has a limit, too, but anybody can create more accounts.
     /// </summary>
-    public int EventsPerDay { get; init; } = 200_000_000;
+    public int EventBytesPerDay { get; init; } = 200_000_000;
 
     /// <summary>Whether new teams may skip the first series and begin in a later one.</summary>
-    public bool FoundsSeasonedTeams { get; init; }
+    public bool CanSkipFirstSeries { get; init; }
 }
 
 /// <summary>
@@ -70,7 +70,7 @@ public sealed class BackendService : IDisposable
     private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(10);
 
     /// <summary>Options for reading requests: one in which a required value is missing is refused.</summary>
-    private static readonly JsonSerializerOptions Whole = new(Json.Options)
+    private static readonly JsonSerializerOptions StrictJsonOptions = new(Json.Options)
     {
         RespectRequiredConstructorParameters = true,
         RespectNullableAnnotations = true
@@ -80,8 +80,8 @@ public sealed class BackendService : IDisposable
     private readonly ServiceOptions _options;
     private readonly WebApplication _app;
     private readonly AddressRateLimiter _playerLimiter, _anonymousLimiter;
-    private readonly CallQuota[] _newAccounts;
-    private readonly CallQuota _wrongKeys = new(TimeSpan.FromMinutes(10), int.MaxValue), _events, _exports = new(TimeSpan.FromMinutes(1), 5);
+    private readonly CallQuota[] _newAccountQuotas;
+    private readonly CallQuota _wrongKeyCounts = new(TimeSpan.FromMinutes(10), int.MaxValue), _eventQuota, _exportQuota = new(TimeSpan.FromMinutes(1), 5);
 
     /// <summary>
     /// How many calls are processed at once for each player, for each address, and in total. More would only
@@ -89,9 +89,9 @@ public sealed class BackendService : IDisposable
     /// </summary>
     private readonly ConcurrencyLimiter _playerConcurrency = new(1), _addressConcurrency = new(Environment.ProcessorCount), _concurrency = new(4 * Environment.ProcessorCount);
 
-    private readonly Lock _look = new();
-    private Task<bool> _health = Task.FromResult(true);
-    private long _answered;
+    private readonly Lock _healthLock = new();
+    private Task<bool> _healthCheck = Task.FromResult(true);
+    private long _answeredCalls;
 
     /// <summary>
     /// The service's address, which players enter in their game. If their computers don't trust the certificate,
@@ -100,7 +100,7 @@ public sealed class BackendService : IDisposable
     public string Address { get; }
 
     /// <summary>How many calls were answered since the start.</summary>
-    public long Answered => Interlocked.Read(ref _answered);
+    public long AnsweredCalls => Interlocked.Read(ref _answeredCalls);
 
     public BackendService(GameServer server, int port) : this(server, new ServiceOptions { Port = port }) { }
 
@@ -109,15 +109,15 @@ public sealed class BackendService : IDisposable
     {
         (_server, _options) = (server, options);
         (_playerLimiter, _anonymousLimiter) = (CreateLimiter(), CreateLimiter());
-        _newAccounts = [new(TimeSpan.FromMinutes(1), options.NewAccountsPerMinute), new(TimeSpan.FromDays(1), options.NewAccountsPerDay)];
-        _events = new(TimeSpan.FromDays(1), options.EventsPerDay);
+        _newAccountQuotas = [new(TimeSpan.FromMinutes(1), options.NewAccountsPerMinute), new(TimeSpan.FromDays(1), options.NewAccountsPerDay)];
+        _eventQuota = new(TimeSpan.FromDays(1), options.EventBytesPerDay);
 
         var builder = WebApplication.CreateEmptyBuilder(new());
         builder.WebHost.UseKestrelCore().ConfigureKestrel(Configure);
         builder.Services.Configure<HostOptions>(host => host.ShutdownTimeout = Timeout);
-        builder.Services.AddSingleton<IHostLifetime, OpenedLifetime>();
+        builder.Services.AddSingleton<IHostLifetime, ServiceLifetime>();
         _app = builder.Build();
-        _app.Run(Answer);
+        _app.Run(ProcessRequest);
         _app.StartAsync().GetAwaiter().GetResult();
         Address = ServiceAddress.Of(options.Host ?? "127.0.0.1", new Uri(_app.Urls.First()).Port, options.Certificate);
     }
@@ -126,17 +126,17 @@ public sealed class BackendService : IDisposable
     /// Keeps the web server running until it is closed. The default lifetime would
     /// intercept Ctrl+C and SIGTERM, which the program itself has to handle.
     /// </summary>
-    private sealed class OpenedLifetime : IHostLifetime
+    private sealed class ServiceLifetime : IHostLifetime
     {
         public Task WaitForStartAsync(CancellationToken cancellationToken) => Task.CompletedTask;
         public Task StopAsync(CancellationToken cancellationToken) => Task.CompletedTask;
     }
 
-    private AddressRateLimiter CreateLimiter() => new(_server.Clock, _options.CallsPerAddress, _options.CallsPerPlayer);
+    private AddressRateLimiter CreateLimiter() => new(_server.Clock, _options.CallsPerSecondPerAddress, _options.CallsPerSecondPerPlayer);
 
     private void Configure(KestrelServerOptions kestrel)
     {
-        var connections = new ConnectionLimiter(_options.ConnectionsPerAddress);
+        var connections = new ConnectionLimiter(_options.MaxConnectionsPerAddress);
         kestrel.AddServerHeader = false;
         kestrel.Limits.MaxRequestBodySize = MaxRequestBytes;
         kestrel.Limits.MaxConcurrentConnections = MaxConnections;
@@ -145,18 +145,18 @@ public sealed class BackendService : IDisposable
         kestrel.Limits.MinRequestBodyDataRate = new(bytesPerSecond: 1000, gracePeriod: TimeSpan.FromSeconds(5));
         kestrel.Limits.Http2.MaxStreamsPerConnection = 32;
         // Without a host name, only this machine can connect.
-        if (_options.Host == null) kestrel.Listen(IPAddress.Loopback, _options.Port, Admit);
-        else kestrel.ListenAnyIP(_options.Port, Admit);
+        if (_options.Host == null) kestrel.Listen(IPAddress.Loopback, _options.Port, ConfigureListener);
+        else kestrel.ListenAnyIP(_options.Port, ConfigureListener);
 
-        void Admit(ListenOptions listen)
+        void ConfigureListener(ListenOptions listenOptions)
         {
-            listen.Use(connections.Admit);
+            listenOptions.Use(connections.CreateMiddleware);
             if (_options.Certificate is { } certificate)
-                listen.UseHttps(new TlsHandshakeCallbackOptions { OnConnection = _ => new(new SslServerAuthenticationOptions { ServerCertificateContext = certificate.Shown }) });
+                listenOptions.UseHttps(new TlsHandshakeCallbackOptions { OnConnection = _ => new(new SslServerAuthenticationOptions { ServerCertificateContext = certificate.CurrentCertificate }) });
         }
     }
 
-    private async Task Answer(HttpContext context)
+    private async Task ProcessRequest(HttpContext context)
     {
         try
         {
@@ -166,7 +166,7 @@ public sealed class BackendService : IDisposable
                 await Show(context, from);
                 return;
             }
-            var (status, text, ticket) = await Handle(context.Request, from, context.RequestAborted);
+            var (status, text, ticket) = await HandleRequest(context.Request, from, context.RequestAborted);
             context.Response.StatusCode = status;
             context.Response.ContentType = "application/json";
             if (ticket != null) context.Response.Headers["Session"] = ticket;
@@ -189,9 +189,9 @@ public sealed class BackendService : IDisposable
     private async Task Show(HttpContext context, string from)
     {
         var path = context.Request.Path.Value!;
-        if (!_anonymousLimiter.Take(from, context.Connection.Id)) context.Response.StatusCode = 429;
+        if (!_anonymousLimiter.TryTakeCall(from, context.Connection.Id)) context.Response.StatusCode = 429;
         else if (path == "/health") context.Response.StatusCode = await IsHealthy() ? 200 : 503;
-        else if (path.StartsWith(BundlesPath, StringComparison.Ordinal) && _server.TitleData.FindBundle(path[BundlesPath.Length..]) is { } file)
+        else if (path.StartsWith(BundlesPath, StringComparison.Ordinal) && _server.TitleData.FindBundleFile(path[BundlesPath.Length..]) is { } file)
             await context.Response.SendFileAsync(file, context.RequestAborted);
         else context.Response.StatusCode = 404;
     }
@@ -199,35 +199,35 @@ public sealed class BackendService : IDisposable
     /// <summary>Whether the storage works. Callers who ask at the same time share one check.</summary>
     private Task<bool> IsHealthy()
     {
-        lock (_look) return _health.IsCompleted ? _health = Task.Run(_server.Storage.Answers) : _health;
+        lock (_healthLock) return _healthCheck.IsCompleted ? _healthCheck = Task.Run(_server.Storage.IsAvailable) : _healthCheck;
     }
 
-    private async Task<(int Status, string Text, string? Ticket)> Handle(HttpRequest request, string from, CancellationToken cancellationToken)
+    private async Task<(int Status, string Text, string? Ticket)> HandleRequest(HttpRequest request, string from, CancellationToken cancellationToken)
     {
         // Browsers don't let web pages post JSON to other addresses without
         // permission, so this check keeps web pages from calling the service.
         if (request.Method != "POST" || request.ContentType?.StartsWith("application/json") != true
             || request.ContentLength is not (>= 0 and <= MaxRequestBytes)) return (400, "{}", null);
-        if (!BackendWire.Requests.TryGetValue(request.Path.Value!.TrimStart('/'), out var type)) return (404, "{}", null);
+        if (!RequestTypes.ByName.TryGetValue(request.Path.Value!.TrimStart('/'), out var type)) return (404, "{}", null);
         // Callers are counted by player only if their ticket was valid before, because
         // anybody can make up a new one for each call. All others are counted by connection.
         string? ticket = request.Headers["Session"];
-        var player = _server.HolderOf(ticket);
+        var player = _server.FindTicketHolder(ticket);
         var caller = player ?? request.HttpContext.Connection.Id;
-        if (!(player != null ? _playerLimiter : _anonymousLimiter).Take(from, caller))
+        if (!(player != null ? _playerLimiter : _anonymousLimiter).TryTakeCall(from, caller))
         {
             // Wait a second before refusing the call. Callers repeat a refused call,
             // so that refusing it at once would make a flood of calls even faster.
             await Task.Delay(1000, cancellationToken);
-            return RateLimited("That is more than anybody can ask for. Try again.", type);
+            return CreateRateLimitReply("That is more than anybody can ask for. Try again.", type);
         }
 
         object body;
         try
         {
-            body = await JsonSerializer.DeserializeAsync(request.Body, type, Whole, cancellationToken) ?? throw new JsonException();
+            body = await JsonSerializer.DeserializeAsync(request.Body, type, StrictJsonOptions, cancellationToken) ?? throw new JsonException();
             // The deserialiser checks single values, but not the entries of lists.
-            RequestReader.Check(body);
+            RequestReader.CheckRequiredValues(body);
         }
         catch (Exception error) when (error is JsonException or RefusedException)
         {
@@ -237,22 +237,22 @@ public sealed class BackendService : IDisposable
         if (IsCall(nameof(IServerFunctions.GDPR_ExportAccount)))
         {
             // An export may take as long as a hundred other calls, so their number is limited. Games ask again until they have theirs.
-            if (_exports.IsSpent(from)) return RateLimited("Too many want that now. Try again in a minute.", type);
-            _exports.Count(from);
+            if (_exportQuota.IsUsedUp(from)) return CreateRateLimitReply("Too many want that now. Try again in a minute.", type);
+            _exportQuota.Count(from);
         }
         if (body is EventPackageRequest or EventCounterRequest || IsCall(nameof(IServerFunctions.Analytics_Log)))
         {
             // After this error, games drop these events and go on without sending them again.
-            if (_events.IsSpent(from)) return Refuse(BackendErrorCode.InvalidRequest, "No more usage events are kept today.", type);
-            _events.Count(from, (int)request.ContentLength);
+            if (_eventQuota.IsUsedUp(from)) return CreateRefusal(BackendErrorCode.InvalidRequest, "No more usage events are kept today.", type);
+            _eventQuota.Count(from, (int)request.ContentLength);
         }
 
-        var answer = await _playerConcurrency.Take(caller, () => _addressConcurrency.Take(from, () => _concurrency.Take("", () =>
+        var reply = await _playerConcurrency.RunLimited(caller, () => _addressConcurrency.RunLimited(from, () => _concurrency.RunLimited("", () =>
             Task.FromResult(body is LoginRequest login ? LogIn(login, from) : ExecuteRequest(body, ticket)), cancellationToken), cancellationToken), cancellationToken);
-        Interlocked.Increment(ref _answered);
-        if (answer.Status != 200 && (body is FindCareerRequest || (body is LoginRequest one && RecoveryKeys.IsKey(one.DeviceId))))
-            await Task.Delay(Math.Min(LongestGuess, 125 << Math.Min(10, _wrongKeys.Count(from))), cancellationToken);
-        return answer;
+        Interlocked.Increment(ref _answeredCalls);
+        if (reply.Status != 200 && (body is FindCareerRequest || (body is LoginRequest one && RecoveryKeys.IsRecoveryKeyIdentity(one.DeviceId))))
+            await Task.Delay(Math.Min(MaxWrongKeyDelay, 125 << Math.Min(10, _wrongKeyCounts.Count(from))), cancellationToken);
+        return reply;
 
         bool IsCall(string function) => body is ExecuteFunctionRequest call && call.Function.StartsWith(function, StringComparison.Ordinal);
     }
@@ -261,31 +261,31 @@ public sealed class BackendService : IDisposable
     /// The longest delay after a wrong recovery key, in milliseconds. Each
     /// further wrong key from an address is delayed longer, up to this.
     /// </summary>
-    private const int LongestGuess = 15_000;
+    private const int MaxWrongKeyDelay = 15_000;
 
     private (int Status, string Text, string? Ticket) ExecuteRequest(object request, string? ticket)
     {
-        var (reply, error) = _server.Handle(request, ref ticket);
+        var (reply, error) = _server.HandleRequest(request, ref ticket);
         if (request is GetContentAddressRequest content && reply is ContentAddressReply file) file.Url = BundlesPath[1..] + content.Key;
         return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), request is LoginRequest ? ticket : null);
     }
 
     private (int Status, string Text, string? Ticket) LogIn(LoginRequest login, string from)
     {
-        if (!_options.FoundsSeasonedTeams) login = login with { IsSeasoned = false };
-        var full = login.CreateAccount && Array.Exists(_newAccounts, quota => quota.IsSpent(from));
+        if (!_options.CanSkipFirstSeries) login = login with { IsSeasoned = false };
+        var full = login.CreateAccount && Array.Exists(_newAccountQuotas, quota => quota.IsUsedUp(from));
         string? ticket = null;
-        var (reply, error) = _server.Handle(full ? login with { CreateAccount = false } : login, ref ticket);
+        var (reply, error) = _server.HandleRequest(full ? login with { CreateAccount = false } : login, ref ticket);
         if (full && error?.Code == BackendErrorCode.AccountNotFound)
-            return RateLimited("Too many new careers begin there. Try again later.", typeof(LoginRequest));
+            return CreateRateLimitReply("Too many new careers begin there. Try again later.", typeof(LoginRequest));
         if (reply is LoginReply { NewlyCreated: true })
-            foreach (var quota in _newAccounts) quota.Count(from);
+            foreach (var quota in _newAccountQuotas) quota.Count(from);
         return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), ticket);
     }
 
-    private static (int, string, string?) RateLimited(string message, Type request) => Refuse(BackendErrorCode.APIClientRequestRateLimitExceeded, message, request);
+    private static (int, string, string?) CreateRateLimitReply(string message, Type request) => CreateRefusal(BackendErrorCode.APIClientRequestRateLimitExceeded, message, request);
 
-    private static (int, string, string?) Refuse(int code, string message, Type request) =>
+    private static (int, string, string?) CreateRefusal(int code, string message, Type request) =>
         (422, Json.Write(new BackendError { Code = code, Message = message, Endpoint = request.Name }), null);
 
     /// <summary>Accepts no more calls, and finishes those that are running.</summary>

@@ -11,16 +11,16 @@ namespace Backend;
 /// </summary>
 public static class ServiceAddress
 {
-    private static readonly TimeSpan HeadStart = TimeSpan.FromSeconds(0.25);
+    private static readonly TimeSpan NextAttemptDelay = TimeSpan.FromSeconds(0.25);
 
     public static string Of(string host, int port, ServiceCertificate? certificate)
     {
         var name = host.Contains(':') && !host.StartsWith('[') ? $"[{host}]" : host;
-        return certificate == null ? $"http://{name}:{port}/" : certificate.Pin is { } pin ? $"https://{name}:{port}/#{pin}" : $"https://{name}:{port}/";
+        return certificate == null ? $"http://{name}:{port}/" : certificate.KeyFingerprint is { } pin ? $"https://{name}:{port}/#{pin}" : $"https://{name}:{port}/";
     }
 
     /// <summary>The fingerprint of the certificate's key, which stays the same when the certificate is renewed.</summary>
-    public static string Fingerprint(X509Certificate2 certificate) => Convert.ToHexString(SHA256.HashData(certificate.PublicKey.ExportSubjectPublicKeyInfo()));
+    public static string GetFingerprint(X509Certificate2 certificate) => Convert.ToHexString(SHA256.HashData(certificate.PublicKey.ExportSubjectPublicKeyInfo()));
 
     /// <exception cref="FormatException">The text isn't a server address.</exception>
     public static (Uri Service, string? Fingerprint) Parse(string address)
@@ -32,7 +32,7 @@ public static class ServiceAddress
     }
 
     /// <summary>The address of a file on the service. It keeps the fingerprint, so that the download is checked in the same way.</summary>
-    public static string Within(string address, string file)
+    public static string GetFileAddress(string address, string file)
     {
         var (service, fingerprint) = Parse(address);
         return new UriBuilder(service) { Path = service.AbsolutePath + file, Fragment = fingerprint ?? "" }.Uri.AbsoluteUri;
@@ -40,16 +40,16 @@ public static class ServiceAddress
 
     /// <summary>A client for the service. With a fingerprint in the address, it accepts only the service that has this key.</summary>
     /// <exception cref="FormatException">The text isn't a server address.</exception>
-    public static HttpClient Connect(string address)
+    public static HttpClient CreateClient(string address)
     {
         var (service, fingerprint) = Parse(address);
         var handler = new SocketsHttpHandler { UseCookies = false, AllowAutoRedirect = false, UseProxy = service.IsLoopback == false };
         var client = new ServiceHttpClient(handler) { BaseAddress = service };
-        handler.ConnectCallback = async (context, cancellationToken) => new Connection(await Reach(context, cancellationToken).ConfigureAwait(false), client);
+        handler.ConnectCallback = async (context, cancellationToken) => new Connection(await OpenConnection(context, cancellationToken).ConfigureAwait(false), client);
         if (fingerprint != null)
-            handler.SslOptions.RemoteCertificateValidationCallback = (_, shown, _, _) => shown is X509Certificate2 certificate
+            handler.SslOptions.RemoteCertificateValidationCallback = (_, presentedCertificate, _, _) => presentedCertificate is X509Certificate2 certificate
                 // Addresses from earlier versions contain the fingerprint of the whole certificate.
-                && (Fingerprint(certificate) == fingerprint || certificate.GetCertHashString(HashAlgorithmName.SHA256) == fingerprint);
+                && (GetFingerprint(certificate) == fingerprint || certificate.GetCertHashString(HashAlgorithmName.SHA256) == fingerprint);
         return client;
     }
 
@@ -81,33 +81,33 @@ public static class ServiceAddress
     /// Connects to a host name. Some of its IP addresses may be unreachable and not answer for minutes. So each
     /// gets only a short head start before the next one is tried in parallel, and the first that answers is used.
     /// </summary>
-    private static async Task<Socket> Reach(SocketsHttpConnectionContext context, CancellationToken cancellationToken)
+    private static async Task<Socket> OpenConnection(SocketsHttpConnectionContext context, CancellationToken cancellationToken)
     {
         var left = new Queue<IPAddress>(await Dns.GetHostAddressesAsync(context.DnsEndPoint.Host, cancellationToken).ConfigureAwait(false));
-        using var late = CancellationTokenSource.CreateLinkedTokenSource(cancellationToken);
-        var tries = new List<Task<Socket>>();
+        using var attemptCancellation = CancellationTokenSource.CreateLinkedTokenSource(cancellationToken);
+        var connectionAttempts = new List<Task<Socket>>();
         try
         {
             while (true)
             {
-                if (left.TryDequeue(out var next)) tries.Add(Reach(next, context.DnsEndPoint.Port, late.Token));
-                if (await Task.WhenAny([.. tries, .. left.Count > 0 ? [Task.Delay(HeadStart, cancellationToken)] : Array.Empty<Task>()]).ConfigureAwait(false) is not Task<Socket> done) continue;
-                tries.Remove(done);
-                if (done.IsCompletedSuccessfully || left.Count + tries.Count == 0) return await done.ConfigureAwait(false);
+                if (left.TryDequeue(out var next)) connectionAttempts.Add(OpenConnection(next, context.DnsEndPoint.Port, attemptCancellation.Token));
+                if (await Task.WhenAny([.. connectionAttempts, .. left.Count > 0 ? [Task.Delay(NextAttemptDelay, cancellationToken)] : Array.Empty<Task>()]).ConfigureAwait(false) is not Task<Socket> done) continue;
+                connectionAttempts.Remove(done);
+                if (done.IsCompletedSuccessfully || left.Count + connectionAttempts.Count == 0) return await done.ConfigureAwait(false);
             }
         }
         finally
         {
-            await late.CancelAsync().ConfigureAwait(false);
-            foreach (var other in tries) _ = Drop(other);
+            await attemptCancellation.CancelAsync().ConfigureAwait(false);
+            foreach (var other in connectionAttempts) _ = CloseSpareConnection(other);
         }
     }
 
-    private static async Task Drop(Task<Socket> spare)
+    private static async Task CloseSpareConnection(Task<Socket> spareConnection)
     {
         try
         {
-            (await spare.ConfigureAwait(false)).Dispose();
+            (await spareConnection.ConfigureAwait(false)).Dispose();
         }
         catch (Exception error) when (error is SocketException or OperationCanceledException)
         {
@@ -115,12 +115,12 @@ public static class ServiceAddress
         }
     }
 
-    private static async Task<Socket> Reach(IPAddress address, int port, CancellationToken late)
+    private static async Task<Socket> OpenConnection(IPAddress address, int port, CancellationToken attemptCancellation)
     {
         var socket = new Socket(address.AddressFamily, SocketType.Stream, ProtocolType.Tcp) { NoDelay = true };
         try
         {
-            await socket.ConnectAsync(address, port, late).ConfigureAwait(false);
+            await socket.ConnectAsync(address, port, attemptCancellation).ConfigureAwait(false);
             return socket;
         }
         catch

@@ -6,7 +6,7 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>The result of a request: the reply, or the error if it failed.</summary>
-public readonly record struct Answer<TReply>(TReply? Reply, BackendError? Error, string? Ticket = null) where TReply : class;
+public readonly record struct RequestResult<TReply>(TReply? Reply, BackendError? Error, string? Ticket = null) where TReply : class;
 
 /// <summary>Sends requests to a <see cref="BackendService"/>. Any thread may use it.</summary>
 public sealed class ServiceClient : IDisposable
@@ -17,15 +17,15 @@ public sealed class ServiceClient : IDisposable
     private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(20), LongTimeout = TimeSpan.FromMinutes(10);
 
     /// <param name="address">The service's address, as the service prints it at its start.</param>
-    /// <param name="isPatient">Whether to wait up to ten minutes for a reply instead of 20 seconds. For runs that nobody watches.</param>
+    /// <param name="shouldUseLongTimeout">Whether to wait up to ten minutes for a reply instead of 20 seconds. For runs that nobody watches.</param>
     /// <exception cref="FormatException">The text isn't a server address.</exception>
-    public ServiceClient(string address, bool isPatient = false)
+    public ServiceClient(string address, bool shouldUseLongTimeout = false)
     {
-        (_address, _client) = (address, ServiceAddress.Connect(address));
-        _client.Timeout = isPatient ? LongTimeout : Timeout;
+        (_address, _client) = (address, ServiceAddress.CreateClient(address));
+        _client.Timeout = shouldUseLongTimeout ? LongTimeout : Timeout;
     }
 
-    public async Task<Answer<TReply>> Send<TReply>(BackendRequest<TReply> request, string? ticket) where TReply : class
+    public async Task<RequestResult<TReply>> Send<TReply>(BackendRequest<TReply> request, string? ticket) where TReply : class
     {
         var name = request.GetType().Name;
         try
@@ -39,7 +39,7 @@ public sealed class ServiceClient : IDisposable
             var text = await response.Content.ReadAsStringAsync().ConfigureAwait(false);
             return response.StatusCode switch
             {
-                HttpStatusCode.OK => new(Locate(Json.Read<TReply>(text)), null, response.Headers.TryGetValues("Session", out var values) ? values.First() : null),
+                HttpStatusCode.OK => new(CompleteDownloadAddress(Json.Read<TReply>(text)), null, response.Headers.TryGetValues("Session", out var values) ? values.First() : null),
                 HttpStatusCode.UnprocessableEntity => new(null, Json.Read<BackendError>(text)),
                 var status => Failed(BackendErrorCode.InvalidAPIEndpoint, $"The server answered {(int)status}."),
             };
@@ -53,16 +53,16 @@ public sealed class ServiceClient : IDisposable
             return Failed(BackendErrorCode.ServiceUnavailable, "The server doesn't answer.");
         }
 
-        Answer<TReply> Failed(int code, string message) => new(null, new() { Code = code, Message = message, Endpoint = name });
+        RequestResult<TReply> Failed(int code, string message) => new(null, new() { Code = code, Message = message, Endpoint = name });
     }
 
     /// <summary>
     /// Completes the download address in a reply. The service sends only a
     /// path, because it doesn't know under which host name the game reaches it.
     /// </summary>
-    private TReply Locate<TReply>(TReply reply)
+    private TReply CompleteDownloadAddress<TReply>(TReply reply)
     {
-        if (reply is ContentAddressReply file) file.Url = ServiceAddress.Within(_address, file.Url);
+        if (reply is ContentAddressReply file) file.Url = ServiceAddress.GetFileAddress(_address, file.Url);
         return reply;
     }
 

@@ -8,7 +8,7 @@ namespace Backend;
 /// Limits how often each caller may do something in a period of time. Each
 /// period starts with an empty table, so the table never grows large.
 /// </summary>
-public sealed class CallQuota(TimeSpan span, int max)
+public sealed class CallQuota(TimeSpan period, int max)
 {
     private sealed record Window(long Number, ConcurrentDictionary<string, int> Counts);
 
@@ -18,16 +18,16 @@ public sealed class CallQuota(TimeSpan span, int max)
     {
         get
         {
-            var number = Environment.TickCount64 / (long)span.TotalMilliseconds;
+            var number = Environment.TickCount64 / (long)period.TotalMilliseconds;
             if (_window is var window && window.Number != number) _window = window = new(number, []);
             return window.Counts;
         }
     }
 
     /// <returns>The caller's count in this period, including this call.</returns>
-    public int Count(string who, int times = 1) => Counts.AddOrUpdate(who, times, (_, count) => count + times);
+    public int Count(string who, int amount = 1) => Counts.AddOrUpdate(who, amount, (_, count) => count + amount);
 
-    public bool IsSpent(string who) => Counts.GetValueOrDefault(who) >= max;
+    public bool IsUsedUp(string who) => Counts.GetValueOrDefault(who) >= max;
 }
 
 /// <summary>
@@ -40,27 +40,27 @@ public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxPerCa
 {
     private sealed class AddressCalls
     {
-        public readonly Dictionary<string, int> Callers = [];
-        public int Answered;
+        public readonly Dictionary<string, int> CallsByCaller = [];
+        public int AcceptedCalls;
     }
 
     private readonly Lock _lock = new();
     private long _currentSecond;
-    private Dictionary<string, AddressCalls> _current = [], _previous = [];
+    private Dictionary<string, AddressCalls> _currentCalls = [], _previousCalls = [];
 
     /// <returns>Whether the caller had a call left.</returns>
-    public bool Take(string address, string who)
+    public bool TryTakeCall(string address, string who)
     {
         lock (_lock)
         {
             var second = clock.GetTimestamp() / clock.TimestampFrequency;
-            if (second != _currentSecond) (_previous, _current, _currentSecond) = (second == _currentSecond + 1 ? _current : [], [], second);
-            if (!_current.TryGetValue(address, out var calls)) _current[address] = calls = new();
-            var own = calls.Callers[who] = calls.Callers.GetValueOrDefault(who) + 1;
+            if (second != _currentSecond) (_previousCalls, _currentCalls, _currentSecond) = (second == _currentSecond + 1 ? _currentCalls : [], [], second);
+            if (!_currentCalls.TryGetValue(address, out var calls)) _currentCalls[address] = calls = new();
+            var own = calls.CallsByCaller[who] = calls.CallsByCaller.GetValueOrDefault(who) + 1;
             // Callers of the previous second will probably call again in this one, so they are counted, too.
-            var callers = Math.Max(calls.Callers.Count, _previous.GetValueOrDefault(address)?.Callers.Count ?? 0);
-            if (own > maxPerCaller || calls.Answered >= max || calls.Answered >= max / 2 && own > Math.Max(1, max / 2 / callers)) return false;
-            calls.Answered++;
+            var callers = Math.Max(calls.CallsByCaller.Count, _previousCalls.GetValueOrDefault(address)?.CallsByCaller.Count ?? 0);
+            if (own > maxPerCaller || calls.AcceptedCalls >= max || calls.AcceptedCalls >= max / 2 && own > Math.Max(1, max / 2 / callers)) return false;
+            calls.AcceptedCalls++;
             return true;
         }
     }
@@ -70,23 +70,23 @@ public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxPerCa
 /// Limits how many calls of each caller are processed at once. His further calls wait,
 /// but don't hold up other callers. No memory is kept for callers without calls.
 /// </summary>
-public sealed class ConcurrencyLimiter(int atOnce)
+public sealed class ConcurrencyLimiter(int maxConcurrentCalls)
 {
-    private sealed class CallerQueue(int atOnce)
+    private sealed class CallerQueue(int maxConcurrentCalls)
     {
-        public readonly SemaphoreSlim Free = new(atOnce);
-        public int Calls;
+        public readonly SemaphoreSlim Free = new(maxConcurrentCalls);
+        public int CallCount;
     }
 
     private readonly Dictionary<string, CallerQueue> _queues = [];
 
-    public async Task<T> Take<T>(string who, Func<Task<T>> work, CancellationToken cancellationToken)
+    public async Task<T> RunLimited<T>(string who, Func<Task<T>> work, CancellationToken cancellationToken)
     {
         CallerQueue? queue;
         lock (_queues)
         {
-            if (!_queues.TryGetValue(who, out queue)) _queues[who] = queue = new(atOnce);
-            queue.Calls++;
+            if (!_queues.TryGetValue(who, out queue)) _queues[who] = queue = new(maxConcurrentCalls);
+            queue.CallCount++;
         }
         try
         {
@@ -103,7 +103,7 @@ public sealed class ConcurrencyLimiter(int atOnce)
         finally
         {
             lock (_queues)
-                if (--queue.Calls == 0) _queues.Remove(who);
+                if (--queue.CallCount == 0) _queues.Remove(who);
         }
     }
 }
@@ -111,14 +111,14 @@ public sealed class ConcurrencyLimiter(int atOnce)
 /// <summary>The part of an IP address that identifies a household. With IPv6, a household has countless addresses, but all begin alike.</summary>
 public static class AddressGroup
 {
-    private const int Shared = 8;
+    private const int HouseholdBytes = 8;
 
     public static IPAddress Of(IPAddress? address)
     {
         if (address == null) return IPAddress.None;
         if (address.IsIPv4MappedToIPv6) return address.MapToIPv4();
         var bytes = address.GetAddressBytes();
-        if (bytes.Length > Shared) bytes.AsSpan(Shared).Clear();
+        if (bytes.Length > HouseholdBytes) bytes.AsSpan(HouseholdBytes).Clear();
         return new(bytes);
     }
 }
@@ -126,19 +126,19 @@ public static class AddressGroup
 /// <summary>Limits the open connections from one address, so that nobody takes all of them. Further ones are closed at once.</summary>
 public sealed class ConnectionLimiter(int max)
 {
-    private readonly ConcurrentDictionary<IPAddress, int> _open = [];
+    private readonly ConcurrentDictionary<IPAddress, int> _openConnections = [];
 
-    public ConnectionDelegate Admit(ConnectionDelegate next) => async connection =>
+    public ConnectionDelegate CreateMiddleware(ConnectionDelegate next) => async connection =>
     {
         var from = AddressGroup.Of((connection.RemoteEndPoint as IPEndPoint)?.Address);
         try
         {
-            if (_open.AddOrUpdate(from, 1, (_, count) => count + 1) <= max) await next(connection);
+            if (_openConnections.AddOrUpdate(from, 1, (_, count) => count + 1) <= max) await next(connection);
             else connection.Abort(new("Too many connections from one address."));
         }
         finally
         {
-            if (_open.AddOrUpdate(from, 0, (_, count) => count - 1) <= 0) _open.TryRemove(new(from, 0));
+            if (_openConnections.AddOrUpdate(from, 0, (_, count) => count - 1) <= 0) _openConnections.TryRemove(new(from, 0));
         }
     };
 }

@@ -10,21 +10,21 @@ namespace Backend;
 public sealed class CareerBackups : IDisposable
 {
     private const int Count = 3;
-    private const long LargeFile = 64 << 20;
-    private static readonly TimeSpan BetweenCopies = TimeSpan.FromHours(1);
+    private const long LargeFileBytes = 64 << 20;
+    private static readonly TimeSpan BackupInterval = TimeSpan.FromHours(1);
 
     /// <summary>The tables and columns that are restored from a backup for one player. His name and devices stay as they are.</summary>
-    private static readonly (string Table, string[] Columns)[] Records =
+    private static readonly (string Table, string[] Columns)[] RestoredTables =
     [
         ("data", ["key", "value"]), ("items", ["instance", "item", "class", "bought", "expires", "custom"]), ("statistics", ["name", "version", "value"]),
     ];
 
-    private static readonly string[] RowColumns = ["tags", "data_version", .. PlayerRecord.PurseColumns];
+    private static readonly string[] RestoredPlayerColumns = ["tags", "data_version", .. PlayerRecord.BalanceColumns];
 
     private readonly SqliteStorage _storage;
     private readonly TimeProvider _clock;
     private readonly Action<string> _log;
-    private readonly Lock _copying = new();
+    private readonly Lock _backupLock = new();
     private ITimer? _timer;
 
     /// <summary>The day and hour of the newest backup; empty if none is known.</summary>
@@ -36,7 +36,7 @@ public sealed class CareerBackups : IDisposable
     {
         var isLarge = IsLarge(Source);
         if (!isLarge) BackUpNow();
-        _timer = _clock.CreateTimer(_ => CheckAndBackUp(), null, isLarge ? TimeSpan.FromSeconds(10) : TimeSpan.FromMinutes(5), BetweenCopies);
+        _timer = _clock.CreateTimer(_ => CheckAndBackUp(), null, isLarge ? TimeSpan.FromSeconds(10) : TimeSpan.FromMinutes(5), BackupInterval);
     }
 
     private string Source => Path.Combine(_storage.Folder, SqliteStorage.FileName);
@@ -49,7 +49,7 @@ public sealed class CareerBackups : IDisposable
     /// </summary>
     public static string DamageMarker(string file) => $"{file}.damaged";
 
-    public static bool IsLarge(string file) => new FileInfo(file) is { Exists: true, Length: > LargeFile };
+    public static bool IsLarge(string file) => new FileInfo(file) is { Exists: true, Length: > LargeFileBytes };
 
     /// <summary>The existing backups in a folder, the newest first.</summary>
     public static IEnumerable<string> All(string folder) => Enumerable.Range(0, Count).Select(age => Path.Combine(folder, Name(age))).Where(File.Exists);
@@ -61,8 +61,8 @@ public sealed class CareerBackups : IDisposable
     {
         try
         {
-            lock (_copying)
-                if (isDamaged || !IsSound()) Mend();
+            lock (_backupLock)
+                if (isDamaged || !IsCareerFileIntact()) RepairCareerFile();
             BackUpNow();
         }
         catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException or StorageException or ObjectDisposedException)
@@ -71,33 +71,33 @@ public sealed class CareerBackups : IDisposable
         }
     }
 
-    private bool IsSound()
+    private bool IsCareerFileIntact()
     {
         using var source = Open(Source);
-        return SqliteStorage.IsSound(source);
+        return SqliteStorage.IsIntact(source);
     }
 
-    private void Mend()
+    private void RepairCareerFile()
     {
         File.WriteAllText(DamageMarker(Source), "");
-        if (Disk.FreeSpaceAt(_storage.Folder) < 2 * new FileInfo(Source).Length)
+        if (Disk.GetFreeSpace(_storage.Folder) < 2 * new FileInfo(Source).Length)
             throw new StorageException($"{Source} is damaged, and the disk has no room to repair it. Free some space; the server tries again within an hour.", Career.BackendErrorCode.StorageFull);
-        _storage.MendNow();
+        _storage.RepairNow();
     }
 
-    private readonly Lock _look = new();
+    private readonly Lock _repairLock = new();
     private Task _repair = Task.CompletedTask;
-    private DateTimeOffset _lastRepair;
+    private DateTimeOffset _lastRepairTime;
 
     /// <summary>Repairs the career file in the background. Call when the file turns out to be damaged.</summary>
     /// <returns>Whether the file is being repaired. False if the last repair was less than an hour ago: then another one wouldn't help.</returns>
     public bool ScheduleRepair()
     {
-        lock (_look)
+        lock (_repairLock)
         {
             if (!_repair.IsCompleted) return true;
-            if (_clock.GetUtcNow() - _lastRepair < BetweenCopies) return false;
-            (_lastRepair, _repair) = (_clock.GetUtcNow(), Task.Run(() => CheckAndBackUp(isDamaged: true)));
+            if (_clock.GetUtcNow() - _lastRepairTime < BackupInterval) return false;
+            (_lastRepairTime, _repair) = (_clock.GetUtcNow(), Task.Run(() => CheckAndBackUp(isDamaged: true)));
             return true;
         }
     }
@@ -114,28 +114,28 @@ public sealed class CareerBackups : IDisposable
     /// <summary>Backs up the career file. The new backup replaces the newest one if that is from the same day, otherwise the oldest.</summary>
     private void BackUp()
     {
-        lock (_copying)
+        lock (_backupLock)
         {
             var now = Now;
             if (!Directory.Exists(_storage.Folder)) return;
-            var fresh = Path.Combine(_storage.Folder, Name(0) + ".new");
+            var newBackup = Path.Combine(_storage.Folder, Name(0) + ".new");
             try
             {
                 try
                 {
-                    if (Copy(fresh) is not { } broken) return;
-                    broken.RemoveAll(IsOfNewerVersion);
-                    if (broken.Count > 0)
+                    if (Copy(newBackup) is not { } unreadablePlayers) return;
+                    unreadablePlayers.RemoveAll(IsOfNewerVersion);
+                    if (unreadablePlayers.Count > 0)
                     {
                         // Careers that can't be read are restored from an older backup now, because a backup with unreadable data is never kept.
-                        foreach (var player in broken) _storage.Transaction(session => PlayerRepair.Run(_storage, session, player, _log));
-                        if (Copy(fresh)?.TrueForAll(IsOfNewerVersion) != true) return;
+                        foreach (var player in unreadablePlayers) _storage.Transaction(session => PlayerRepair.Run(_storage, session, player, _log));
+                        if (Copy(newBackup)?.TrueForAll(IsOfNewerVersion) != true) return;
                     }
-                    using (var file = new FileStream(fresh, FileMode.Open, FileAccess.ReadWrite)) file.Flush(flushToDisk: true);
+                    using (var file = new FileStream(newBackup, FileMode.Open, FileAccess.ReadWrite)) file.Flush(flushToDisk: true);
                     for (var age = Count - 1; age > 0 && !_newest.StartsWith(now[..10]); age--)
-                        if (Path.Combine(_storage.Folder, Name(age - 1)) is var younger && File.Exists(younger))
-                            File.Move(younger, Path.Combine(_storage.Folder, Name(age)), overwrite: true);
-                    File.Move(fresh, Path.Combine(_storage.Folder, Name(0)), overwrite: true);
+                        if (Path.Combine(_storage.Folder, Name(age - 1)) is var newerBackup && File.Exists(newerBackup))
+                            File.Move(newerBackup, Path.Combine(_storage.Folder, Name(age)), overwrite: true);
+                    File.Move(newBackup, Path.Combine(_storage.Folder, Name(0)), overwrite: true);
                     _newest = now;
                     _storage.Transaction(session =>
                     {
@@ -145,7 +145,7 @@ public sealed class CareerBackups : IDisposable
                 }
                 finally
                 {
-                    File.Delete(fresh);
+                    File.Delete(newBackup);
                 }
             }
             catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException or StorageException)
@@ -157,37 +157,37 @@ public sealed class CareerBackups : IDisposable
     }
 
     /// <summary>Whether a newer version of the game has played this career. That version can read data that this one can't.</summary>
-    private bool IsOfNewerVersion(string player) => _storage.Transaction(session => AccountFunctions.IsOfNewerVersion(session, player, _storage.Version));
+    private bool IsOfNewerVersion(string player) => _storage.Transaction(session => AccountFunctions.IsFromNewerVersion(session, player, _storage.Version));
 
     /// <returns>The players whose records can't be read; null if there are no players to copy.</returns>
-    private List<string>? Copy(string fresh)
+    private List<string>? Copy(string copyPath)
     {
         using (var source = Open(Source))
-            if (Rows(source, "SELECT 1 FROM players LIMIT 1").Count == 0) return null;
-        Copy(Source, fresh);
-        using var copy = Open(fresh);
-        return Unreadable(copy);
+            if (RunQuery(source, "SELECT 1 FROM players LIMIT 1").Count == 0) return null;
+        Copy(Source, copyPath);
+        using var copy = Open(copyPath);
+        return FindUnreadablePlayers(copy);
     }
 
     /// <summary>
     /// Copies a career file, even while another process uses it. Usage events are left out, because they may be far larger than
     /// all careers, and because a player who withdraws his consent wants them deleted at once, not when the last backup expires.
     /// </summary>
-    public static void Copy(string file, string fresh)
+    public static void Copy(string file, string copyPath)
     {
-        new FileStream(fresh, Career.KeyFile.ForOwner).Dispose();
-        using var copy = Open(fresh);
-        Rows(copy, "ATTACH $1 AS source", file);
-        Rows(copy, "BEGIN");
-        Rows(copy, $"PRAGMA user_version = {Rows(copy, "PRAGMA source.user_version")[0][0]}");
+        new FileStream(copyPath, Career.KeyFile.OwnerOnlyOptions).Dispose();
+        using var copy = Open(copyPath);
+        RunQuery(copy, "ATTACH $1 AS source", file);
+        RunQuery(copy, "BEGIN");
+        RunQuery(copy, $"PRAGMA user_version = {RunQuery(copy, "PRAGMA source.user_version")[0][0]}");
         // Copy the tables first, so that they are filled before their indexes
         // are created. SQLite creates its internal tables and indexes itself.
-        foreach (var part in Rows(copy, "SELECT type, name, sql FROM source.sqlite_master WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%' ORDER BY type <> 'table'"))
+        foreach (var part in RunQuery(copy, "SELECT type, name, sql FROM source.sqlite_master WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%' ORDER BY type <> 'table'"))
         {
-            Rows(copy, $"{part[2]}");
-            if (part is ["table", not ("events" or "event_sources"), _]) Rows(copy, $"INSERT INTO main.{part[1]} SELECT * FROM source.{part[1]}");
+            RunQuery(copy, $"{part[2]}");
+            if (part is ["table", not ("events" or "event_sources"), _]) RunQuery(copy, $"INSERT INTO main.{part[1]} SELECT * FROM source.{part[1]}");
         }
-        Rows(copy, "COMMIT");
+        RunQuery(copy, "COMMIT");
     }
 
     public static bool IsReadable(string file)
@@ -195,7 +195,7 @@ public sealed class CareerBackups : IDisposable
         try
         {
             using var copy = Open(file);
-            return SqliteStorage.IsSound(copy) && Rows(copy, "SELECT 1 FROM sqlite_master WHERE name = 'players'").Count == 1;
+            return SqliteStorage.IsIntact(copy) && RunQuery(copy, "SELECT 1 FROM sqlite_master WHERE name = 'players'").Count == 1;
         }
         catch (SqliteException)
         {
@@ -207,30 +207,30 @@ public sealed class CareerBackups : IDisposable
     /// Ends all sessions in a restored career file, so that games that are still open have to log in
     /// again. Otherwise they would go on as if their career hadn't been restored from an older state.
     /// </summary>
-    public static void EndLogins(string file)
+    public static void EndSessions(string file)
     {
         using var copy = Open(file);
-        Rows(copy, "DELETE FROM sessions");
+        RunQuery(copy, "DELETE FROM sessions");
     }
 
-    private static List<string> Unreadable(SqliteConnection copy, string? player = null)
+    private static List<string> FindUnreadablePlayers(SqliteConnection copy, string? player = null)
     {
-        var broken = new HashSet<string>();
-        var only = player == null ? "" : " AND p.id = $1";
-        Check($"SELECT p.id, p.tags, '' FROM players p WHERE true{only}", (tags, _) => RecordValidator.IsReadable(typeof(List<string>), tags));
-        Check($"SELECT p.id, d.value, d.key FROM players p JOIN data d ON d.player = p.id WHERE true{only}", (value, key) => value != null && RecordValidator.IsReadable(key, value));
-        Check($"SELECT p.id, i.custom, '' FROM players p JOIN items i ON i.player = p.id WHERE true{only}",
+        var unreadablePlayers = new HashSet<string>();
+        var playerFilter = player == null ? "" : " AND p.id = $1";
+        CheckRows($"SELECT p.id, p.tags, '' FROM players p WHERE true{playerFilter}", (tags, _) => RecordValidator.IsReadable(typeof(List<string>), tags));
+        CheckRows($"SELECT p.id, d.value, d.key FROM players p JOIN data d ON d.player = p.id WHERE true{playerFilter}", (value, key) => value != null && RecordValidator.IsReadable(key, value));
+        CheckRows($"SELECT p.id, i.custom, '' FROM players p JOIN items i ON i.player = p.id WHERE true{playerFilter}",
             (state, _) => RecordValidator.IsReadable(typeof(Dictionary<string, string>), state));
-        return [.. broken];
+        return [.. unreadablePlayers];
 
-        void Check(string sql, Func<string?, string, bool> reads)
+        void CheckRows(string sql, Func<string?, string, bool> isReadable)
         {
             using var command = copy.CreateCommand();
             command.CommandText = sql;
             if (player != null) command.Parameters.AddWithValue("$1", player);
             using var row = command.ExecuteReader();
             while (row.Read())
-                if (!reads(row.IsDBNull(1) ? null : row.GetString(1), row.GetString(2))) broken.Add(row.GetString(0));
+                if (!isReadable(row.IsDBNull(1) ? null : row.GetString(1), row.GetString(2))) unreadablePlayers.Add(row.GetString(0));
         }
     }
 
@@ -243,13 +243,13 @@ public sealed class CareerBackups : IDisposable
             try
             {
                 using var copy = Open(file);
-                if (Rows(copy, $"SELECT {string.Join(", ", RowColumns)} FROM players WHERE id = $1", player) is not [var own] || Unreadable(copy, player).Count > 0) continue;
-                session.Execute($"UPDATE players SET {string.Join(", ", RowColumns.Select((column, i) => $"{column} = ${i + 2}"))} WHERE id = $1", [player, .. own]);
-                foreach (var (table, columns) in Records)
+                if (RunQuery(copy, $"SELECT {string.Join(", ", RestoredPlayerColumns)} FROM players WHERE id = $1", player) is not [var own] || FindUnreadablePlayers(copy, player).Count > 0) continue;
+                session.Execute($"UPDATE players SET {string.Join(", ", RestoredPlayerColumns.Select((column, i) => $"{column} = ${i + 2}"))} WHERE id = $1", [player, .. own]);
+                foreach (var (table, columns) in RestoredTables)
                 {
                     session.Execute($"DELETE FROM {table} WHERE player = $1", player);
                     var places = string.Join(", ", Enumerable.Range(1, columns.Length + 1).Select(i => $"${i}"));
-                    foreach (var row in Rows(copy, $"SELECT {string.Join(", ", columns)} FROM {table} WHERE player = $1 ORDER BY {(table == "items" ? "id" : columns[0])}", player))
+                    foreach (var row in RunQuery(copy, $"SELECT {string.Join(", ", columns)} FROM {table} WHERE player = $1 ORDER BY {(table == "items" ? "id" : columns[0])}", player))
                         session.Execute($"INSERT INTO {table} (player, {string.Join(", ", columns)}) VALUES ({places})", [player, .. row]);
                 }
                 return _clock.GetUtcNow().UtcDateTime - File.GetLastWriteTimeUtc(file);
@@ -269,7 +269,7 @@ public sealed class CareerBackups : IDisposable
         return connection;
     }
 
-    internal static List<object?[]> Rows(SqliteConnection connection, string sql, string? player = null)
+    internal static List<object?[]> RunQuery(SqliteConnection connection, string sql, string? player = null)
     {
         using var command = connection.CreateCommand();
         command.CommandText = sql;
@@ -290,6 +290,6 @@ public sealed class CareerBackups : IDisposable
         _timer?.Dispose();
         if (!IsLarge(Source)) BackUp();
         // Waits until the current backup is finished.
-        else lock (_copying) { }
+        else lock (_backupLock) { }
     }
 }

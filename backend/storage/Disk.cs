@@ -3,13 +3,13 @@ namespace Backend;
 /// <summary>The free space on the disk with the careers.</summary>
 public static class Disk
 {
-    private const long Nothing = 1 << 20;
+    private const long MinFreeBytes = 1 << 20;
 
     /// <returns>The free space in bytes.</returns>
-    public static long FreeSpaceAt(string folder) => new DriveInfo(OperatingSystem.IsWindows() ? Path.GetPathRoot(Path.GetFullPath(folder))! : folder).AvailableFreeSpace;
+    public static long GetFreeSpace(string folder) => new DriveInfo(OperatingSystem.IsWindows() ? Path.GetPathRoot(Path.GetFullPath(folder))! : folder).AvailableFreeSpace;
 
-    public static StorageException Full(Exception reason) =>
+    public static StorageException CreateDiskFullException(Exception reason) =>
         new("The disk is full, so nothing can be saved. Free some space and try again.", Career.BackendErrorCode.StorageFull, reason);
 
-    public static bool IsFull(string folder) => FreeSpaceAt(folder) < Nothing;
+    public static bool IsFull(string folder) => GetFreeSpace(folder) < MinFreeBytes;
 }

@@ -11,7 +11,7 @@ public sealed class StorageException(string message, int code, Exception? inner 
 
 /// <summary>A problem with the storage that the player must be told about.</summary>
 /// <param name="HoursLost">The age in hours of the backup from which the careers were restored; null if there was none.</param>
-public sealed record StorageNotice(string Message, string? KeptCopy, int? HoursLost);
+public sealed record StorageNotice(string Message, string? KeptDamagedFile, int? HoursLost);
 
 /// <summary>The storage of all accounts. The game's rules work the same with each implementation.</summary>
 public interface IStorage : IDisposable
@@ -27,7 +27,7 @@ public interface IStorage : IDisposable
     T Transaction<T>(Func<ISession, T> work);
 
     /// <summary>Whether the storage can be read and written now.</summary>
-    bool Answers();
+    bool IsAvailable();
 
     /// <summary>Restores a player's records from the newest backup in which all of them can be read.</summary>
     /// <returns>The age of that backup; null if there is none.</returns>
@@ -52,7 +52,7 @@ public interface ISession
     Func<List<T>> QueryDeferred<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values);
 
     /// <summary>How many statements of this transaction have changed something so far.</summary>
-    int Changes { get; }
+    int ChangeCount { get; }
 
     /// <summary>The storage's own time, because the clocks of the services that share it may differ. It is fetched with the next query.</summary>
     Func<DateTime> Time();

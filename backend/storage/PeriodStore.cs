@@ -6,7 +6,7 @@ namespace Backend;
 /// </summary>
 public static class PeriodStore
 {
-    private const int Kept = 8;
+    private const int MaxPeriods = 8;
 
     public static Dictionary<int, T> On<T>(PlayerRecord player, string name) => player.Get<Dictionary<int, T>>($"$shelf{name}");
 
@@ -14,12 +14,12 @@ public static class PeriodStore
     /// Stores the record of the period that was current, and returns
     /// the stored record of the new one; null if there is none.
     /// </summary>
-    public static T? Change<T>(PlayerRecord player, string name, int from, T record, int to) where T : class
+    public static T? SwitchPeriod<T>(PlayerRecord player, string name, int from, T record, int to) where T : class
     {
-        var shelf = On<T>(player, name);
-        shelf.Remove(to, out var found);
-        shelf[from] = record;
-        if (shelf.Count > Kept) shelf.Remove(shelf.Keys.Min());
-        return found;
+        var storedRecords = On<T>(player, name);
+        storedRecords.Remove(to, out var targetRecord);
+        storedRecords[from] = record;
+        if (storedRecords.Count > MaxPeriods) storedRecords.Remove(storedRecords.Keys.Min());
+        return targetRecord;
     }
 }

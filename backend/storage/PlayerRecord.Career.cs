@@ -13,7 +13,7 @@ public sealed partial class PlayerRecord
     public DevelopmentCurency Materials => Get<DevelopmentCurency>("DevelopmentCurrency");
     public SponsorPlayerData Sponsor => Get<SponsorPlayerData>("PlayerSponsorData");
     public VehicleOwnership Garage => Get<VehicleOwnership>("LiveriesOwned");
-    public Dictionary<string, string> Looks => Get<Dictionary<string, string>>("CosmeticSelection");
+    public Dictionary<string, string> Cosmetics => Get<Dictionary<string, string>>("CosmeticSelection");
     public List<DriverCooldownData> Cooldowns => Get<List<DriverCooldownData>>("DriverContractCooldown");
     public StoreData Store => Get<StoreData>("StoreData");
     public DilemmaState Dilemmas => Get<DilemmaState>("$dilemma");

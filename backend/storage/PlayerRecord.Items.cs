@@ -11,18 +11,18 @@ public sealed partial class PlayerRecord
     private List<ItemInstance>? _items;
     private readonly Dictionary<string, Owned<DriverCardState>> _drivers = [];
     private readonly Dictionary<string, Owned<EngineCardState>> _engines = [];
-    private readonly Dictionary<string, string> _writtenStates = [];
+    private readonly Dictionary<string, string> _savedStates = [];
 
     /// <summary>All items that the player owns, in the order in which he got them.</summary>
     public IReadOnlyList<ItemInstance> Items => _items ??= (_deferredItems ?? ReadItems(_database, Id))().ConvertAll(row => new ItemInstance
     {
         ItemInstanceId = row.Instance, ItemId = row.Item, ItemClass = row.Class,
-        PurchaseDate = row.Bought is { } bought ? Calendar.FromMilliseconds(bought) : null,
-        Expiration = row.Expires is { } expires ? Calendar.FromMilliseconds(expires) : null,
+        PurchaseDate = row.PurchaseTime is { } purchaseTime ? Calendar.FromMilliseconds(purchaseTime) : null,
+        Expiration = row.ExpiryTime is { } expiryTime ? Calendar.FromMilliseconds(expiryTime) : null,
         CustomData = row.Custom is { } custom ? Read<Dictionary<string, string>>(row.Item, custom) : null,
     });
 
-    private readonly record struct ItemRow(string Instance, string Item, string Class, long? Bought, long? Expires, string? Custom);
+    private readonly record struct ItemRow(string Instance, string Item, string Class, long? PurchaseTime, long? ExpiryTime, string? Custom);
 
     private static Func<List<ItemRow>> ReadItems(ISession database, string id) => database.QueryDeferred(
         "SELECT instance, item, class, bought, expires, custom FROM items WHERE player = $1 ORDER BY id", row => new ItemRow(row.GetString(0), row.GetString(1),
@@ -31,7 +31,7 @@ public sealed partial class PlayerRecord
     /// <summary>The items that haven't expired. An expired membership isn't deleted: if only the clock was wrong, it counts again later.</summary>
     public List<ItemInstance> Valid(DateTime now) => [.. Items.Where(item => !(item.Expiration < now))];
 
-    public bool Owns(string itemId) => Items.Any(item => item.ItemId == itemId && !(item.Expiration < _now));
+    public bool HasItem(string itemId) => Items.Any(item => item.ItemId == itemId && !(item.Expiration < _now));
     public ItemInstance? Instance(string instanceId) => Items.FirstOrDefault(item => item.ItemInstanceId == instanceId);
 
     /// <summary>A driver card by item ID or instance ID; null if the player doesn't have it. Changes to its state are saved with the call.</summary>
@@ -40,29 +40,29 @@ public sealed partial class PlayerRecord
     public Owned<EngineCardState>? Engine(string id) => Card(id, InventoryItemType.Engine, _engines, EngineCardState.Read);
 
     private Owned<T>? Card<T>(string id, InventoryItemType type, Dictionary<string, Owned<T>> cards,
-        Func<Dictionary<string, string>?, T> read)
+        Func<Dictionary<string, string>?, T> readState)
     {
         var item = Items.FirstOrDefault(item => (item.ItemInstanceId == id || item.ItemId == id)
-            && ItemCodes.GetInventoryItemType(item.ItemClass) == type);
+            && ItemClassCodes.GetInventoryItemType(item.ItemClass) == type);
         if (item == null) return null;
         if (!cards.TryGetValue(item.ItemInstanceId, out var card))
-            cards[item.ItemInstanceId] = card = new(item, read(item.CustomData));
+            cards[item.ItemInstanceId] = card = new(item, readState(item.CustomData));
         return card;
     }
 
     public ItemInstance Grant(string itemId, string itemClass, DateTime now, Dictionary<string, string>? customData = null,
-        DateTime? expires = null)
+        DateTime? expiryTime = null)
     {
         var item = new ItemInstance
         {
             ItemId = itemId, ItemClass = itemClass, ItemInstanceId = Guid.NewGuid().ToString("N")[..16].ToUpperInvariant(),
-            PurchaseDate = now, Expiration = expires, CustomData = customData,
+            PurchaseDate = now, Expiration = expiryTime, CustomData = customData,
         };
         _ = Items;
         _items!.Add(item);
         _database.Execute("INSERT INTO items (player, instance, item, class, bought, expires, custom) VALUES ($1, $2, $3, $4, $5, $6, $7)",
-            Id, item.ItemInstanceId, itemId, itemClass, Calendar.Milliseconds(now), expires is { } end
-                ? Calendar.Milliseconds(end) : null,
+            Id, item.ItemInstanceId, itemId, itemClass, Calendar.ToMilliseconds(now), expiryTime is { } end
+                ? Calendar.ToMilliseconds(end) : null,
             customData == null ? null : Json.Write(customData));
         return item;
     }
@@ -78,18 +78,18 @@ public sealed partial class PlayerRecord
 
     private void SaveItems()
     {
-        foreach (var (item, state) in _drivers.Values) SaveState(item, state.Write());
-        foreach (var (item, state) in _engines.Values) SaveState(item, state.Write());
+        foreach (var (item, state) in _drivers.Values) SaveState(item, state.ToCustomData());
+        foreach (var (item, state) in _engines.Values) SaveState(item, state.ToCustomData());
     }
 
     private void SaveState(ItemInstance item, Dictionary<string, string> state)
     {
         var text = Json.Write(state);
-        var before = _writtenStates.GetValueOrDefault(item.ItemInstanceId)
+        var savedText = _savedStates.GetValueOrDefault(item.ItemInstanceId)
             ?? (item.CustomData == null ? "" : Json.Write(item.CustomData));
-        if (text == before) return;
+        if (text == savedText) return;
         item.CustomData = state;
-        _writtenStates[item.ItemInstanceId] = text;
+        _savedStates[item.ItemInstanceId] = text;
         _database.Execute("UPDATE items SET custom = $2 WHERE instance = $1", item.ItemInstanceId, text);
     }
 }

@@ -10,9 +10,9 @@ namespace Backend;
 public sealed partial class PlayerRecord
 {
     private readonly ISession _database;
-    private readonly Dictionary<string, (object Value, string Written)> _values = [];
+    private readonly Dictionary<string, (object Value, string Written)> _cachedValues = [];
     private Dictionary<string, string>? _data;
-    private bool _rowChanged;
+    private bool _isRowChanged;
 
     /// <summary>The transaction that this record was read in and is saved with.</summary>
     public ISession Session => _database;
@@ -23,29 +23,29 @@ public sealed partial class PlayerRecord
     public string Name { get; private set; }
 
     /// <summary>The name that other players see. If enough of them have reported the player's own name, a neutral one replaces it.</summary>
-    public string NameForOthers => Tags.Contains("SANITISE_NAME") ? TeamNames.InPlaceOf(Id) : Name;
+    public string NameForOthers => Tags.Contains("SANITISE_NAME") ? TeamNames.GetReplacementName(Id) : Name;
 
     public string AvatarUrl { get; private set; }
     public string Email { get; private set; }
     public List<string> Tags { get; }
 
-    public VIPStatus Membership => MembershipTags.Read(Tags, Calendar.Milliseconds(_now));
+    public VIPStatus Membership => MembershipTags.Read(Tags, Calendar.ToMilliseconds(_now));
 
     public int DataVersion { get; private set; }
 
     private readonly int[] _balances;
 
     /// <summary>The columns of the player's balances, one for each currency.</summary>
-    public static readonly string[] PurseColumns = Array.ConvertAll(Currencies.CurrencyID, id => id.ToLowerInvariant());
+    public static readonly string[] BalanceColumns = Array.ConvertAll(Currencies.CurrencyID, id => id.ToLowerInvariant());
 
-    private static readonly string Reading = $"SELECT created, last_login, name, avatar, email, tags, data_version, {string.Join(", ", PurseColumns)} FROM players WHERE id = $1",
-        Saving = $"UPDATE players SET last_login = $2, avatar = $3, email = $4, tags = $5, data_version = $6, {string.Join(", ", PurseColumns.Select((column, i) => $"{column} = ${i + 7}"))} WHERE id = $1";
+    private static readonly string SelectSql = $"SELECT created, last_login, name, avatar, email, tags, data_version, {string.Join(", ", BalanceColumns)} FROM players WHERE id = $1",
+        UpdateSql = $"UPDATE players SET last_login = $2, avatar = $3, email = $4, tags = $5, data_version = $6, {string.Join(", ", BalanceColumns.Select((column, i) => $"{column} = ${i + 7}"))} WHERE id = $1";
 
     /// <summary>Adds a column for each new currency. The balance starts at 0, in existing careers, too.</summary>
-    /// <param name="columns">A query for the names of the columns that exist.</param>
-    public static bool CompletePurse(ISession database, string columns)
+    /// <param name="columnQuery">A query for the names of the columns that exist.</param>
+    public static bool AddMissingBalanceColumns(ISession database, string columnQuery)
     {
-        foreach (var column in PurseColumns.Except(database.Query(columns, row => row.GetString(0)))) database.Execute($"ALTER TABLE players ADD COLUMN {column} INTEGER NOT NULL DEFAULT 0");
+        foreach (var column in BalanceColumns.Except(database.Query(columnQuery, row => row.GetString(0)))) database.Execute($"ALTER TABLE players ADD COLUMN {column} INTEGER NOT NULL DEFAULT 0");
         return true;
     }
 
@@ -59,7 +59,7 @@ public sealed partial class PlayerRecord
         (database, now, id, created, lastLogin, name, avatar, email, tags, dataVersion, balances);
 
     /// <summary>Finds a player together with his data and items, because nearly every call needs all of that.</summary>
-    public static PlayerRecord? FindWhole(ISession database, string id, DateTime now)
+    public static PlayerRecord? FindWithData(ISession database, string id, DateTime now)
     {
         var (data, items) = (ReadData(database, id), ReadItems(database, id));
         var player = Find(database, id, now);
@@ -70,15 +70,15 @@ public sealed partial class PlayerRecord
     private static Func<List<(string Key, string Value)>> ReadData(ISession database, string id) =>
         database.QueryDeferred("SELECT key, value FROM data WHERE player = $1", row => (row.GetString(0), row.GetString(1)), id);
 
-    public static PlayerRecord? Find(ISession database, string id, DateTime now) => database.Query(Reading,
+    public static PlayerRecord? Find(ISession database, string id, DateTime now) => database.Query(SelectSql,
         row => new PlayerRecord(database, now, id, Calendar.FromMilliseconds(row.GetInt64(0)),
             row.IsDBNull(1) ? null : Calendar.FromMilliseconds(row.GetInt64(1)), row.GetString(2), row.GetString(3),
-            row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6), [.. Enumerable.Range(7, PurseColumns.Length).Select(row.GetInt32)]), id).FirstOrDefault();
+            row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6), [.. Enumerable.Range(7, BalanceColumns.Length).Select(row.GetInt32)]), id).FirstOrDefault();
 
     public static PlayerRecord Create(ISession database, string id, DateTime now)
     {
-        database.Execute("INSERT INTO players (id, created) VALUES ($1, $2)", id, Calendar.Milliseconds(now));
-        return new(database, now, id, now, null, "", "", "", [], 0, new int[PurseColumns.Length]);
+        database.Execute("INSERT INTO players (id, created) VALUES ($1, $2)", id, Calendar.ToMilliseconds(now));
+        return new(database, now, id, now, null, "", "", "", [], 0, new int[BalanceColumns.Length]);
     }
 
     // ---- data by key ----
@@ -86,38 +86,38 @@ public sealed partial class PlayerRecord
     private Dictionary<string, string> Data => _data ??= (_deferredData ?? ReadData(_database, Id))().ToDictionary(row => row.Key, row => row.Value);
 
     /// <summary>The first character of private keys. Games don't get the data under these keys, except when a player exports his account.</summary>
-    public const char PrivateMark = '$';
+    public const char PrivateKeyPrefix = '$';
 
     /// <summary>The data that the player's game may read, including changes of this call.</summary>
-    public Dictionary<string, string> PublicData() => DataWhere(key => key[0] != PrivateMark);
+    public Dictionary<string, string> GetPublicData() => GetData(key => key[0] != PrivateKeyPrefix);
 
-    public Dictionary<string, string> DataWhere(Predicate<string> isWanted)
+    public Dictionary<string, string> GetData(Predicate<string> isWanted)
     {
         WriteChanges();
         return Data.Where(entry => isWanted(entry.Key)).ToDictionary();
     }
 
-    public bool Has(string key) => _values.ContainsKey(key) || Data.ContainsKey(key);
+    public bool Has(string key) => _cachedValues.ContainsKey(key) || Data.ContainsKey(key);
 
     /// <summary>
     /// The value that is stored under a key. Changes to it are saved with the
     /// call. If the key doesn't exist, the value starts with the given one.
     /// </summary>
-    public T Get<T>(string key, Func<T> missing) where T : class
+    public T Get<T>(string key, Func<T> createDefault) where T : class
     {
-        if (_values.TryGetValue(key, out var known)) return (T)known.Value;
+        if (_cachedValues.TryGetValue(key, out var cachedValue)) return (T)cachedValue.Value;
         T value;
-        string written;
-        if (Data.TryGetValue(key, out var text)) (value, written) = (Read<T>(key, text), text);
-        else (value, written) = (missing(), "");
+        string savedText;
+        if (Data.TryGetValue(key, out var text)) (value, savedText) = (Read<T>(key, text), text);
+        else (value, savedText) = (createDefault(), "");
         // A default value is saved only if it is changed.
-        _values[key] = (value, written == "" ? Json.Write(value) : written);
+        _cachedValues[key] = (value, savedText == "" ? Json.Write(value) : savedText);
         return value;
     }
 
     public T Get<T>(string key) where T : class, new() => Get(key, () => new T());
 
-    public int GetNumber(string key, int missing = 0) => Data.TryGetValue(key, out var text) ? Read<int>(key, text) : missing;
+    public int GetNumber(string key, int defaultValue = 0) => Data.TryGetValue(key, out var text) ? Read<int>(key, text) : defaultValue;
     public long GetTime(string key) => Data.TryGetValue(key, out var text) ? Read<long>(key, text) : -1;
     public bool GetFlag(string key) => Data.TryGetValue(key, out var text) && Read<bool>(key, text);
 
@@ -135,23 +135,23 @@ public sealed partial class PlayerRecord
 
     public void Set<T>(string key, T value)
     {
-        _values.Remove(key);
+        _cachedValues.Remove(key);
         Write(key, Json.Write(value));
     }
 
     public void Remove(string key)
     {
-        _values.Remove(key);
+        _cachedValues.Remove(key);
         if (Data.Remove(key)) _database.Execute("DELETE FROM data WHERE player = $1 AND key = $2", Id, key);
     }
 
     private void Write(string key, string text)
     {
-        if (Data.TryGetValue(key, out var old) && old == text) return;
+        if (Data.TryGetValue(key, out var previousText) && previousText == text) return;
         Data[key] = text;
         _database.Execute("INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", Id, key, text);
         DataVersion++;
-        _rowChanged = true;
+        _isRowChanged = true;
     }
 
     // ---- money ----
@@ -163,7 +163,7 @@ public sealed partial class PlayerRecord
         {
             if (_balances[(int)currency] == value) return;
             _balances[(int)currency] = value;
-            _rowChanged = true;
+            _isRowChanged = true;
         }
     }
 
@@ -182,7 +182,7 @@ public sealed partial class PlayerRecord
         if (currency == CurrencyType.Money && price > 0) Statistics.Add(PlayerStatistics.MoneySpent, price);
     }
 
-    public Dictionary<string, int> Balances() =>
+    public Dictionary<string, int> GetBalances() =>
         Currencies.CurrencyID.Select((id, currency) => (id, currency))
             .ToDictionary(entry => entry.id, entry => _balances[entry.currency]);
 
@@ -191,18 +191,18 @@ public sealed partial class PlayerRecord
     public void Rename(string name)
     {
         Name = name;
-        _database.Execute("UPDATE players SET name = $2, name_key = $3 WHERE id = $1", Id, name, Names.Key(name));
+        _database.Execute("UPDATE players SET name = $2, name_key = $3 WHERE id = $1", Id, name, NameRules.Key(name));
     }
 
-    public void SetAvatar(string url) => (AvatarUrl, _rowChanged) = (url, true);
-    public void SetEmail(string email) => (Email, _rowChanged) = (email, true);
-    public void LoggedIn(DateTime now) => (LastLogin, _rowChanged) = (now, true);
+    public void SetAvatar(string url) => (AvatarUrl, _isRowChanged) = (url, true);
+    public void SetEmail(string email) => (Email, _isRowChanged) = (email, true);
+    public void SetLastLogin(DateTime now) => (LastLogin, _isRowChanged) = (now, true);
 
     public void Tag(string tag, bool set)
     {
         if (set ? Tags.Contains(tag) : !Tags.Remove(tag)) return;
         if (set) Tags.Add(tag);
-        _rowChanged = true;
+        _isRowChanged = true;
     }
 
     private PlayerStatistics? _statistics;
@@ -213,19 +213,19 @@ public sealed partial class PlayerRecord
     public void Save()
     {
         WriteChanges();
-        if (!_rowChanged) return;
-        _database.Execute(Saving, [Id, LastLogin is { } login ? Calendar.Milliseconds(login) : null, AvatarUrl, Email, Json.Write(Tags), DataVersion, .. _balances]);
-        _rowChanged = false;
+        if (!_isRowChanged) return;
+        _database.Execute(UpdateSql, [Id, LastLogin is { } lastLogin ? Calendar.ToMilliseconds(lastLogin) : null, AvatarUrl, Email, Json.Write(Tags), DataVersion, .. _balances]);
+        _isRowChanged = false;
     }
 
     private void WriteChanges()
     {
-        foreach (var (key, (value, written)) in _values.ToArray())
+        foreach (var (key, (value, savedText)) in _cachedValues.ToArray())
         {
             var text = Json.Write(value);
-            if (text == written) continue;
+            if (text == savedText) continue;
             Write(key, text);
-            _values[key] = (value, text);
+            _cachedValues[key] = (value, text);
         }
         SaveItems();
     }
@@ -236,19 +236,19 @@ public sealed partial class PlayerRecord
     public static void Delete(ISession session, string player)
     {
         session.Lock(player);
-        var aside = PlayerRepair.Aside(player);
+        var damagedIds = PlayerRepair.GetDamagedIdRange(player);
         foreach (var table in (string[])["data", "statistics", "items", "replies", "devices", "sessions", "events", "event_sources", "pictures"])
-            session.Execute($"DELETE FROM {table} WHERE player = $1 OR player BETWEEN $2 AND $3", player, aside.From, aside.To);
+            session.Execute($"DELETE FROM {table} WHERE player = $1 OR player BETWEEN $2 AND $3", player, damagedIds.From, damagedIds.To);
         session.Execute("DELETE FROM players WHERE id = $1", player);
     }
 
     /// <summary>Empties the account for a new career. Its id, name and devices are kept.</summary>
-    /// <param name="isKept">Whether the data under a key is kept.</param>
-    public void Clear(Predicate<string> isKept)
+    /// <param name="shouldKeep">Whether the data under a key is kept.</param>
+    public void Clear(Predicate<string> shouldKeep)
     {
-        foreach (var key in Data.Keys.Union(_values.Keys).Where(key => !isKept(key)).ToArray()) Remove(key);
+        foreach (var key in Data.Keys.Union(_cachedValues.Keys).Where(key => !shouldKeep(key)).ToArray()) Remove(key);
         Statistics.Clear();
         Array.Clear(_balances);
-        _rowChanged = true;
+        _isRowChanged = true;
     }
 }

@@ -8,48 +8,48 @@ public static class PlayerRepair
     /// <summary>The key of a note for the player's next login: how many hours of his career were lost, or −1 if it starts over.</summary>
     public const string NoteKey = "$restored";
 
-    public const int Anew = -1;
+    public const int StartedOver = -1;
 
     public static bool Run(IStorage storage, ISession session, string player, Action<string> log)
     {
-        var age = storage.Restore(session, player);
-        var hours = age == null ? Anew : SqliteStorage.Hours(age.Value);
-        if (age == null)
+        var backupAge = storage.Restore(session, player);
+        var hours = backupAge == null ? StartedOver : SqliteStorage.GetHours(backupAge.Value);
+        if (backupAge == null)
         {
             // The unreadable data is kept under another player ID, so that the operator can still find it.
-            var kept = $"{Aside(player).From}{Guid.NewGuid():N}";
+            var damagedId = $"{GetDamagedIdRange(player).From}{Guid.NewGuid():N}";
             foreach (var table in (string[])["data", "items", "statistics"])
-                session.Execute($"UPDATE {table} SET player = $2 WHERE player = $1", player, kept);
+                session.Execute($"UPDATE {table} SET player = $2 WHERE player = $1", player, damagedId);
             // The statistics are renamed, otherwise leaderboards would list a player who doesn't exist.
-            session.Execute("UPDATE statistics SET name = 'damaged ' || name WHERE player = $1", kept);
+            session.Execute("UPDATE statistics SET name = 'damaged ' || name WHERE player = $1", damagedId);
             session.Execute("UPDATE players SET tags = '[]' WHERE id = $1", player);
         }
-        Note(session, player, hours);
-        log($"Part of player {player}'s career was damaged. {(age == null ? "There was no copy, so a new career begins" : $"It was restored from a copy made {hours} hours ago")}.");
+        StoreNote(session, player, hours);
+        log($"Part of player {player}'s career was damaged. {(backupAge == null ? "There was no copy, so a new career begins" : $"It was restored from a copy made {hours} hours ago")}.");
         return true;
     }
 
     /// <summary>The range of IDs under which a player's unreadable data is kept.</summary>
-    public static (string From, string To) Aside(string player) => ($"damaged-{player}-", $"damaged-{player}-g");
+    public static (string From, string To) GetDamagedIdRange(string player) => ($"damaged-{player}-", $"damaged-{player}-g");
 
     /// <summary>All of a player's unreadable data, as it was stored.</summary>
-    public static List<string[]> SetAside(ISession session, string player) => session.Query("""
+    public static List<string[]> GetDamagedData(ISession session, string player) => session.Query("""
         SELECT key, value FROM data WHERE player BETWEEN $1 AND $2
         UNION ALL SELECT item, coalesce(custom, '') FROM items WHERE player BETWEEN $1 AND $2
         UNION ALL SELECT name, CAST(value AS TEXT) FROM statistics WHERE player BETWEEN $1 AND $2
-        """, row => new[] { row.GetString(0), row.GetString(1) }, Aside(player).From, Aside(player).To);
+        """, row => new[] { row.GetString(0), row.GetString(1) }, GetDamagedIdRange(player).From, GetDamagedIdRange(player).To);
 
-    public static void Note(ISession session, string player, int hours) => session.Execute(
+    public static void StoreNote(ISession session, string player, int hours) => session.Execute(
         "INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", player, NoteKey, Json.Write(hours));
 
     /// <summary>
     /// Whether all data that a login needs can be read. A career that a newer
     /// version has played counts as readable, even if this version can't read it.
     /// </summary>
-    public static bool IsWhole(ISession session, string player, string version) =>
-        AccountFunctions.IsOfNewerVersion(session, player, version)
-        || session.Query("SELECT key, value FROM data WHERE player = $1", row => RecordValidator.IsReadable(row.GetString(0), row.GetString(1)), player).All(reads => reads)
+    public static bool IsFullyReadable(ISession session, string player, string version) =>
+        AccountFunctions.IsFromNewerVersion(session, player, version)
+        || session.Query("SELECT key, value FROM data WHERE player = $1", row => RecordValidator.IsReadable(row.GetString(0), row.GetString(1)), player).All(isReadable => isReadable)
         && session.Query("SELECT custom FROM items WHERE player = $1 AND custom IS NOT NULL",
-            row => RecordValidator.IsReadable(typeof(Dictionary<string, string>), row.GetString(0)), player).All(reads => reads)
-        && session.Query("SELECT tags FROM players WHERE id = $1", row => RecordValidator.IsReadable(typeof(List<string>), row.GetString(0)), player).All(reads => reads);
+            row => RecordValidator.IsReadable(typeof(Dictionary<string, string>), row.GetString(0)), player).All(isReadable => isReadable)
+        && session.Query("SELECT tags FROM players WHERE id = $1", row => RecordValidator.IsReadable(typeof(List<string>), row.GetString(0)), player).All(isReadable => isReadable);
 }

@@ -14,18 +14,18 @@ public sealed class PlayerStatistics(ISession session, string player, DateTime n
         ["WeeklyRaces", "PrizeMoney", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum",
             VoteForA, VoteForB];
 
-    public int VersionOf(string name) => VersionOf(name, now);
+    public int GetVersion(string name) => GetVersion(name, now);
 
-    public static int VersionOf(string name, DateTime now) => name == "Masters" ? TournamentClock.At(now).ID
-        : !Weekly.Contains(name) ? 0 : name is VoteForA or VoteForB ? Calendar.WeekIndex(now) : Calendar.BoardWeek(now);
+    public static int GetVersion(string name, DateTime now) => name == "Masters" ? TournamentSchedule.At(now).ID
+        : !Weekly.Contains(name) ? 0 : name is VoteForA or VoteForB ? Calendar.WeekIndex(now) : Calendar.LeaderboardWeek(now);
 
     /// <summary>The weeks or tournaments in which the player has scored, the oldest first.</summary>
-    public IEnumerable<int> Versions(string name) => Values.Where(entry => entry.Key.Name == name && entry.Value > 0).Select(entry => entry.Key.Version).Order();
+    public IEnumerable<int> GetScoredVersions(string name) => Values.Where(entry => entry.Key.Name == name && entry.Value > 0).Select(entry => entry.Key.Version).Order();
 
-    public int this[string name] => Get(name, VersionOf(name));
+    public int this[string name] => Get(name, GetVersion(name));
 
     /// <summary>The number of races, without those of the tutorial.</summary>
-    public int RacesAlone => this["Races"] - this[GuidedRaces];
+    public int RacesAfterTutorial => this["Races"] - this[GuidedRaces];
 
     private Dictionary<(string Name, int Version), int>? _values;
 
@@ -37,11 +37,11 @@ public sealed class PlayerStatistics(ISession session, string player, DateTime n
 
     public void Add(string name, int amount) => Set(name, (int)Math.Clamp((long)this[name] + amount, int.MinValue, int.MaxValue));
 
-    public void Set(string name, int value) => Set(name, value, VersionOf(name));
+    public void Set(string name, int value) => Set(name, value, GetVersion(name));
 
     public void Set(string name, int value, int version)
     {
-        if (Values.TryGetValue((name, version), out var old) && old == value) return;
+        if (Values.TryGetValue((name, version), out var previousValue) && previousValue == value) return;
         Values[(name, version)] = value;
         session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, $4) ON CONFLICT (player, name, version) DO UPDATE SET value = excluded.value",
             player, name, version, value);
@@ -57,7 +57,7 @@ public sealed class PlayerStatistics(ISession session, string player, DateTime n
         _values = null;
     }
 
-    public List<Statistic> Current() => All().FindAll(entry => entry.Version == VersionOf(entry.StatisticName));
+    public List<Statistic> GetCurrentStatistics() => All().FindAll(entry => entry.Version == GetVersion(entry.StatisticName));
 
     public List<Statistic> All() => [.. Values.Select(entry => new Statistic { StatisticName = entry.Key.Name, Version = entry.Key.Version, Value = entry.Value })];
 }

@@ -31,15 +31,15 @@ public sealed class PostgresStorage : IStorage
             PRIMARY KEY (player, source, at, type));
         """;
 
-    private const int Tries = 20;
+    private const int MaxAttempts = 20;
 
     /// <summary>
     /// The default connection options. A database usually accepts a hundred
     /// connections, which several services and their operators have to share.
     /// </summary>
-    private const string Usual = "Maximum Pool Size=30;";
+    private const string DefaultOptions = "Maximum Pool Size=30;";
 
-    private readonly NpgsqlDataSource _source;
+    private readonly NpgsqlDataSource _dataSource;
     private readonly TimeProvider? _clock;
 
     public StorageNotice? Notice => null;
@@ -53,7 +53,7 @@ public sealed class PostgresStorage : IStorage
         NpgsqlConnectionStringBuilder settings;
         try
         {
-            settings = new(Usual + address);
+            settings = new(DefaultOptions + address);
         }
         catch (Exception error) when (error is ArgumentException or FormatException)
         {
@@ -62,13 +62,13 @@ public sealed class PostgresStorage : IStorage
         if (settings.Password != null)
             throw new StorageException("Don't put the password into --database, where other users of this machine can read it. Use PGPASSWORD or ~/.pgpass.", BackendErrorCode.ServiceUnavailable);
         (settings.MaxAutoPrepare, settings.AutoPrepareMinUsages, settings.NoResetOnClose, settings.ApplicationName) = (100, 2, true, "Undercut");
-        _source = NpgsqlDataSource.Create(settings);
+        _dataSource = NpgsqlDataSource.Create(settings);
 
         // Start with enough threads for all connections, because each call blocks a
         // thread while it waits for the database. The thread pool adds new threads only
         // slowly, and the call for which the others wait may itself need a new one.
-        ThreadPool.GetMinThreads(out var threads, out var ports);
-        ThreadPool.SetMinThreads(Math.Max(threads, settings.MaxPoolSize + Environment.ProcessorCount), ports);
+        ThreadPool.GetMinThreads(out var minThreads, out var minPortThreads);
+        ThreadPool.SetMinThreads(Math.Max(minThreads, settings.MaxPoolSize + Environment.ProcessorCount), minPortThreads);
         try
         {
             Transaction(session =>
@@ -77,12 +77,12 @@ public sealed class PostgresStorage : IStorage
                 session.Query("SELECT 1 FROM pg_advisory_xact_lock(7300)", row => 0);
                 foreach (var statement in Schema.Split(';', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)) session.Execute(statement);
                 foreach (var index in SqliteStorage.Indexes) session.Execute(index);
-                return PlayerRecord.CompletePurse(session, "SELECT attname::text FROM pg_attribute WHERE attrelid = 'players'::regclass");
+                return PlayerRecord.AddMissingBalanceColumns(session, "SELECT attname::text FROM pg_attribute WHERE attrelid = 'players'::regclass");
             });
         }
         catch
         {
-            _source.Dispose();
+            _dataSource.Dispose();
             throw;
         }
     }
@@ -94,7 +94,7 @@ public sealed class PostgresStorage : IStorage
         {
             try
             {
-                using var connection = _source.OpenConnection();
+                using var connection = _dataSource.OpenConnection();
                 var session = new Session(connection, _clock);
                 try
                 {
@@ -105,27 +105,27 @@ public sealed class PostgresStorage : IStorage
                 }
                 catch
                 {
-                    session.Undo();
+                    session.RollBack();
                     throw;
                 }
             }
-            catch (OutOfTurn other)
+            catch (LockOrderException other)
             {
                 players = other.Players;
             }
-            catch (PostgresException error) when (attempt < Tries && error.SqlState is PostgresErrorCodes.SerializationFailure
+            catch (PostgresException error) when (attempt < MaxAttempts && error.SqlState is PostgresErrorCodes.SerializationFailure
                 or PostgresErrorCodes.DeadlockDetected or PostgresErrorCodes.UniqueViolation)
             {
                 // Another transaction has changed the same data first. This one is run again, and sees the changes.
             }
             catch (NpgsqlException error)
             {
-                throw Explain(error);
+                throw CreateException(error);
             }
         }
     }
 
-    private static Exception Explain(NpgsqlException error) => error.SqlState switch
+    private static Exception CreateException(NpgsqlException error) => error.SqlState switch
     {
         PostgresErrorCodes.DiskFull => new StorageException("The database's disk is full, so nothing can be saved.", BackendErrorCode.StorageFull, error),
         PostgresErrorCodes.CharacterNotInRepertoire or PostgresErrorCodes.UntranslatableCharacter =>
@@ -138,7 +138,7 @@ public sealed class PostgresStorage : IStorage
         _ => new StorageException("The database doesn't respond. Trying again.", BackendErrorCode.ServiceUnavailable, error),
     };
 
-    public bool Answers()
+    public bool IsAvailable()
     {
         try
         {
@@ -154,14 +154,14 @@ public sealed class PostgresStorage : IStorage
         throw new StorageException("Part of this career is damaged. The server's owner has to restore it from a backup of the database.",
             BackendErrorCode.StorageDamaged);
 
-    public void Dispose() => _source.Dispose();
+    public void Dispose() => _dataSource.Dispose();
 
     /// <summary>
     /// Thrown to restart a transaction. Players are always locked in the order of
     /// their IDs, and this transaction needs one who comes before those that it has
     /// already locked. Otherwise two transactions could wait for each other forever.
     /// </summary>
-    private sealed class OutOfTurn(SortedSet<string> players) : Exception
+    private sealed class LockOrderException(SortedSet<string> players) : Exception
     {
         public SortedSet<string> Players => players;
     }
@@ -171,33 +171,33 @@ public sealed class PostgresStorage : IStorage
     /// </summary>
     private sealed class Session(NpgsqlConnection connection, TimeProvider? clock) : ISession
     {
-        private const string LockPlayer = "SELECT 1 FROM players WHERE id = $1 FOR UPDATE";
+        private const string LockPlayerSql = "SELECT 1 FROM players WHERE id = $1 FOR UPDATE";
 
-        private readonly List<(string Sql, object?[] Values)> _waiting = [];
+        private readonly List<(string Sql, object?[] Values)> _pendingChanges = [];
         private readonly List<(string Sql, object?[] Values, Action<DbDataReader> Take)> _deferredQueries = [];
-        private readonly SortedSet<string> _locked = new(StringComparer.Ordinal);
-        private bool _begun;
+        private readonly SortedSet<string> _lockedPlayers = new(StringComparer.Ordinal);
+        private bool _hasBegun;
 
-        public int Changes { get; private set; }
+        public int ChangeCount { get; private set; }
 
         public void Execute(string sql, params ReadOnlySpan<object?> values)
         {
-            Changes++;
-            _waiting.Add((sql, values.ToArray()));
+            ChangeCount++;
+            _pendingChanges.Add((sql, values.ToArray()));
         }
 
         public Func<DateTime> Time()
         {
             if (clock != null) return () => clock.GetUtcNow().UtcDateTime;
-            var answer = QueryDeferred("SELECT (extract(epoch FROM clock_timestamp()) * 1000)::bigint", row => Calendar.FromMilliseconds(row.GetInt64(0)));
-            return () => answer()[0];
+            var getTimeRows = QueryDeferred("SELECT (extract(epoch FROM clock_timestamp()) * 1000)::bigint", row => Calendar.FromMilliseconds(row.GetInt64(0)));
+            return () => getTimeRows()[0];
         }
 
         public void Lock(string player)
         {
-            if (_locked.Max is { } last && string.CompareOrdinal(player, last) < 0 && !_locked.Contains(player))
-                throw new OutOfTurn(new(_locked, StringComparer.Ordinal) { player });
-            if (_locked.Add(player)) _waiting.Add((LockPlayer, [player]));
+            if (_lockedPlayers.Max is { } last && string.CompareOrdinal(player, last) < 0 && !_lockedPlayers.Contains(player))
+                throw new LockOrderException(new(_lockedPlayers, StringComparer.Ordinal) { player });
+            if (_lockedPlayers.Add(player)) _pendingChanges.Add((LockPlayerSql, [player]));
         }
 
         public List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values) => QueryDeferred(sql, read, values)();
@@ -205,14 +205,14 @@ public sealed class PostgresStorage : IStorage
         public Func<List<T>> QueryDeferred<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values)
         {
             List<T>? rows = null;
-            _deferredQueries.Add((sql, values.ToArray(), Take));
+            _deferredQueries.Add((sql, values.ToArray(), ReadRows));
             return () =>
             {
                 if (rows == null) RunDeferredQueries();
                 return rows!;
             };
 
-            void Take(DbDataReader reader)
+            void ReadRows(DbDataReader reader)
             {
                 rows = [];
                 while (reader.Read()) rows.Add(read(reader));
@@ -221,33 +221,33 @@ public sealed class PostgresStorage : IStorage
 
         private void RunDeferredQueries()
         {
-            using var batch = Batch(out var answers);
-            var questions = _deferredQueries.ToArray();
+            using var batch = CreateBatch(out var resultCount);
+            var queries = _deferredQueries.ToArray();
             _deferredQueries.Clear();
-            foreach (var (sql, values, _) in questions) Add(batch, sql, values);
+            foreach (var (sql, values, _) in queries) Add(batch, sql, values);
             using var reader = batch.ExecuteReader();
-            for (; answers > 0; answers--) reader.NextResult();
-            foreach (var (_, _, take) in questions)
+            for (; resultCount > 0; resultCount--) reader.NextResult();
+            foreach (var (_, _, readRows) in queries)
             {
-                take(reader);
+                readRows(reader);
                 reader.NextResult();
             }
         }
 
         /// <summary>The changes that haven't been sent yet as one batch, and how many of them return rows.</summary>
-        private NpgsqlBatch Batch(out int answers)
+        private NpgsqlBatch CreateBatch(out int resultCount)
         {
             var batch = new NpgsqlBatch(connection);
-            answers = 0;
-            if (_waiting.Count == 0) return batch;
-            if (!_begun) Add(batch, "BEGIN", []);
-            _begun = true;
-            foreach (var (sql, values) in _waiting)
+            resultCount = 0;
+            if (_pendingChanges.Count == 0) return batch;
+            if (!_hasBegun) Add(batch, "BEGIN", []);
+            _hasBegun = true;
+            foreach (var (sql, values) in _pendingChanges)
             {
                 Add(batch, sql, values);
-                if (sql == LockPlayer) answers++;
+                if (sql == LockPlayerSql) resultCount++;
             }
-            _waiting.Clear();
+            _pendingChanges.Clear();
             return batch;
         }
 
@@ -260,16 +260,16 @@ public sealed class PostgresStorage : IStorage
 
         public void Commit()
         {
-            if (!_begun && _waiting.Count == 0) return;
-            using var batch = Batch(out _);
+            if (!_hasBegun && _pendingChanges.Count == 0) return;
+            using var batch = CreateBatch(out _);
             // Without changes, a rollback is enough to unlock the players. For a commit, the database would wait for its disk.
-            Add(batch, Changes > 0 ? "COMMIT" : "ROLLBACK", []);
+            Add(batch, ChangeCount > 0 ? "COMMIT" : "ROLLBACK", []);
             batch.ExecuteNonQuery();
         }
 
-        public void Undo()
+        public void RollBack()
         {
-            if (!_begun) return;
+            if (!_hasBegun) return;
             try
             {
                 using var command = new NpgsqlCommand("ROLLBACK", connection);

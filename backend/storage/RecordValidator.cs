@@ -5,7 +5,7 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>Thrown when stored data of a player can't be read.</summary>
-public sealed class UnreadableRecordException(string player, string what, Exception inner) : Exception($"{what} of player {player} can't be read.", inner)
+public sealed class UnreadableRecordException(string player, string dataName, Exception inner) : Exception($"{dataName} of player {player} can't be read.", inner)
 {
     public string Player => player;
 }
@@ -14,7 +14,7 @@ public sealed class UnreadableRecordException(string player, string what, Except
 public static class RecordValidator
 {
     /// <summary>The types of the data by key. Data under other keys must at least be valid JSON.</summary>
-    private static readonly Dictionary<string, Type> Types = new()
+    private static readonly Dictionary<string, Type> TypesByKey = new()
     {
         ["ChampionshipData"] = typeof(PlayerChampionshipData), ["ChampionshipRaceData"] = typeof(ChampionshipRaceData),
         ["CosmeticSelection"] = typeof(Dictionary<string, string>), ["CosmeticLogos"] = typeof(List<string>),
@@ -22,7 +22,7 @@ public static class RecordValidator
         ["CosmeticMottos"] = typeof(List<string>), ["CurrentTutorialStep"] = typeof(int), ["CustomEngine"] = typeof(CustomEngine),
         ["DeveloperGifts"] = typeof(List<string>), ["DevelopmentCurrency"] = typeof(DevelopmentCurency),
         ["DriverContractCooldown"] = typeof(List<DriverCooldownData>), ["ExhibitionIndex"] = typeof(ExhbitionData),
-        [EventFunctions.PlayedKey] = typeof(PlayerEventData),
+        [EventFunctions.PlayerEventDataKey] = typeof(PlayerEventData),
         [ReferralPay.Key] = typeof(List<string>),
         ["GMAData"] = typeof(GMAPlayerData), ["Headquarters"] = typeof(HeadquartersData), ["HideTeamInfo"] = typeof(bool),
         ["HourlyReward"] = typeof(PlayerFreeRewardsData), ["LiveriesOwned"] = typeof(VehicleOwnership),
@@ -35,13 +35,13 @@ public static class RecordValidator
         ["Tooltips"] = typeof(List<int>), ["TournamentData"] = typeof(TournamentPlayerData), ["TutorialsFinished"] = typeof(bool),
         ["UserVersionData"] = typeof(UserVersionData), ["VIP"] = typeof(int),
         [RaceEntryFunctions.FeeKey] = typeof(PaidFee), [RaceEntryFunctions.TicketKey] = typeof(RaceTicket),
-        [RaceEntryFunctions.DrivenKey] = typeof(long),
-        [RaceSettlement.OutcomeKey] = typeof(RaceOutcome), [RaceSettlement.SettledKey] = typeof(PostRaceProcessingResult),
-        [RaceSettlement.ClassRacesKey] = typeof(int),
+        [RaceEntryFunctions.EarliestRaceEndKey] = typeof(long),
+        [RaceSettlement.RaceOutcomeKey] = typeof(RaceOutcome), [RaceSettlement.SettledResultKey] = typeof(PostRaceProcessingResult),
+        [RaceSettlement.ChampionshipRacesKey] = typeof(int),
         ["$dilemma"] = typeof(DilemmaState), ["$trials"] = typeof(List<int>), ["$league"] = typeof(League),
     };
 
-    public static bool IsReadable(string key, string value) => IsReadable(Types.GetValueOrDefault(key, typeof(JsonElement)), value);
+    public static bool IsReadable(string key, string value) => IsReadable(TypesByKey.GetValueOrDefault(key, typeof(JsonElement)), value);
 
     /// <summary>
     /// Whether a text can be read as this type. For data that isn't

@@ -13,26 +13,26 @@ public static class ServiceBackup
     /// <summary>The folder with the careers, within a service's profile.</summary>
     public const string CareerFolder = "career";
 
-    private const string Careers = $"{CareerFolder}/{SqliteStorage.FileName}";
+    private const string CareerPath = $"{CareerFolder}/{SqliteStorage.FileName}";
 
     /// <exception cref="StorageException">There are no careers, or they can't be read.</exception>
     public static void Write(string profile, string file)
     {
-        var source = Path.Combine(profile, Careers);
+        var source = Path.Combine(profile, CareerPath);
         if (!File.Exists(source)) throw new StorageException($"There are no careers in {profile}. Use --profile to name another folder.", BackendErrorCode.ItemNotFound);
-        var (copy, fresh) = ($"{file}.careers", $"{file}.new");
+        var (copy, newFile) = ($"{file}.careers", $"{file}.new");
         try
         {
             CareerBackups.Copy(source, copy);
             // Only the owner may read the archive, because with the keys in it anybody could pose as the service.
-            using (var archive = new ZipArchive(new FileStream(fresh, KeyFile.ForOwner), ZipArchiveMode.Create))
+            using (var archive = new ZipArchive(new FileStream(newFile, KeyFile.OwnerOnlyOptions), ZipArchiveMode.Create))
             {
-                archive.CreateEntryFromFile(copy, Careers);
+                archive.CreateEntryFromFile(copy, CareerPath);
                 // Only add these types of files: the folder may also contain backups, among them the one that is being written.
                 foreach (var key in Directory.GetFiles(profile).Where(file => Path.GetExtension(file) is ".key" or ".logins" or ".pfx" or ".pem"))
                     archive.CreateEntryFromFile(key, Path.GetFileName(key));
             }
-            File.Move(fresh, file, overwrite: true);
+            File.Move(newFile, file, overwrite: true);
         }
         catch (SqliteException error)
         {
@@ -41,7 +41,7 @@ public static class ServiceBackup
         finally
         {
             File.Delete(copy);
-            File.Delete(fresh);
+            File.Delete(newFile);
         }
     }
 
@@ -50,20 +50,20 @@ public static class ServiceBackup
     public static void Restore(string profile, string file, DateTime now)
     {
         var folder = Path.Combine(profile, CareerFolder);
-        var unpacked = Directory.CreateDirectory(Path.Combine(profile, $"restoring-{now:yyyyMMdd-HHmmss}")).FullName;
+        var unpackedFolder = Directory.CreateDirectory(Path.Combine(profile, $"restoring-{now:yyyyMMdd-HHmmss}")).FullName;
         try
         {
-            using var door = Close(folder);
-            ZipFile.ExtractToDirectory(file, unpacked);
-            if (!CareerBackups.IsReadable(Path.Combine(unpacked, Careers))) throw new InvalidDataException("its careers can't be read");
-            CareerBackups.EndLogins(Path.Combine(unpacked, Careers));
-            foreach (var found in Directory.GetFiles(unpacked, "*", SearchOption.AllDirectories))
+            using var profileLock = Close(folder);
+            ZipFile.ExtractToDirectory(file, unpackedFolder);
+            if (!CareerBackups.IsReadable(Path.Combine(unpackedFolder, CareerPath))) throw new InvalidDataException("its careers can't be read");
+            CareerBackups.EndSessions(Path.Combine(unpackedFolder, CareerPath));
+            foreach (var unpackedFile in Directory.GetFiles(unpackedFolder, "*", SearchOption.AllDirectories))
             {
-                var place = Path.Combine(profile, Path.GetRelativePath(unpacked, found));
+                var place = Path.Combine(profile, Path.GetRelativePath(unpackedFolder, unpackedFile));
                 // The latest changes may still be in the write-ahead log beside the career file, so that is moved, too.
                 foreach (var suffix in (string[])["", "-wal", "-shm"])
                     if (File.Exists(place + suffix)) File.Move(place + suffix, $"{place}.replaced-{now:yyyyMMdd-HHmmss}{suffix}", overwrite: true);
-                File.Move(found, place);
+                File.Move(unpackedFile, place);
             }
         }
         catch (InvalidDataException error)
@@ -72,7 +72,7 @@ public static class ServiceBackup
         }
         finally
         {
-            Directory.Delete(unpacked, recursive: true);
+            Directory.Delete(unpackedFolder, recursive: true);
         }
     }
 

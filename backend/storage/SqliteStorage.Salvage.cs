@@ -13,7 +13,7 @@ public sealed partial class SqliteStorage
     /// <summary>
     /// The tables with a player's records. If a row of an essential table can't be read, the whole career is restored from a backup.
     /// </summary>
-    private static readonly (string Table, bool IsEssential)[] Tables =
+    private static readonly (string Table, bool IsEssential)[] PlayerTables =
     [
         ("data", true), ("statistics", true), ("items", true),
         ("devices", false), ("sessions", false), ("replies", false), ("pictures", false), ("event_sources", false), ("events", false),
@@ -21,7 +21,7 @@ public sealed partial class SqliteStorage
 
     /// <summary>Repairs the file while the storage is in use, in the same way as when the storage is opened.</summary>
     /// <remarks>If the repair fails, an exception is thrown, and the storage goes on with the damaged file, which has lost nothing.</remarks>
-    internal void MendNow() => RunExclusive(() =>
+    internal void RepairNow() => RunExclusive(() =>
     {
         if (_isDisposed) return;
         Close();
@@ -32,8 +32,8 @@ public sealed partial class SqliteStorage
         }
         catch
         {
-            EndChange();
-            Connect(_file);
+            FinishRepair();
+            Connect(_careerFile);
             throw;
         }
         if (notice != null) _report(notice.Message);
@@ -46,29 +46,29 @@ public sealed partial class SqliteStorage
     /// <returns>A notice for all players; null if any career was copied from the damaged file. Players who have lost something are then told at their next login.</returns>
     private StorageNotice? Repair()
     {
-        var (now, fresh, isWhole) = (_clock.GetUtcNow().UtcDateTime, _file + RepairedSuffix, false);
+        var (now, newFile, isComplete) = (_clock.GetUtcNow().UtcDateTime, _careerFile + RepairedSuffix, false);
         try
         {
-            var copy = CareerBackups.All(Folder).Append(null).First(copy => TryBegin(fresh, copy));
-            int? hours = copy == null ? null : Hours(now - File.GetLastWriteTimeUtc(copy));
-            var careers = File.Exists(_file) ? Salvage(hours) : default;
+            var copy = CareerBackups.All(Folder).Append(null).First(copy => TryCreateFrom(newFile, copy));
+            int? hours = copy == null ? null : GetHours(now - File.GetLastWriteTimeUtc(copy));
+            var careerCounts = File.Exists(_careerFile) ? CopyReadableCareers(hours) : default;
             // Write all changes from the write-ahead log into the database file. If the disk is full,
             // closing the database could leave some in the log, which isn't moved with the file.
             Execute("PRAGMA wal_checkpoint(TRUNCATE)");
             Close();
-            isWhole = true;
-            var kept = SetAside(now);
-            EndChange();
-            KeepFew();
-            if (!TryOpen(_file)) throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageDamaged);
-            return CreateNotice(kept, hours, careers);
+            isComplete = true;
+            var damagedFile = MoveDamagedFile(now);
+            FinishRepair();
+            DeleteOldDamagedFiles();
+            if (!TryOpen(_careerFile)) throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageDamaged);
+            return CreateNotice(damagedFile, hours, careerCounts);
         }
         catch
         {
             Close();
             // Once the damaged file has been moved away, the new file is the only
             // one. It is kept, and put in place at the next start at the latest.
-            if (!isWhole || File.Exists(_file)) Delete(fresh);
+            if (!isComplete || File.Exists(_careerFile)) DeleteDatabase(newFile);
             throw;
         }
     }
@@ -79,21 +79,21 @@ public sealed partial class SqliteStorage
     /// Puts a repaired career file in place once the damaged one has been moved away. Also called at the start, because an
     /// earlier repair may have been interrupted before that: the process was killed, or another program held one of the files.
     /// </summary>
-    private void EndChange()
+    private void FinishRepair()
     {
-        if (File.Exists(_file) || !File.Exists(_file + RepairedSuffix)) return;
+        if (File.Exists(_careerFile) || !File.Exists(_careerFile + RepairedSuffix)) return;
         // Moves away the damaged file's write-ahead log, because SQLite would write its contents into the repaired file.
         foreach (var part in Parts[1..])
-            if (File.Exists(_file + part)) File.Move(_file + part, $"{_file}.lost{part}", overwrite: true);
-        File.Move(_file + RepairedSuffix, _file);
+            if (File.Exists(_careerFile + part)) File.Move(_careerFile + part, $"{_careerFile}.lost{part}", overwrite: true);
+        File.Move(_careerFile + RepairedSuffix, _careerFile);
     }
 
     /// <returns>Whether the new file can be used. If there is no backup, it is empty, and all careers start over.</returns>
-    private bool TryBegin(string fresh, string? copy)
+    private bool TryCreateFrom(string newFile, string? copy)
     {
-        Delete(fresh);
-        if (copy != null) File.Copy(copy, fresh);
-        return TryOpen(fresh);
+        DeleteDatabase(newFile);
+        if (copy != null) File.Copy(copy, newFile);
+        return TryOpen(newFile);
     }
 
     /// <summary>
@@ -102,7 +102,7 @@ public sealed partial class SqliteStorage
     /// </summary>
     private static readonly string[] Parts = ["", "-wal", "-shm"];
 
-    private static void Delete(string file)
+    private static void DeleteDatabase(string file)
     {
         foreach (var part in Parts) File.Delete(file + part);
     }
@@ -111,29 +111,29 @@ public sealed partial class SqliteStorage
     /// How many damaged files are kept: the first one, which may hold data that no backup
     /// has, and the latest ones. If all were kept, a failing disk would fill up with them.
     /// </summary>
-    private const int MaxKept = 3;
+    private const int MaxDamagedFiles = 3;
 
     /// <returns>The name under which the damaged file is kept; null if there was no file.</returns>
-    private string? SetAside(DateTime now)
+    private string? MoveDamagedFile(DateTime now)
     {
-        string? kept = null;
-        if (File.Exists(_file))
+        string? damagedFile = null;
+        if (File.Exists(_careerFile))
         {
-            kept = $"{_file}.damaged-{now:yyyyMMdd-HHmmss}";
-            for (var n = 2; File.Exists(kept); n++) kept = $"{_file}.damaged-{now:yyyyMMdd-HHmmss}-{n}";
+            damagedFile = $"{_careerFile}.damaged-{now:yyyyMMdd-HHmmss}";
+            for (var n = 2; File.Exists(damagedFile); n++) damagedFile = $"{_careerFile}.damaged-{now:yyyyMMdd-HHmmss}-{n}";
         }
         foreach (var part in Parts)
-            if (File.Exists(_file + part)) File.Move(_file + part, (kept ?? $"{_file}.lost") + part, overwrite: true);
-        return kept;
+            if (File.Exists(_careerFile + part)) File.Move(_careerFile + part, (damagedFile ?? $"{_careerFile}.lost") + part, overwrite: true);
+        return damagedFile;
     }
 
-    private void KeepFew()
+    private void DeleteOldDamagedFiles()
     {
         try
         {
-            File.Delete(CareerBackups.DamageMarker(_file));
-            string[] all = [.. Directory.GetFiles(Folder, $"{FileName}.damaged-*").Where(file => !Parts[1..].Any(file.EndsWith)).Order(StringComparer.Ordinal)];
-            foreach (var file in all.Skip(1).SkipLast(MaxKept - 1)) Delete(file);
+            File.Delete(CareerBackups.DamageMarker(_careerFile));
+            string[] damagedFiles = [.. Directory.GetFiles(Folder, $"{FileName}.damaged-*").Where(file => !Parts[1..].Any(file.EndsWith)).Order(StringComparer.Ordinal)];
+            foreach (var file in damagedFiles.Skip(1).SkipLast(MaxDamagedFiles - 1)) DeleteDatabase(file);
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
@@ -141,23 +141,23 @@ public sealed partial class SqliteStorage
         }
     }
 
-    private StorageNotice? CreateNotice(string? kept, int? hours, (int Saved, int Lost) careers)
+    private StorageNotice? CreateNotice(string? damagedFile, int? hours, (int Saved, int Lost) careerCounts)
     {
-        var rest = hours == null ? "start over, because there is no copy" : $"were restored from a copy made {hours} hours ago";
-        if (kept == null) return new($"The career file was missing. All careers {rest}.", null, hours);
-        var advice = $". The damaged file was kept as {Path.GetFileName(kept)}. The disk may be failing: make a backup and restore it on another disk.";
-        if (careers.Saved == 0) return new($"The career file was damaged. All careers {rest}{advice}", kept, hours);
-        _report($"The career file was damaged. {careers.Saved} careers are unchanged, {(careers.Lost == 0 ? "none was lost" : $"{careers.Lost} {rest}")}{advice}");
+        var recoveryText = hours == null ? "start over, because there is no copy" : $"were restored from a copy made {hours} hours ago";
+        if (damagedFile == null) return new($"The career file was missing. All careers {recoveryText}.", null, hours);
+        var advice = $". The damaged file was kept as {Path.GetFileName(damagedFile)}. The disk may be failing: make a backup and restore it on another disk.";
+        if (careerCounts.Saved == 0) return new($"The career file was damaged. All careers {recoveryText}{advice}", damagedFile, hours);
+        _report($"The career file was damaged. {careerCounts.Saved} careers are unchanged, {(careerCounts.Lost == 0 ? "none was lost" : $"{careerCounts.Lost} {recoveryText}")}{advice}");
         return null;
     }
 
     /// <returns>How many careers were copied from the damaged file, and how many weren't.</returns>
-    private (int Saved, int Lost) Salvage(int? hours)
+    private (int Saved, int Lost) CopyReadableCareers(int? hours)
     {
         try
         {
-            using var old = CareerBackups.Open(_file);
-            return RunTransaction(_ => TakeOver(old, hours));
+            using var damagedDatabase = CareerBackups.Open(_careerFile);
+            return RunTransaction(_ => CopyFromDamaged(damagedDatabase, hours));
         }
         catch (SqliteException error) when (!IsFull(error))
         {
@@ -166,29 +166,29 @@ public sealed partial class SqliteStorage
         }
     }
 
-    private (int Saved, int Lost) TakeOver(SqliteConnection old, int? hours)
+    private (int Saved, int Lost) CopyFromDamaged(SqliteConnection damagedDatabase, int? hours)
     {
-        if (CareerBackups.Rows(old, "PRAGMA user_version") is not [[long and > 0]]) return default;
+        if (CareerBackups.RunQuery(damagedDatabase, "PRAGMA user_version") is not [[long and > 0]]) return default;
         var players = new HashSet<string>();
         // Reading a table stops at a damaged page, so it is read from both ends.
         if (!Read("SELECT id FROM players ORDER BY id")) Read("SELECT id FROM players ORDER BY id DESC");
         // Players who were deleted after the backup was made stay deleted.
-        else foreach (var gone in Query("SELECT id FROM players", row => row.GetString(0)).Where(id => !players.Contains(id))) PlayerRecord.Delete(this, gone);
+        else foreach (var deletedPlayer in Query("SELECT id FROM players", row => row.GetString(0)).Where(id => !players.Contains(id))) PlayerRecord.Delete(this, deletedPlayer);
 
         var left = players.ToList();
         // A player may have taken over another one's name or device. He can only be
         // copied after that player, so this is repeated as long as it copies anybody.
-        for (var before = left.Count + 1; left.Count < before;)
+        for (var previousCount = left.Count + 1; left.Count < previousCount;)
         {
-            before = left.Count;
-            left.RemoveAll(player => TakeOver(old, player));
+            previousCount = left.Count;
+            left.RemoveAll(player => CopyFromDamaged(damagedDatabase, player));
         }
-        if (hours is { } age) left.ForEach(player => PlayerRepair.Note(this, player, age));
+        if (hours is { } hoursLost) left.ForEach(player => PlayerRepair.StoreNote(this, player, hoursLost));
         return (players.Count - left.Count, left.Count);
 
         bool Read(string sql)
         {
-            using var command = old.CreateCommand();
+            using var command = damagedDatabase.CreateCommand();
             command.CommandText = sql;
             try
             {
@@ -204,20 +204,20 @@ public sealed partial class SqliteStorage
     }
 
     /// <returns>Whether the career was copied from the damaged file. If not, nothing of it was changed.</returns>
-    private bool TakeOver(SqliteConnection old, string player)
+    private bool CopyFromDamaged(SqliteConnection damagedDatabase, string player)
     {
         Execute("SAVEPOINT career");
         try
         {
             Execute("DELETE FROM players WHERE id = $1", player);
-            Add("players", CareerBackups.Rows(old, "SELECT * FROM players WHERE id = $1", player));
-            foreach (var (table, isEssential) in Tables)
+            Add("players", CareerBackups.RunQuery(damagedDatabase, "SELECT * FROM players WHERE id = $1", player));
+            foreach (var (table, isEssential) in PlayerTables)
             {
                 var columns = table == "items" ? ItemColumns : "*";
                 List<object?[]> rows;
                 try
                 {
-                    rows = CareerBackups.Rows(old, $"SELECT {columns} FROM {table} WHERE player = $1", player);
+                    rows = CareerBackups.RunQuery(damagedDatabase, $"SELECT {columns} FROM {table} WHERE player = $1", player);
                 }
                 catch (SqliteException) when (!isEssential)
                 {
@@ -228,7 +228,7 @@ public sealed partial class SqliteStorage
             }
             // Only keep the copied career if it has a device, because nobody could
             // open it otherwise. If none could be read, the backup usually has one.
-            if (PlayerRepair.IsWhole(this, player, Version) && Query("SELECT 1 FROM devices WHERE player = $1 LIMIT 1", row => true, player).Count > 0)
+            if (PlayerRepair.IsFullyReadable(this, player, Version) && Query("SELECT 1 FROM devices WHERE player = $1 LIMIT 1", row => true, player).Count > 0)
             {
                 Execute("RELEASE career");
                 return true;
@@ -244,7 +244,7 @@ public sealed partial class SqliteStorage
     }
 
     /// <summary>Whether the error means that the disk is full. SQLite doesn't always say so itself.</summary>
-    private bool IsFull(SqliteException error) => error.SqliteErrorCode == DiskFull || !IsDamage(error) && Disk.IsFull(Folder);
+    private bool IsFull(SqliteException error) => error.SqliteErrorCode == DiskFullCode || !IsDamageError(error) && Disk.IsFull(Folder);
 
     private void Add(string table, List<object?[]> rows)
     {

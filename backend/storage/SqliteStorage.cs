@@ -9,7 +9,7 @@ namespace Backend;
 /// </summary>
 public sealed partial class SqliteStorage : IStorage, ISession
 {
-    public const string FileName = "career.db", LockName = "career.lock";
+    public const string FileName = "career.db", LockFileName = "career.lock";
 
     private const string Schema = """
         CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
@@ -37,14 +37,14 @@ public sealed partial class SqliteStorage : IStorage, ISession
     private readonly object _flushLock = new();
 
     /// <summary>The number of changes so far, and how many of them are safely on the disk.</summary>
-    private long _changes, _flushedChanges;
+    private long _changeCount, _flushedChangeCount;
     private bool _isWriting;
 
     /// <summary>The database's write-ahead log, opened to flush it to the disk.</summary>
-    private FileStream? _log;
-    private readonly FileStream _lock;
-    private readonly string _file;
-    private readonly Dictionary<string, SqliteCommand> _commands = [];
+    private FileStream? _writeAheadLog;
+    private readonly FileStream _lockFile;
+    private readonly string _careerFile;
+    private readonly Dictionary<string, SqliteCommand> _preparedCommands = [];
     private readonly CareerBackups _backups;
     private readonly TimeProvider _clock;
     private readonly Action<string> _report;
@@ -61,22 +61,22 @@ public sealed partial class SqliteStorage : IStorage, ISession
     /// <exception cref="StorageException">The profile is in use, or its folder can't be written.</exception>
     public SqliteStorage(string folder, TimeProvider clock, Action<string> log, string version = "")
     {
-        (Folder, _file, _clock, _report, Version) = (folder, Path.Combine(folder, FileName), clock, log, version);
-        _lock = TakeLock(folder);
+        (Folder, _careerFile, _clock, _report, Version) = (folder, Path.Combine(folder, FileName), clock, log, version);
+        _lockFile = TakeLock(folder);
         _backups = new(this, clock, log);
         try
         {
-            EndChange();
+            FinishRepair();
             // Fails with a clear error if the file can't be written, for example because
             // another user has restored it from a backup and owns it. SQLite wouldn't say why.
-            if (File.Exists(_file)) File.OpenHandle(_file, access: FileAccess.ReadWrite, share: FileShare.ReadWrite).Dispose();
-            if (IsCutOff() || !TryOpen(_file)) Notice = Repair();
+            if (File.Exists(_careerFile)) File.OpenHandle(_careerFile, access: FileAccess.ReadWrite, share: FileShare.ReadWrite).Dispose();
+            if (IsCareerFileLost() || !TryOpen(_careerFile)) Notice = Repair();
             _backups.Start();
         }
         catch (Exception error)
         {
             End();
-            if (error is SqliteException failure) throw Explain(failure);
+            if (error is SqliteException failure) throw CreateException(failure);
             if (error is IOException or UnauthorizedAccessException) throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageFull, error);
             throw;
         }
@@ -97,7 +97,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         }
         try
         {
-            return new(Path.Combine(folder, LockName), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+            return new(Path.Combine(folder, LockFileName), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
         }
         catch (UnauthorizedAccessException error)
         {
@@ -114,7 +114,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
     /// Whether the career file is empty or missing although there are backups, for example
     /// after a power failure. Without this check, it would look like a new profile.
     /// </summary>
-    private bool IsCutOff() => new FileInfo(_file) is not { Exists: true, Length: > 0 } && CareerBackups.All(Folder).Any();
+    private bool IsCareerFileLost() => new FileInfo(_careerFile) is not { Exists: true, Length: > 0 } && CareerBackups.All(Folder).Any();
 
     /// <returns>Whether the file is undamaged and now open. A damaged file is closed again.</returns>
     private bool TryOpen(string file)
@@ -122,15 +122,15 @@ public sealed partial class SqliteStorage : IStorage, ISession
         try
         {
             Connect(file);
-            if (CareerBackups.IsLarge(file) && !File.Exists(CareerBackups.DamageMarker(file)) || IsSound(_connection!))
+            if (CareerBackups.IsLarge(file) && !File.Exists(CareerBackups.DamageMarker(file)) || IsIntact(_connection!))
             {
                 Execute(Schema);
                 RunTransaction(_ => Upgrade());
-                RunTransaction(_ => PlayerRecord.CompletePurse(this, "SELECT name FROM pragma_table_info('players')"));
+                RunTransaction(_ => PlayerRecord.AddMissingBalanceColumns(this, "SELECT name FROM pragma_table_info('players')"));
                 return true;
             }
         }
-        catch (SqliteException error) when (IsDamage(error))
+        catch (SqliteException error) when (IsDamageError(error))
         {
             // The file is damaged, or isn't a database at all.
         }
@@ -147,16 +147,16 @@ public sealed partial class SqliteStorage : IStorage, ISession
 
     private void Close()
     {
-        foreach (var command in _commands.Values) command.Dispose();
-        _commands.Clear();
+        foreach (var command in _preparedCommands.Values) command.Dispose();
+        _preparedCommands.Clear();
         _connection?.Dispose();
         _connection = null;
     }
 
-    private static bool IsDamage(SqliteException error) => error.SqliteErrorCode is 11 or 26;
+    private static bool IsDamageError(SqliteException error) => error.SqliteErrorCode is 11 or 26;
 
     /// <summary>Whether SQLite's own check finds no damaged pages.</summary>
-    public static bool IsSound(SqliteConnection connection)
+    public static bool IsIntact(SqliteConnection connection)
     {
         using var command = connection.CreateCommand();
         command.CommandText = "PRAGMA quick_check(1)";
@@ -168,7 +168,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
     {
         var version = Query("PRAGMA user_version", row => row.GetInt32(0))[0];
         if (version > 2) return false;
-        if (version == 0) LeaveFirst();
+        if (version == 0) UpgradeFromFirstVersion();
         foreach (var index in Indexes) Execute(index);
         // Earlier versions didn't store who owns the folder. It is the first player, because additional windows got their players later.
         Execute("INSERT OR IGNORE INTO meta SELECT 'owner', id FROM players ORDER BY created LIMIT 1");
@@ -176,17 +176,17 @@ public sealed partial class SqliteStorage : IStorage, ISession
         return true;
     }
 
-    private void LeaveFirst()
+    private void UpgradeFromFirstVersion()
     {
         // Earlier versions ignored the case of names only for the letters A to Z.
         Execute("ALTER TABLE players ADD COLUMN name_key TEXT");
         Execute("DROP INDEX IF EXISTS players_by_name");
-        var taken = new HashSet<string>();
+        var usedKeys = new HashSet<string>();
         foreach (var (id, name) in Query("SELECT id, name FROM players WHERE name <> '' ORDER BY created, id", row => (row.GetString(0), row.GetString(1))))
         {
-            var key = Names.Key(name);
+            var key = NameRules.Key(name);
             // Two players may now have the same key. Both keep their name, and the later one gets a different key.
-            if (!taken.Add(key)) taken.Add(key = $"{key}/{id}");
+            if (!usedKeys.Add(key)) usedKeys.Add(key = $"{key}/{id}");
             Execute("UPDATE players SET name_key = $2 WHERE id = $1", id, key);
         }
         Execute("INSERT INTO tallies SELECT name, version, sum(value) FROM statistics WHERE name LIKE 'GMAOption%' GROUP BY name, version");
@@ -205,7 +205,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         "DROP INDEX IF EXISTS own_engines",
     ];
 
-    public static int Hours(TimeSpan age) => Math.Max(1, (int)age.TotalHours);
+    public static int GetHours(TimeSpan age) => Math.Max(1, (int)age.TotalHours);
 
     // ---- work ----
 
@@ -222,11 +222,11 @@ public sealed partial class SqliteStorage : IStorage, ISession
             }
             catch (SqliteException error)
             {
-                if (IsDamage(error) && _backups.ScheduleRepair())
+                if (IsDamageError(error) && _backups.ScheduleRepair())
                     throw new StorageException("The career file is damaged and being repaired. Trying again.", Career.BackendErrorCode.ServiceUnavailable, error);
-                throw Explain(error);
+                throw CreateException(error);
             }
-            change = Changes > 0 ? ++_changes : _changes;
+            change = ChangeCount > 0 ? ++_changeCount : _changeCount;
         }
         WaitForDisk(change);
         return result;
@@ -234,18 +234,18 @@ public sealed partial class SqliteStorage : IStorage, ISession
 
     private T RunTransaction<T>(Func<ISession, T> work)
     {
-        Changes = 0;
-        Command("BEGIN IMMEDIATE", []).ExecuteNonQuery();
+        ChangeCount = 0;
+        PrepareCommand("BEGIN IMMEDIATE", []).ExecuteNonQuery();
         try
         {
             var result = work(this);
-            Command("COMMIT", []).ExecuteNonQuery();
+            PrepareCommand("COMMIT", []).ExecuteNonQuery();
             return result;
         }
         catch
         {
             // A full disk may have ended the transaction already.
-            try { Command("ROLLBACK", []).ExecuteNonQuery(); } catch (SqliteException) { }
+            try { PrepareCommand("ROLLBACK", []).ExecuteNonQuery(); } catch (SqliteException) { }
             throw;
         }
     }
@@ -258,18 +258,18 @@ public sealed partial class SqliteStorage : IStorage, ISession
     {
         while (true)
         {
-            long safe;
+            long writtenChanges;
             lock (_flushLock)
             {
-                while (_isWriting && _flushedChanges < change) Monitor.Wait(_flushLock);
-                if (_flushedChanges >= change) return;
-                (_isWriting, safe) = (true, Interlocked.Read(ref _changes));
+                while (_isWriting && _flushedChangeCount < change) Monitor.Wait(_flushLock);
+                if (_flushedChangeCount >= change) return;
+                (_isWriting, writtenChanges) = (true, Interlocked.Read(ref _changeCount));
             }
             var isWritten = false;
             try
             {
-                _log ??= new(_file + "-wal", FileMode.Open, FileAccess.ReadWrite, FileShare.ReadWrite | FileShare.Delete, 0);
-                _log.Flush(flushToDisk: true);
+                _writeAheadLog ??= new(_careerFile + "-wal", FileMode.Open, FileAccess.ReadWrite, FileShare.ReadWrite | FileShare.Delete, 0);
+                _writeAheadLog.Flush(flushToDisk: true);
                 isWritten = true;
             }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException)
@@ -280,7 +280,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
             {
                 lock (_flushLock)
                 {
-                    if (isWritten) _flushedChanges = safe;
+                    if (isWritten) _flushedChangeCount = writtenChanges;
                     _isWriting = false;
                     Monitor.PulseAll(_flushLock);
                 }
@@ -288,7 +288,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         }
     }
 
-    public bool Answers()
+    public bool IsAvailable()
     {
         try
         {
@@ -302,53 +302,53 @@ public sealed partial class SqliteStorage : IStorage, ISession
 
     public TimeSpan? Restore(ISession session, string player) => _backups.Restore(session, player);
 
-    private const int DiskFull = 13;
+    private const int DiskFullCode = 13;
 
-    private StorageException Explain(SqliteException error) => error.SqliteErrorCode switch
+    private StorageException CreateException(SqliteException error) => error.SqliteErrorCode switch
     {
         5 or 6 => new("Another program is using the career file. Trying again.", Career.BackendErrorCode.ServiceUnavailable, error),
-        DiskFull => Disk.Full(error),
+        DiskFullCode => Disk.CreateDiskFullException(error),
         11 or 26 => new("The career file is damaged. Restart the game to repair it.",
             Career.BackendErrorCode.StorageDamaged, error),
-        _ when Disk.IsFull(Folder) => Disk.Full(error),
+        _ when Disk.IsFull(Folder) => Disk.CreateDiskFullException(error),
         _ => new("The career can't be saved.", Career.BackendErrorCode.StorageFull, error),
     };
 
     public void Execute(string sql, params ReadOnlySpan<object?> values)
     {
-        Changes++;
-        Command(sql, values).ExecuteNonQuery();
+        ChangeCount++;
+        PrepareCommand(sql, values).ExecuteNonQuery();
     }
 
     public List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values)
     {
         var rows = new List<T>();
-        using var reader = Command(sql, values).ExecuteReader();
+        using var reader = PrepareCommand(sql, values).ExecuteReader();
         while (reader.Read()) rows.Add(read(reader));
         return rows;
     }
 
     public Func<List<T>> QueryDeferred<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values)
     {
-        var kept = values.ToArray();
-        return () => Query(sql, read, kept);
+        var valuesCopy = values.ToArray();
+        return () => Query(sql, read, valuesCopy);
     }
 
-    public int Changes { get; private set; }
+    public int ChangeCount { get; private set; }
 
     public Func<DateTime> Time() => () => _clock.GetUtcNow().UtcDateTime;
 
     /// <summary>Does nothing, because transactions run one at a time.</summary>
     public void Lock(string player) { }
 
-    private SqliteCommand Command(string sql, ReadOnlySpan<object?> values)
+    private SqliteCommand PrepareCommand(string sql, ReadOnlySpan<object?> values)
     {
-        if (!_commands.TryGetValue(sql, out var command))
+        if (!_preparedCommands.TryGetValue(sql, out var command))
         {
             command = (_connection ?? throw new StorageException("The career file is damaged.", Career.BackendErrorCode.StorageDamaged)).CreateCommand();
             command.CommandText = sql;
             for (var i = 1; i <= values.Length; i++) command.Parameters.Add(new() { ParameterName = $"${i}" });
-            _commands[sql] = command;
+            _preparedCommands[sql] = command;
         }
         for (var i = 0; i < values.Length; i++) command.Parameters[i].Value = values[i] ?? DBNull.Value;
         return command;
@@ -365,7 +365,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
     {
         _isDisposed = true;
         Close();
-        _lock.Dispose();
+        _lockFile.Dispose();
     });
 
     /// <summary>
@@ -384,8 +384,8 @@ public sealed partial class SqliteStorage : IStorage, ISession
             var isDone = false;
             try
             {
-                _log?.Dispose();
-                _log = null;
+                _writeAheadLog?.Dispose();
+                _writeAheadLog = null;
                 work();
                 isDone = true;
             }
@@ -393,7 +393,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
             {
                 lock (_flushLock)
                 {
-                    if (isDone) _flushedChanges = _changes;
+                    if (isDone) _flushedChangeCount = _changeCount;
                     _isWriting = false;
                     Monitor.PulseAll(_flushLock);
                 }

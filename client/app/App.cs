@@ -10,12 +10,12 @@ using CVN.Utils;
 public sealed class App : Component
 {
     public static App instance => Services.Current.App ?? throw new InvalidOperationException("The application has not been created yet.");
-    public static bool IsActive() => Services.Exist && Services.Current.App != null;
+    public static bool IsActive() => Services.HasCurrent && Services.Current.App != null;
 
     /// <summary>Minutes that the game can be in the background. If the player comes back later, it restarts.</summary>
     public const double RestartAfterMinutes = 5;
 
-    private const float RestartGuardSeconds = 2;
+    private const float MinRestartIntervalSeconds = 2;
 
     public FPSCounter? fpsCounter;
     public ANRSupervisorManager anrSupervisorManager { get; private set; } = null!;
@@ -35,11 +35,11 @@ public sealed class App : Component
     public AppPushNotifications pushNotifications { get; private set; } = null!;
     public FacebookHelper facebookHelper { get; private set; } = null!;
 
-    private bool mHasBeenOutOfFocus, mProcessPlayfabQueue = true, mIsBootingUp = true, mIsRestarting, mErrorShown;
+    private bool mHasBeenOutOfFocus, mProcessPlayfabQueue = true, mIsBootingUp = true, mIsRestarting, mHasShownError;
     private TimeSpan mApplicationOutOfFocus;
     private Stopwatch? mStartupTimer;
     private SaveMonitor? mSaveMonitor;
-    private readonly SleepInhibitor mSleepInhibitor = new(Services.Current.HasWindow ? DesktopNotifications.UsualBus : null);
+    private readonly SleepInhibitor mSleepInhibitor = new(Services.Current.HasWindow ? DesktopNotifications.SessionBusAddress : null);
     private double mLastRestartGameTimeSec = -1;
 
     public override int FrameOrder => -20;
@@ -62,7 +62,7 @@ public sealed class App : Component
     protected override void OnCreate()
     {
         Services.Current.App = this;
-        RequestBase.Identity = static () => Services.Exist
+        RequestBase.IdentityProvider = static () => Services.HasCurrent
             ? new(PlayFabUtils.GetClientVersion(), MultiplayerClient.instance.data.mPlayfabPlayerID, Game.IsActive() ? Game.instance.raceQueueManager?.paidFee?.Number : null) : new("", "");
         Log.Received += UnhandledExceptionTrapper;
         mStartupTimer = Stopwatch.StartNew();
@@ -123,10 +123,10 @@ public sealed class App : Component
         if (mProcessPlayfabQueue) PlayFabUtils.ProcessQueuedCloudScriptRequests();
         adverts.OnUpdate();
         pushNotifications.Update();
-        ServerTime.Watch();
+        ServerTime.CheckClockChange();
         TallyhornManager.Update();
         playfabAccountManager.Update();
-        mSleepInhibitor.Keep(Services.Current.HasWindow && World.Current.IsInFront);
+        mSleepInhibitor.KeepScreenOn(Services.Current.HasWindow && World.Current.HasWindowFocus);
     }
 
     protected override void OnLateFrame() => facebookHelper.OnLateUpdate();
@@ -137,17 +137,17 @@ public sealed class App : Component
     /// The clock for measuring how long the player was away. Correcting the machine's
     /// clock doesn't change it, but a film (a script that plays the game) can move it.
     /// </summary>
-    private static TimeSpan AbsenceClock => MonotonicTime.Now + Services.Current.Clock.Moved;
+    private static TimeSpan AbsenceClock => MonotonicTime.Now + Services.Current.Clock.TotalShift;
 
-    private void OnApplicationPause(bool paused)
+    private void OnApplicationPause(bool isPaused)
     {
-        if (paused) Pause();
+        if (isPaused) Pause();
         else Resume();
     }
 
     private void Pause()
     {
-        mApplicationOutOfFocus = AbsenceClock - World.Current.Slept;
+        mApplicationOutOfFocus = AbsenceClock - World.Current.SleepDuration;
         mHasBeenOutOfFocus = true;
         mProcessPlayfabQueue = false;
         TallyhornManager.OnPause(true);
@@ -167,7 +167,7 @@ public sealed class App : Component
             mHasBeenOutOfFocus = false;
             if ((AbsenceClock - mApplicationOutOfFocus).TotalMinutes >= RestartAfterMinutes)
             {
-                notifications.KeepList();
+                notifications.KeepReminders();
                 RestartGame(false, true);
                 return;
             }
@@ -194,7 +194,7 @@ public sealed class App : Component
     private void OnApplicationQuit()
     {
         if (!Game.IsActive()) return;
-        LeaveRace();
+        FinishLocalRace();
         PlayFabUtils.FlushQueuedRequests();
         analyticsManager.OnExit();
         TallyhornManager.OnPause(true);
@@ -202,21 +202,21 @@ public sealed class App : Component
         notifications.ScheduleNotifications();
         if (Game.IsActiveAndComplete() && Game.instance.raceQueueManager is { isInQueue: true } queue) queue.RemoveFromQueue(true);
         // During the start, the game has only requested data, so there is no reply to wait for.
-        if (!isBootingUp) World.Current.ClosingWork.Add(PlayFabUtils.Finish);
+        if (!isBootingUp) World.Current.ClosingChecks.Add(PlayFabUtils.Finish);
     }
 
     /// <summary>
     /// Finishes a race on this machine without the player, so that it counts
     /// however he leaves the game. After an error the race can't go on.
     /// </summary>
-    private void LeaveRace()
+    private void FinishLocalRace()
     {
-        if (!mErrorShown && Game.IsActiveAndComplete() && Game.instance.localSimManager.FinishWithoutPlayer()) PostRaceRewards.SendLocalSimRaceResults();
+        if (!mHasShownError && Game.IsActiveAndComplete() && Game.instance.localSimManager.FinishWithoutPlayer()) PostRaceRewards.SendLocalSimRaceResults();
     }
 
     public static void QuitGame() => World.Current.Quit();
 
-    private bool HasJustRestarted => mLastRestartGameTimeSec >= 0 && Clock.RealTime - mLastRestartGameTimeSec < RestartGuardSeconds;
+    private bool HasJustRestarted => mLastRestartGameTimeSec >= 0 && Clock.RealTime - mLastRestartGameTimeSec < MinRestartIntervalSeconds;
 
     /// <summary>Restarts the game: logs in again and reloads all data.</summary>
     /// <param name="inCheckTimer">Whether to do nothing if the game has only just restarted.</param>
@@ -226,7 +226,7 @@ public sealed class App : Component
         if (inCheckTimer && HasJustRestarted) return;
         if (inMarkRestartingApp) mIsRestarting = true;
         mLastRestartGameTimeSec = Clock.RealTime;
-        LeaveRace();
+        FinishLocalRace();
         PlayFabUtils.FlushQueuedRequests();
         if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogs) dialogs.HideAll(false);
         MultiplayerManager.instance?.OnRestartGame();
@@ -245,14 +245,14 @@ public sealed class App : Component
         facebookHelper = new();
         mProcessPlayfabQueue = true;
         // Forget the old game's error, so that the new game shows its first error again, and finishes a race that the player leaves.
-        mErrorShown = false;
+        mHasShownError = false;
     }
 
     /// <summary>Call once the asset bundles are loaded. Loads what needs them, but not <see cref="Game"/>.</summary>
     public void OnPlayFabSync()
     {
         playerProfileManager.OnStart();
-        carRenderManager.PrepareShapes();
+        carRenderManager.PreparePlayerCarMeshes();
     }
 
     /// <summary>Call when the home screen opens; only the first call does anything.</summary>
@@ -271,23 +271,23 @@ public sealed class App : Component
     private void UnhandledExceptionTrapper(LogLine line)
     {
         // Only the first error is shown. Those after it often follow from it, even from its dialog, and are only logged.
-        if (line.Level < LogLevel.Error || mErrorShown) return;
-        mErrorShown = true;
-        CrashReport.Write(line);
+        if (line.Level < LogLevel.Error || mHasShownError) return;
+        mHasShownError = true;
+        CrashReport.WriteReport(line);
         Run(OnError(line));
     }
 
     private static IEnumerator<Wait> OnError(LogLine line)
     {
-        while (!UIManager.InstanceExists || !UIManager.instance.isReady) yield return Wait.Frame;
+        while (!UIManager.InstanceExists || !UIManager.instance.isReady) yield return Wait.NextFrame;
         TriggerError(line);
     }
 
     private static void TriggerError(LogLine line) => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?
-        .Show($"{line.Text}\n{string.Join('\n', CallsOf(line))}", true, QuitGame, Localisation.Localise(Texts.Quit));
+        .Show($"{line.Text}\n{string.Join('\n', GetStackCalls(line))}", true, QuitGame, Localisation.Localise(Texts.Quit));
 
     /// <summary>The calls that led to the error, the latest first, without those that only logged it.</summary>
-    private static IEnumerable<string> CallsOf(LogLine line) => line.Stack.Split('\n').Select(call => call.Trim())
+    private static IEnumerable<string> GetStackCalls(LogLine line) => line.StackTrace.Split('\n').Select(call => call.Trim())
         .Where(call => call.StartsWith("at ") && !call.StartsWith("at System.Environment.") && !call.StartsWith("at Engine.Log.") && !call.StartsWith("at Debug."));
 }
 

@@ -44,7 +44,7 @@ public sealed class AppStateManager
             previousStateType = left.stateType;
         }
         currentState = next;
-        CrashReport.Note("AppState", inState.ToString());
+        CrashReport.AddNote("AppState", inState.ToString());
         next.OnEnter(previousStateType);
     }
 }
@@ -60,7 +60,7 @@ public sealed class PlayingAppState : AppState
             // A lobby shows its own message about a lost connection.
             if (Game.IsActive() && Game.instance.stateManager.mCurrentState is { } state && state.IsFrontend()
                 && PlayWithFriends.sInstance is { mIsPlayerInLobby: true }) return;
-            NoInternetConnectionDialogBox.Tell();
+            NoInternetConnectionDialogBox.ShowIfOffline();
         }
         Clock.Scale = 1;
         if (Game.IsActive()) Game.instance.Update();
@@ -76,13 +76,13 @@ public sealed class ReconnectingGameAppState : AppState
     {
         base.OnEnter(inPreviousState);
         var reconnect = MultiplayerClient.instance.reconnect;
-        var works = reconnect.mReconnectStatus switch
+        var canReconnect = reconnect.mReconnectStatus switch
         {
             MultiplayerReconnect.ReconnectStatus.GroupReconnect => reconnect.TryTriggerGroupReconnect(),
             MultiplayerReconnect.ReconnectStatus.NormalReconnect => reconnect.TryTriggerNormalReconnect(),
             _ => true,
         };
-        if (!works) MultiplayerManager.GoToFrontend();
+        if (!canReconnect) MultiplayerManager.GoToFrontend();
     }
 
     public override void Update()

@@ -29,7 +29,7 @@ public sealed class BootAppState : AppState
     private int mStatesComplete, mStatesTotal;
     private double mTimeOnEnter;
     private bool mIsRelogging, mBootFinished;
-    private int mRun;
+    private int mRunNumber;
 
     public override StateType stateType => StateType.Boot;
     public PlayfabState playfabState => mPlayfabState;
@@ -44,19 +44,19 @@ public sealed class BootAppState : AppState
     /// Makes an action do nothing if the game has restarted in the meantime:
     /// late replies to the old start must not affect the new one.
     /// </summary>
-    private Action InThisRun(Action action)
+    private Action IgnoreAfterRestart(Action action)
     {
-        var run = mRun;
+        var run = mRunNumber;
         return () =>
         {
-            if (run == mRun) action();
+            if (run == mRunNumber) action();
         };
     }
 
     public override void OnExit(StateType inNextState)
     {
         base.OnExit(inNextState);
-        mRun++;
+        mRunNumber++;
         UIManager.instance.SetBackgroundColor(SkiaSharp.SKColors.Black);
     }
 
@@ -76,9 +76,9 @@ public sealed class BootAppState : AppState
         App.instance.MarkBootingUp(true);
         App.instance.ResumeProcessingPlayfabQueueAfterRestart();
 
-        var relogging = mIsRelogging;
+        var isReloggingIn = mIsRelogging;
         mIsRelogging = false;
-        if (relogging) SetPlayfabState(PlayfabState.VerifyClientVersion);
+        if (isReloggingIn) SetPlayfabState(PlayfabState.VerifyClientVersion);
         else
         {
             App.instance.playfabAccountManager.Reset();
@@ -87,7 +87,7 @@ public sealed class BootAppState : AppState
         SetAssetBundlesState(AssetBundlesState.WaitLogin);
         SetAssetsLoadState(AssetsLoadState.LoadBootScreens);
         UIManager.instance.SetBackgroundColor(UIConstants.bootUpColor);
-        if (UIManager.instance.currentScreen == null) UIManager.instance.Cover();
+        if (UIManager.instance.currentScreen == null) UIManager.instance.CoverPage();
     }
 
     private static void ResetAllData()
@@ -104,12 +104,12 @@ public sealed class BootAppState : AppState
     public override void Update()
     {
         // Until the player is logged in, the login itself reports a lost connection, and he can try again.
-        if (Game.IsActive()) NoInternetConnectionDialogBox.Tell();
+        if (Game.IsActive()) NoInternetConnectionDialogBox.ShowIfOffline();
         UpdateAssetsLoad();
         UpdatePlayfab();
         UpdateAssetBundles();
         mBootFinished |= mPlayfabState == PlayfabState.Done && mAssetBundlesState == AssetBundlesState.Done && mAssetsLoadState == AssetsLoadState.Done;
-        BootTrace.Frame(this);
+        BootTrace.LogIfStuck(this);
     }
 
     // ---- Login and data ----
@@ -129,12 +129,12 @@ public sealed class BootAppState : AppState
             mPlayfabState = next;
             IncrementStateComplete();
             BootTrace.Step("data", next);
-            next = Enter(next);
+            next = EnterStep(next);
         }
     }
 
     /// <returns>The next step if this one ends at once, otherwise <c>None</c>.</returns>
-    private PlayfabState Enter(PlayfabState state)
+    private PlayfabState EnterStep(PlayfabState state)
     {
         switch (state)
         {
@@ -145,7 +145,7 @@ public sealed class BootAppState : AppState
             case PlayfabState.CheckSelectLanguage: AskForLanguage(); break;
             case PlayfabState.ValidateTitleDataPt1: Validate(server => server.Validate_TitleDataPart1(), PlayfabState.ValidateTitleDataPt2); break;
             case PlayfabState.ValidateTitleDataPt2: Validate(server => server.Validate_TitleDataPart2(), PlayfabState.LoadPlayfabData); break;
-            case PlayfabState.LoadPlayfabData: ReadData(); break;
+            case PlayfabState.LoadPlayfabData: ReadLoginData(); break;
             case PlayfabState.ShowTracking: return PlayfabState.InventorySync;
             case PlayfabState.InventorySync:
                 Game.instance.titleDataManager.GetPlayerSegments();
@@ -188,7 +188,7 @@ public sealed class BootAppState : AppState
         () => UIManager.instance.dialogBoxManager.GetDialog<LanguageSelectDialogBox>()?.Show(Continue(PlayfabState.ValidateTitleDataPt1)),
         () => App.instance.RestartGame(false, true));
 
-    private static void ReadData()
+    private static void ReadLoginData()
     {
         ServerTime.GetServerTime();
         Game.instance.player.loginData.OnLogin();
@@ -208,7 +208,7 @@ public sealed class BootAppState : AppState
         App.instance.adverts.PreInit();
         Game.instance.OnResourcesLoaded();
         Game.instance.inventoryManager.ValidatePlayerCards();
-        Game.instance.popupNotificationQueue.RecallSeriesNews();
+        Game.instance.popupNotificationQueue.RestoreNewSeriesNotifications();
 
         // The last race's effects on drivers and parts can only be applied once those are loaded.
         if (Game.instance.player.loginData.data is { } login)
@@ -218,7 +218,7 @@ public sealed class BootAppState : AppState
         }
     }
 
-    private Action Continue(PlayfabState next) => InThisRun(() => SetPlayfabState(next));
+    private Action Continue(PlayfabState next) => IgnoreAfterRestart(() => SetPlayfabState(next));
 
     private void Validate(Action<IServerFunctions> function, PlayfabState next)
     {
@@ -271,12 +271,12 @@ public sealed class BootAppState : AppState
     private void GoHome()
     {
         var game = Game.instance;
-        if (game.player.loginData.data is { HasRaceFees: true } or { HasLostRace: true } && !PostRaceRewards.WasCutOff)
+        if (game.player.loginData.data is { HasRaceFees: true } or { HasLostRace: true } && !PostRaceRewards.WasClosedBeforeResult)
         {
-            game.raceQueueManager.ShowRefund(game.player.loginData.data switch
+            game.raceQueueManager.QueueRefundNotification(game.player.loginData.data switch
             {
                 { HasLostRace: true } => Texts.TournamentRaceCutOff,
-                { Fee: { } fee } when fee.WasFree() => Texts.RaceBrokenOff,
+                { Fee: { } fee } when fee.IsFree() => Texts.RaceBrokenOff,
                 _ => Texts.RaceCutOff,
             });
         }
@@ -376,7 +376,7 @@ public sealed class BootAppState : AppState
         }
     }
 
-    private Action Continue(AssetsLoadState next) => InThisRun(() => SetAssetsLoadState(next));
+    private Action Continue(AssetsLoadState next) => IgnoreAfterRestart(() => SetAssetsLoadState(next));
 
     private void UpdateAssetsLoad()
     {

@@ -8,7 +8,7 @@ public sealed class MemoryManager : Component
     protected override void OnFrame()
     {
         // Check every 300 frames whether the machine is running out of memory.
-        if (Clock.Frame % 300 != 0) return;
+        if (Clock.FrameNumber % 300 != 0) return;
         var memory = GC.GetGCMemoryInfo();
         if (memory.MemoryLoadBytes > memory.HighMemoryLoadThresholdBytes && GC.GetTotalMemory(false) > 400_000_000) ReceivedMemoryWarning();
     }
@@ -17,7 +17,7 @@ public sealed class MemoryManager : Component
     {
         Debug.Log("Memory Manager RECEIVED LOW MEMORY WARNING!");
         Content.Unload();
-        SystemMemory.GiveBack();
+        SystemMemory.ReturnUnusedMemory();
         App.instance.facebookHelper.OnLowMemory();
         if (++mWarningHitCount > 1) return;
         if (Game.IsActive() && Game.instance.sessionManager is { isCircuitLoaded: true }) Run(ReloadSimLiveries());
@@ -25,7 +25,7 @@ public sealed class MemoryManager : Component
 
     public IEnumerator<Wait> ReloadSimLiveries()
     {
-        yield return Wait.Frame;
+        yield return Wait.NextFrame;
         Game.instance.vehicleManager?.ReloadVehicleLiveries();
     }
 }
@@ -36,19 +36,19 @@ public sealed class ANRSupervisorManager
     public const string LastANRTimeStamp = PreferenceKeys.LastANRTimeStamp;
 
     /// <summary>How long a frame takes before the game counts as frozen.</summary>
-    private static readonly TimeSpan Stall = TimeSpan.FromSeconds(5);
+    private static readonly TimeSpan FreezeThreshold = TimeSpan.FromSeconds(5);
 
-    private long _lastFrame;
+    private long _lastFrameTimestamp;
 
-    public void OnStart() => _lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
+    public void OnStart() => _lastFrameTimestamp = System.Diagnostics.Stopwatch.GetTimestamp();
 
     public void OnUpdate()
     {
         var now = System.Diagnostics.Stopwatch.GetTimestamp();
-        var report = System.Diagnostics.Stopwatch.GetElapsedTime(_lastFrame, now);
-        _lastFrame = now;
-        if (report < Stall) return;
-        Debug.LogWarning($"The game froze for {report.TotalSeconds:0.0} s.");
+        var frameTime = System.Diagnostics.Stopwatch.GetElapsedTime(_lastFrameTimestamp, now);
+        _lastFrameTimestamp = now;
+        if (frameTime < FreezeThreshold) return;
+        Debug.LogWarning($"The game froze for {frameTime.TotalSeconds:0.0} s.");
         Preferences.SetText(LastANRTimeStamp, Services.Current.Clock.UtcNow.Ticks.ToString());
         Preferences.Save();
     }

@@ -30,61 +30,61 @@ public sealed class FacebookHelper
     private static bool ArePhotosOff => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.FBPhotosOff);
 
     /// <summary>
-    /// Finds a player's picture. If it has to be loaded first, <paramref name="answer"/> is called twice:
+    /// Finds a player's picture. If it has to be loaded first, <paramref name="onReply"/> is called twice:
     /// with null at once, and again when it is there. Before the game has started, it only gets null.
     /// </summary>
-    public static void GetUserProfileImage(string id, string address, Action<string, Sprite?> answer)
+    public static void GetUserProfileImage(string id, string address, Action<string, Sprite?> onReply)
     {
-        if (App.IsActive() && Game.IsActive()) App.instance.facebookHelper.Find(id, address, answer);
-        else answer(id, null);
+        if (App.IsActive() && Game.IsActive()) App.instance.facebookHelper.FindPicture(id, address, onReply);
+        else onReply(id, null);
     }
 
-    private void Find(string id, string address, Action<string, Sprite?> answer)
+    private void FindPicture(string id, string address, Action<string, Sprite?> onReply)
     {
         if (id.Length == 0)
         {
-            answer(id, null);
+            onReply(id, null);
             return;
         }
         if (Game.instance.teamManager?.GetTeamByPlayfabID(id) is OpponentTeam { isBot: true } bot)
         {
-            answer(id, bot.facebookImage);
+            onReply(id, bot.facebookImage);
             return;
         }
         if (id == OwnID)
         {
-            answer(id, UserDataManager.UsesFacebookPicture() ? Game.instance.player.GetFacebookPicture() : null);
+            onReply(id, UserDataManager.UsesFacebookPicture() ? Game.instance.player.GetFacebookPicture() : null);
             return;
         }
-        if (profilePictures.TryGetValue(id, out var known))
+        if (profilePictures.TryGetValue(id, out var cachedPicture))
         {
-            known.priorityLvl = (Priority)Math.Max((int)known.priorityLvl, (int)AssignPriorityLevel(id));
-            if (!IsPicture(address) || ArePhotosOff)
+            cachedPicture.priorityLvl = (Priority)Math.Max((int)cachedPicture.priorityLvl, (int)AssignPriorityLevel(id));
+            if (!IsBackendAddress(address) || ArePhotosOff)
             {
                 profilePictures.Remove(id);
-                answer(id, null);
+                onReply(id, null);
             }
-            else answer(id, known.sprite);
+            else onReply(id, cachedPicture.sprite);
             return;
         }
-        answer(id, null);
-        if (IsPicture(address) && !ArePhotosOff) mPictureRequests.Enqueue(new(id, answer, AssignPriorityLevel(id)));
+        onReply(id, null);
+        if (IsBackendAddress(address) && !ArePhotosOff) mPictureRequests.Enqueue(new(id, onReply, AssignPriorityLevel(id)));
     }
 
     /// <summary>
     /// Whether the address is one of the backend's. Pictures are never requested
     /// from other addresses, whose owners would learn that this player sees the page.
     /// </summary>
-    private static bool IsPicture(string? address) => address?.StartsWith(ProfilePictures.Scheme, StringComparison.Ordinal) == true;
+    private static bool IsBackendAddress(string? address) => address?.StartsWith(ProfilePictures.AddressPrefix, StringComparison.Ordinal) == true;
 
     /// <summary>Call in each frame. Requests the next picture: one at a time, and at most one a second.</summary>
     public void OnLateUpdate()
     {
         if (mWaitingForRequest || mPictureRequests.Count == 0 || Clock.RealTime < mNextRequestTime) return;
         var request = mPictureRequests.Dequeue();
-        if (profilePictures.TryGetValue(request.playfabID, out var known))
+        if (profilePictures.TryGetValue(request.playfabID, out var cachedPicture))
         {
-            request.OnRequestComplete?.Invoke(request.playfabID, known.sprite);
+            request.OnRequestComplete?.Invoke(request.playfabID, cachedPicture.sprite);
             return;
         }
         mWaitingForRequest = true;
@@ -104,14 +104,14 @@ public sealed class FacebookHelper
     /// </summary>
     public static Sprite? Read(string? picture)
     {
-        if (picture is not { Length: > 0 and <= ProfilePictures.LargestText }) return null;
+        if (picture is not { Length: > 0 and <= ProfilePictures.MaxTextLength }) return null;
         var bytes = new byte[picture.Length];
         if (!Convert.TryFromBase64String(picture, bytes, out var length)) return null;
         using var data = SKData.CreateCopy(bytes.AsSpan(0, length));
         using var codec = SKCodec.Create(data);
-        if (codec is not { Info: { Width: ProfilePictures.Side, Height: ProfilePictures.Side } }) return null;
+        if (codec is not { Info: { Width: ProfilePictures.SideLength, Height: ProfilePictures.SideLength } }) return null;
         using var bitmap = SKBitmap.Decode(codec);
-        return bitmap == null ? null : new PictureSprite(SKImage.FromBitmap(bitmap)) { Name = SpriteName };
+        return bitmap == null ? null : new ImageSprite(SKImage.FromBitmap(bitmap)) { Name = SpriteName };
     }
 
     public void CachePlayerProfilePicture(string playfabID, Sprite? sprite, Priority priority)

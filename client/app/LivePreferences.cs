@@ -4,28 +4,28 @@ public sealed class LivePreferences : PreferencesBackend
     private static UserDataManager? Player => Game.IsActive() ? Game.instance.userDataManager : null;
 
     public override bool HasHaptics => Gamepad.Connected;
-    public override bool DesktopNotifies => App.IsActive() && App.instance.notifications.isSupported;
-    public override bool NotificationsReady => App.IsActive() && App.instance.notifications.HasInitialized();
+    public override bool CanShowNotifications => App.IsActive() && App.instance.notifications.isSupported;
+    public override bool AreNotificationsReady => App.IsActive() && App.instance.notifications.HasInitialized();
     public override bool HasSignIn => SignInService.Current.IsAvailable;
     public override void ResetSeenTooltips() => Game.instance.tutorialManager.ResetSeenTooltips();
-    public override bool OffersLanguages => !Game.IsActive() || Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.LanguageOptions);
+    public override bool HasLanguageChoice => !Game.IsActive() || Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.LanguageOptions);
     public override bool IsInLobby => PlayWithFriends.sInstance is { mIsPlayerInLobby: true };
     public override bool IsFacebookLoggedIn => UserDataManager.UsesFacebookPicture();
-    public override bool ShowsFacebookPicture => DisplayFacebookProfilePicture.ShowFBProfilePic();
+    public override bool IsFacebookPictureShown => DisplayFacebookProfilePicture.ShowFBProfilePic();
     public override int TournamentUnlockTier => Game.IsActive() ? Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier : base.TournamentUnlockTier;
-    public override string ExportFile => Path.Combine(World.Current.Options.DataFolder ?? "", $"export-{UIGame.Current.PlayerId}.json");
+    public override string ExportFilePath => Path.Combine(World.Current.Options.DataFolder ?? "", $"export-{UIGame.Current.PlayerId}.json");
     public override string Version => PlayFabUtils.GetClientFullVersion();
     public override bool IsAccountSecured => App.IsActive() && App.instance.playfabAccountManager.IsAccountSecured();
-    public override bool HidesTeamInfo => Player?.hideTeamInfo == true;
-    public override bool NotifiesFriendsOnline => Player?.notifyFriendsOnline == true;
+    public override bool IsTeamInfoHidden => Player?.hideTeamInfo == true;
+    public override bool IsFriendsOnlineNotificationOn => Player?.notifyFriendsOnline == true;
 
-    public override PreferencesScreen.Quality PictureQuality
+    public override PreferencesScreen.Quality GraphicsQuality
     {
         get => Enum.Parse<PreferencesScreen.Quality>(GraphicsQualitySettings.GetCurrentSetting().ToString());
         set => GraphicsQualitySettings.SetCurrentSetting(Enum.Parse<QualityLevel>(value.ToString()));
     }
 
-    public override void SetChannel(bool music, bool on)
+    public override void SetSoundChannel(bool music, bool on)
     {
         var channel = music ? AudioBehaviour.AudioType.Music : AudioBehaviour.AudioType.Sfx;
         if (on) AudioManager.instance.UnMute(channel);
@@ -61,7 +61,7 @@ public sealed class LivePreferences : PreferencesBackend
 
     public override void SetHideTeamInfo(bool on) => Player?.SetHideTeamInfo(on);
     public override void SetNotifyFriendsOnline(bool on) => Player?.SetNotifyFriendsOnline(on);
-    public override void RequestExportData(string email, Action onDone) => App.instance.playfabAccountManager.RequestExportData(email, ExportFile, onDone);
+    public override void RequestExportData(string email, Action onDone) => App.instance.playfabAccountManager.RequestExportData(email, ExportFilePath, onDone);
     public override void RequestDeleteAccount(string email, Action onDone) => App.instance.playfabAccountManager.RequestDeleteAccount(email, onDone);
 
     public override void ResetProgress() => global::ResetProgress.ResetAccountProgrss();

@@ -9,10 +9,10 @@ public sealed class LoadingAssetsState : AppState
     public enum GState { None, Unloading, WaitUnload, Resources, Loading, WaitLoad }
     public enum EState { None, Loading }
 
-    private const double LongestWait = 5;
+    private const double MaxRequestWaitSeconds = 5;
 
     private GState mState;
-    private double mEntered;
+    private double mEnterTime;
     private EState mCircuitLoadingState;
     private StateType mAppStateToSet;
     private EGameState mGameStateToSet;
@@ -36,7 +36,7 @@ public sealed class LoadingAssetsState : AppState
     {
         base.OnEnter(inPreviousState);
         mState = GState.Unloading;
-        mEntered = Clock.RealTime;
+        mEnterTime = Clock.RealTime;
         // No need to wait for the player's own team, because a restart loads it anyway.
         if (mGameStateToSet == EGameState.None) mWaitForEventTeamReset = false;
         if (inPreviousState != StateType.Boot) AudioManager.instance.PlayNextMusicTrack();
@@ -51,12 +51,12 @@ public sealed class LoadingAssetsState : AppState
     }
 
     /// <summary>Whether a new login has to wait for open requests, which must be finished before it reads the player's data.</summary>
-    private bool IsPaying => leadsToLogin && Services.Current.BackendCalls.Open > 0 && Clock.RealTime - mEntered < LongestWait;
+    private bool IsWaitingForRequests => leadsToLogin && Services.Current.BackendCalls.Open > 0 && Clock.RealTime - mEnterTime < MaxRequestWaitSeconds;
 
-    private bool LeadsHome => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
+    private bool IsGoingHome => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
 
     /// <summary>Whether the game can go home without a loading page.</summary>
-    private bool IsHomeReady => LeadsHome && UI is { isReady: true } ui && ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, false);
+    private bool IsHomeReady => IsGoingHome && UI is { isReady: true } ui && ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, false);
 
     public override void OnExit(StateType inNextState)
     {
@@ -73,12 +73,12 @@ public sealed class LoadingAssetsState : AppState
             {
                 case GState.Unloading: Unload(); break;
                 case GState.WaitUnload:
-                    if (UI is { isUnloadingScreens: true } || mWaitForUnloadLiveries || IsPaying) break;
+                    if (UI is { isUnloadingScreens: true } || mWaitForUnloadLiveries || IsWaitingForRequests) break;
                     mState = GState.Resources;
                     break;
                 case GState.Resources:
                     Content.Unload();
-                    if (World.Current.HasWindow) SystemMemory.GiveBack();
+                    if (World.Current.HasWindow) SystemMemory.ReturnUnusedMemory();
                     mState = GState.Loading;
                     break;
                 case GState.Loading: Load(); break;
@@ -121,7 +121,7 @@ public sealed class LoadingAssetsState : AppState
 
     private void UnloadEverything(UIManager ui)
     {
-        if (Game.IsActive()) RaceAssets.instance.Drop();
+        if (Game.IsActive()) RaceAssets.instance.UnloadRace();
         ui.Unload();
         foreach (var set in new[] { UIScreenSet.Type.Boot, UIScreenSet.Type.Login, UIScreenSet.Type.Core, UIScreenSet.Type.Simulation,
             UIScreenSet.Type.Frontend, UIScreenSet.Type.Tutorial }) ui.UnloadScreenSet(set);
@@ -134,7 +134,7 @@ public sealed class LoadingAssetsState : AppState
     {
         ui.ClearBackStackAction();
         if (!IsBooting && ui.isReady) ui.dialogBoxManager.HideAll(true);
-        if (LeadsHome)
+        if (IsGoingHome)
         {
             MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
             AppNotifications.RetrieveStoredRaceNotifyTime();
@@ -151,7 +151,7 @@ public sealed class LoadingAssetsState : AppState
     private IEnumerator<Wait> UnloadLiveries()
     {
         App.instance.carRenderManager?.CleanupTextureCache(null);
-        yield return Wait.Frame;
+        yield return Wait.NextFrame;
         mWaitForUnloadLiveries = false;
     }
 
@@ -172,10 +172,10 @@ public sealed class LoadingAssetsState : AppState
     private IEnumerator<Wait> LoadCircuit()
     {
         mCircuitLoadingState = EState.Loading;
-        RaceAssets.instance.Begin(null, mScreenSetToLoad);
-        while (mWaitForCircuitDetailsFromServer) yield return Wait.Frame;
+        RaceAssets.instance.LoadRace(null, mScreenSetToLoad);
+        while (mWaitForCircuitDetailsFromServer) yield return Wait.NextFrame;
         Game.instance.sessionManager.SetChampionship(Game.instance.championship);
-        RaceAssets.instance.Begin(Game.instance.sessionManager.eventDetails.circuit, mScreenSetToLoad);
+        RaceAssets.instance.LoadRace(Game.instance.sessionManager.eventDetails.circuit, mScreenSetToLoad);
     }
 
     public bool IsScreenSetLoaded() => UI is { isReady: true } ui

@@ -1,10 +1,10 @@
 /// <summary>Asks the player for a review, on pages that he reaches after a success. Opens the game's own dialog, not that of a store.</summary>
 public sealed class ReviewManager
 {
-    private const string Question = "question";
+    private const string ReviewInfo = "question";
     private string? mPlayReviewInfo;
 
-    public Task<string> RequestReviewFlow() => UsageConsent.IsGiven ? Task.FromResult(Question)
+    public Task<string> RequestReviewFlow() => UsageConsent.IsGiven ? Task.FromResult(ReviewInfo)
         : Task.FromException<string>(new NotSupportedException("Nobody is asked who keeps his answers to himself."));
 
     public void LaunchReviewFlow(string review) => UIManager.instance.dialogBoxManager.GetDialog<RateUsDialogBox>()?.Show();
@@ -20,7 +20,7 @@ public sealed class ReviewManager
     }
 
     /// <returns>Whether the player is asked now. If so, the page stays open until he presses again.</returns>
-    public bool TryToAsk()
+    public bool TryToAskForReview()
     {
         if (!RateUsDialogBox.CanShowRateDialog()) return false;
         if (mPlayReviewInfo != null) LaunchReviewFlow(mPlayReviewInfo);

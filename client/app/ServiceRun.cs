@@ -11,22 +11,22 @@ public sealed record ServeOptions
     public int Port { get; init; } = 7300;
     public string Profile { get; init; } = "";
     public TimeSpan ClockAhead { get; init; }
-    public string? Published { get; init; }
+    public string? PublishedFolder { get; init; }
 
     /// <summary>The name by which other machines reach this one; null to serve only games on this machine.</summary>
     public string? Host { get; init; }
 
     /// <summary>A file with certificate and key, in place of the one that the service makes itself.</summary>
-    public string? Certificate { get; init; }
+    public string? CertificateFile { get; init; }
 
     /// <summary>Connection string of a PostgreSQL database that several services share; null to keep the careers in a file in the profile.</summary>
-    public string? Database { get; init; }
+    public string? DatabaseConnection { get; init; }
 
     /// <summary>If set, everything is copied into this file, and no service starts.</summary>
-    public string? Backup { get; init; }
+    public string? BackupFile { get; init; }
 
     /// <summary>If set, everything is restored from this file, and no service starts.</summary>
-    public string? Restore { get; init; }
+    public string? RestoreFile { get; init; }
 }
 
 /// <summary>
@@ -36,10 +36,10 @@ public sealed record ServeOptions
 public sealed class ServiceRun : IDisposable
 {
     public static string Help => $"""
-        {StartCommand.Service,-38}  runs a server for games on this machine, and prints how to start them
-        {StartCommand.Service + " --public HOST",-38}  runs a server for other machines, which reach this one as HOST; all traffic is encrypted
-        {StartCommand.Service + " --backup FILE",-38}  saves all careers and the server's keys to one file, even while the server runs
-        {StartCommand.Service + " --restore FILE",-38}  restores them; stop the server first
+        {LaunchCommands.Service,-38}  runs a server for games on this machine, and prints how to start them
+        {LaunchCommands.Service + " --public HOST",-38}  runs a server for other machines, which reach this one as HOST; all traffic is encrypted
+        {LaunchCommands.Service + " --backup FILE",-38}  saves all careers and the server's keys to one file, even while the server runs
+        {LaunchCommands.Service + " --restore FILE",-38}  restores them; stop the server first
 
         --port 7300                   the TCP port; keep it, or players need a new address
         --profile DIR                 the folder for careers and keys
@@ -52,20 +52,20 @@ public sealed class ServiceRun : IDisposable
         """;
 
     /// <summary>The profile of a service. It isn't the game's, so that both can run on one machine.</summary>
-    public static string UsualProfile => $"{RunOptions.UsualProfile}-service";
+    public static string DefaultProfile => $"{RunOptions.DefaultProfile}-service";
 
-    private static readonly TimeSpan Minute = TimeSpan.FromMinutes(1), PollInterval = TimeSpan.FromSeconds(0.25), BetweenTries = TimeSpan.FromSeconds(5);
+    private static readonly TimeSpan Minute = TimeSpan.FromMinutes(1), PollInterval = TimeSpan.FromSeconds(0.25), RetryDelay = TimeSpan.FromSeconds(5);
 
     private readonly ServeOptions _options;
     private readonly GameClock _clock = new();
     private readonly ServiceLog _log;
-    private readonly Stack<IDisposable> _running = [];
-    private readonly SemaphoreSlim _signals;
+    private readonly Stack<IDisposable> _runningParts = [];
+    private readonly SemaphoreSlim _stopSignals;
 
-    /// <param name="signals">Released whenever the process is asked to stop.</param>
-    private ServiceRun(ServeOptions options, SemaphoreSlim signals)
+    /// <param name="stopSignals">Released whenever the process is asked to stop.</param>
+    private ServiceRun(ServeOptions options, SemaphoreSlim stopSignals)
     {
-        (_options, _signals) = (options, signals);
+        (_options, _stopSignals) = (options, stopSignals);
         if (options.ClockAhead != default) _clock.Move(options.ClockAhead);
         _log = new(_clock);
     }
@@ -73,67 +73,67 @@ public sealed class ServiceRun : IDisposable
     /// <returns>The exit code: 3 when it can't start, with a sentence that says why.</returns>
     public static int Run(ServeOptions options)
     {
-        using var signals = new SemaphoreSlim(0);
+        using var stopSignals = new SemaphoreSlim(0);
         using var interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, End);
         using var terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, End);
         try
         {
-            if ((options.Backup ?? options.Restore) is { } file) return KeepBackup(options, file);
-            using var run = new ServiceRun(options, signals);
+            if ((options.BackupFile ?? options.RestoreFile) is { } file) return WriteOrRestoreBackup(options, file);
+            using var run = new ServiceRun(options, stopSignals);
             run.Start();
             return 0;
         }
         catch (Exception problem) when (problem is StorageException or IOException or InvalidDataException or UnauthorizedAccessException
             or CryptographicException or System.Net.Sockets.SocketException)
         {
-            ServiceLog.Write(Console.Error, Explain(problem));
+            ServiceLog.Write(Console.Error, GetErrorText(problem));
             return 3;
         }
 
         void End(PosixSignalContext signal)
         {
             signal.Cancel = true;
-            signals.Release();
+            stopSignals.Release();
         }
     }
 
-    private static string Explain(Exception problem) => problem.InnerException is { } reason ? $"{problem.Message} ({reason.Message})" : problem.Message;
+    private static string GetErrorText(Exception problem) => problem.InnerException is { } reason ? $"{problem.Message} ({reason.Message})" : problem.Message;
 
-    private static int KeepBackup(ServeOptions options, string file)
+    private static int WriteOrRestoreBackup(ServeOptions options, string file)
     {
-        if (options.Database != null)
+        if (options.DatabaseConnection != null)
         {
             Console.Error.WriteLine("These careers are in PostgreSQL. Back them up with pg_dump and restore them with pg_restore.");
             return 2;
         }
-        if (options.Restore == null) ServiceBackup.Write(options.Profile, file);
+        if (options.RestoreFile == null) ServiceBackup.Write(options.Profile, file);
         else ServiceBackup.Restore(options.Profile, file, new GameClock().UtcNow);
-        Console.WriteLine(options.Restore == null ? $"Saved all careers and keys from {options.Profile} to {file}." : $"Restored {options.Profile} from {file}. The files that were there are kept next to the new ones, with \".replaced\" in their names.");
+        Console.WriteLine(options.RestoreFile == null ? $"Saved all careers and keys from {options.Profile} to {file}." : $"Restored {options.Profile} from {file}. The files that were there are kept next to the new ones, with \".replaced\" in their names.");
         return 0;
     }
 
     private void Start()
     {
-        if (_options.Published is { } folder && Path.Combine(folder, "titledata") is var published && !Directory.Exists(published)) _log.Warn($"The folder {published} doesn't exist, so no published configuration is used.");
+        if (_options.PublishedFolder is { } folder && Path.Combine(folder, "titledata") is var titleDataFolder && !Directory.Exists(titleDataFolder)) _log.Warn($"The folder {titleDataFolder} doesn't exist, so no published configuration is used.");
         DisposeAtEnd(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
         if (OpenCareers() is not { } server) return;
         if (server.Notice is { } notice) _log.Warn(notice.Message);
-        var certificate = _options.Host == null && _options.Certificate == null ? null
-            : new ServiceCertificate(_options.Profile, _options.Host ?? "localhost", _clock.GetUtcNow(), _options.Certificate, _log.Info);
+        var certificate = _options.Host == null && _options.CertificateFile == null ? null
+            : new ServiceCertificate(_options.Profile, _options.Host ?? "localhost", _clock.GetUtcNow(), _options.CertificateFile, _log.Info);
         var service = DisposeAtEnd(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.Host, Certificate = certificate }));
-        var matches = DisposeAtEnd(_options.Host is { } host
-            ? new MatchServer.MatchServer(MatchesAt(System.Net.IPAddress.Any) with { PublicName = host })
-            : EmbeddedMatchServer.StartHere(MatchesAt));
-        _log.Info($"Players start the game with: {StartCommand.Game} --backend \"{service.Address}\"");
-        var profile = _options.Profile == UsualProfile ? "" : $" --profile \"{_options.Profile}\"";
-        _log.Info(_options.Database == null
-            ? $"All data is in {_options.Profile}. Back it up with: {StartCommand.Service} --backup FILE{profile}"
+        var matchServer = DisposeAtEnd(_options.Host is { } host
+            ? new MatchServer.MatchServer(CreateMatchServerOptions(System.Net.IPAddress.Any) with { PublicName = host })
+            : EmbeddedMatchServer.StartOnThisMachine(CreateMatchServerOptions));
+        _log.Info($"Players start the game with: {LaunchCommands.Game} --backend \"{service.Address}\"");
+        var profile = _options.Profile == DefaultProfile ? "" : $" --profile \"{_options.Profile}\"";
+        _log.Info(_options.DatabaseConnection == null
+            ? $"All data is in {_options.Profile}. Back it up with: {LaunchCommands.Service} --backup FILE{profile}"
             : $"The careers are in the database: back it up with pg_dump. The server's keys are in {_options.Profile}: back up this folder once.");
         _log.Info($"Stop the server with Ctrl+C or: kill {Environment.ProcessId}");
-        Stay(server, service, matches, new(_options.Profile, certificate, _clock));
+        ServeUntilStopped(server, service, matchServer, new(_options.Profile, certificate, _clock));
 
-        MatchServer.MatchServerOptions MatchesAt(System.Net.IPAddress address) =>
-            new(address, server.Matches, _clock) { Folder = _options.Profile, Log = _log.Warn };
+        MatchServer.MatchServerOptions CreateMatchServerOptions(System.Net.IPAddress address) =>
+            new(address, server.Matches, _clock) { KeyFolder = _options.Profile, Log = _log.Warn };
     }
 
     /// <summary>
@@ -148,66 +148,66 @@ public sealed class ServiceRun : IDisposable
             {
                 return DisposeAtEnd(new GameServer(new(Path.Combine(_options.Profile, ServiceBackup.CareerFolder))
                 {
-                    Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), PublishedFolder = _options.Published, Log = _log.Warn,
-                    Storage = _options.Database is { } database ? () => new PostgresStorage(database) : null,
+                    Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), PublishedFolder = _options.PublishedFolder, Log = _log.Warn,
+                    Storage = _options.DatabaseConnection is { } database ? () => new PostgresStorage(database) : null,
                 }));
             }
-            catch (StorageException away) when (away.InnerException is DbException { IsTransient: true }
-                || away is { Code: BackendErrorCode.StorageFull, InnerException: not UnauthorizedAccessException })
+            catch (StorageException storageError) when (storageError.InnerException is DbException { IsTransient: true }
+                || storageError is { Code: BackendErrorCode.StorageFull, InnerException: not UnauthorizedAccessException })
             {
-                _log.Warn(Explain(away));
+                _log.Warn(GetErrorText(storageError));
             }
-        while (!_signals.Wait(BetweenTries));
+        while (!_stopSignals.Wait(RetryDelay));
         return null;
     }
 
     /// <summary>Serves until the process is asked to stop. Races that are under way are finished first, unless it is asked again.</summary>
-    private void Stay(GameServer server, BackendService service, MatchServer.MatchServer matches, ServiceHealthCheck check)
+    private void ServeUntilStopped(GameServer server, BackendService service, MatchServer.MatchServer matchServer, ServiceHealthCheck healthCheck)
     {
-        var (calls, late) = (0L, 0L);
-        for (Look(); !_signals.Wait(Minute); Look()) Tell();
+        var (reportedCalls, reportedLateFrames) = (0L, 0L);
+        for (CheckHealth(); !_stopSignals.Wait(Minute); CheckHealth()) LogStatus();
 
-        matches.Retire();
-        for (var waited = PollInterval; !_signals.Wait(PollInterval) && matches.Hub.IsBusy; waited += PollInterval)
+        matchServer.RefuseNewRaces();
+        for (var waitedTime = PollInterval; !_stopSignals.Wait(PollInterval) && matchServer.Hub.HasActiveRaces; waitedTime += PollInterval)
         {
-            if (waited == PollInterval) _log.Info("Waiting for the current races to finish; no new ones start. Press Ctrl+C again to end them now.");
-            if (waited.Ticks % Minute.Ticks == 0) Tell();
+            if (waitedTime == PollInterval) _log.Info("Waiting for the current races to finish; no new ones start. Press Ctrl+C again to end them now.");
+            if (waitedTime.Ticks % Minute.Ticks == 0) LogStatus();
         }
         _log.Info("Stopping.");
 
-        void Look() => check.Look(_log.Warn, _options.Database == null ? default : QueryStorage(server, session => (session.Time()() + _options.ClockAhead - _clock.UtcNow).Duration(), default));
+        void CheckHealth() => healthCheck.Check(_log.Warn, _options.DatabaseConnection == null ? default : QueryStorage(server, session => (session.Time()() + _options.ClockAhead - _clock.UtcNow).Duration(), default));
 
-        void Tell()
+        void LogStatus()
         {
-            var (answered, load, problems) = (service.Answered, matches.Hub.Load.Total, _log.CountProblems());
-            if (answered > calls || matches.Hub.MatchCount > 0 || problems > 0)
-                _log.Info($"{QueryStorage(server, session => $"{GameServer.CountOnline(session, _clock.UtcNow)}", "?")} players, {matches.Hub.MatchCount} races, {load.Late - late} late frames, {answered - calls} calls, {problems} errors");
-            (calls, late) = (answered, load.Late);
+            var (answeredCalls, load, errorCount) = (service.AnsweredCalls, matchServer.Hub.Load.Total, _log.TakeErrorCount());
+            if (answeredCalls > reportedCalls || matchServer.Hub.MatchCount > 0 || errorCount > 0)
+                _log.Info($"{QueryStorage(server, session => $"{GameServer.CountOnlinePlayers(session, _clock.UtcNow)}", "?")} players, {matchServer.Hub.MatchCount} races, {load.Late - reportedLateFrames} late frames, {answeredCalls - reportedCalls} calls, {errorCount} errors");
+            (reportedCalls, reportedLateFrames) = (answeredCalls, load.Late);
         }
     }
 
-    private static T QueryStorage<T>(GameServer server, Func<ISession, T> question, T whileAway)
+    private static T QueryStorage<T>(GameServer server, Func<ISession, T> query, T valueIfUnavailable)
     {
         try
         {
-            return server.Storage.Transaction(question);
+            return server.Storage.Transaction(query);
         }
         catch (StorageException)
         {
-            return whileAway;
+            return valueIfUnavailable;
         }
     }
 
     private T DisposeAtEnd<T>(T part) where T : IDisposable
     {
-        _running.Push(part);
+        _runningParts.Push(part);
         return part;
     }
 
     /// <summary>Stops all parts of the service, the last one started first.</summary>
     public void Dispose()
     {
-        while (_running.TryPop(out var part)) part.Dispose();
+        while (_runningParts.TryPop(out var part)) part.Dispose();
     }
 }
 
@@ -217,44 +217,44 @@ public sealed class ServiceRun : IDisposable
 /// </summary>
 public sealed class ServiceHealthCheck(string folder, ServiceCertificate? certificate, TimeProvider clock)
 {
-    private const long LowDiskSpace = 1 << 30;
-    private const int DaysToRenew = 14;
+    private const long LowDiskSpaceBytes = 1 << 30;
+    private const int RenewalWarningDays = 14;
 
-    private long _freeSpace = 2 * LowDiskSpace;
-    private int _daysLeft = DaysToRenew + 1;
-    private TimeSpan _clockDifference;
+    private long _reportedFreeSpace = 2 * LowDiskSpaceBytes;
+    private int _reportedDaysLeft = RenewalWarningDays + 1;
+    private TimeSpan _nextReportedDifference;
 
-    /// <param name="apart">How far this machine's clock and that of the shared database are apart.</param>
-    public void Look(Action<string> warn, TimeSpan apart)
+    /// <param name="clockDifference">How far this machine's clock and that of the shared database are apart.</param>
+    public void Check(Action<string> warn, TimeSpan clockDifference)
     {
-        if (apart < TimeSpan.FromMinutes(1)) _clockDifference = default;
-        else if (apart >= _clockDifference)
+        if (clockDifference < TimeSpan.FromMinutes(1)) _nextReportedDifference = default;
+        else if (clockDifference >= _nextReportedDifference)
         {
-            _clockDifference = 2 * apart;
-            warn($"The clocks of this machine and the database differ by {apart.TotalMinutes:0} minutes. Synchronise both over the network (NTP): each server ends events and pays prizes by its own clock, so two players could win the same first prize.");
+            _nextReportedDifference = 2 * clockDifference;
+            warn($"The clocks of this machine and the database differ by {clockDifference.TotalMinutes:0} minutes. Synchronise both over the network (NTP): each server ends events and pays prizes by its own clock, so two players could win the same first prize.");
         }
 
-        var freeSpace = Disk.FreeSpaceAt(folder);
-        if (freeSpace >= LowDiskSpace) _freeSpace = 2 * LowDiskSpace;
-        else if (freeSpace < _freeSpace && freeSpace <= _freeSpace / 2)
+        var freeSpace = Disk.GetFreeSpace(folder);
+        if (freeSpace >= LowDiskSpaceBytes) _reportedFreeSpace = 2 * LowDiskSpaceBytes;
+        else if (freeSpace < _reportedFreeSpace && freeSpace <= _reportedFreeSpace / 2)
         {
-            _freeSpace = freeSpace;
+            _reportedFreeSpace = freeSpace;
             warn($"The disk with {folder} has only {freeSpace >> 20} MB left. Free some space: when it is full, no career can be saved.");
         }
 
         var days = certificate?.End is { } end ? (int)Math.Floor((end.ToUniversalTime() - clock.GetUtcNow().UtcDateTime).TotalDays) : int.MaxValue;
-        if (days < _daysLeft) warn($"The certificate {(days < 0 ? "has expired" : $"expires in {days} days")}. {certificate!.Obstacle ?? "Renew it: players can't connect with an expired one."}");
-        _daysLeft = Math.Min(days, DaysToRenew + 1);
+        if (days < _reportedDaysLeft) warn($"The certificate {(days < 0 ? "has expired" : $"expires in {days} days")}. {certificate!.ReadError ?? "Renew it: players can't connect with an expired one."}");
+        _reportedDaysLeft = Math.Min(days, RenewalWarningDays + 1);
     }
 }
 
 /// <summary>The log for the operator of a service, with the time of each line. An error that is repeated within a minute is only counted.</summary>
 public sealed class ServiceLog(TimeProvider clock)
 {
-    private const int MaxProblems = 50;
+    private const int MaxReportedErrors = 50;
 
-    private readonly HashSet<string> _reported = [];
-    private int _problems;
+    private readonly HashSet<string> _reportedTexts = [];
+    private int _errorCount;
 
     public void Info(string text) => Write(Console.Out, Line(text));
 
@@ -274,23 +274,23 @@ public sealed class ServiceLog(TimeProvider clock)
 
     public void Warn(string text)
     {
-        lock (_reported)
+        lock (_reportedTexts)
         {
-            _problems++;
-            if (_reported.Count < MaxProblems && !_reported.Contains(text) && Write(Console.Error, Line(text))) _reported.Add(text);
+            _errorCount++;
+            if (_reportedTexts.Count < MaxReportedErrors && !_reportedTexts.Contains(text) && Write(Console.Error, Line(text))) _reportedTexts.Add(text);
         }
     }
 
     private string Line(string text) => $"{clock.GetLocalNow():yyyy-MM-dd HH:mm:ss}  {text}";
 
     /// <summary>The number of errors since the last call.</summary>
-    public int CountProblems()
+    public int TakeErrorCount()
     {
-        lock (_reported)
+        lock (_reportedTexts)
         {
-            var count = _problems;
-            _problems = 0;
-            _reported.Clear();
+            var count = _errorCount;
+            _errorCount = 0;
+            _reportedTexts.Clear();
             return count;
         }
     }

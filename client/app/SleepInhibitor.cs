@@ -3,30 +3,30 @@ using System.Runtime.InteropServices;
 using Tmds.DBus.Protocol;
 
 /// <summary>Keeps the screen from turning off while the game is in front, because players watch a race without touching anything.</summary>
-/// <param name="bus">Address of the D-Bus session on Linux; null if there is none.</param>
-public sealed partial class SleepInhibitor(string? bus)
+/// <param name="busAddress">Address of the D-Bus session on Linux; null if there is none.</param>
+public sealed partial class SleepInhibitor(string? busAddress)
 {
     private const string Name = "org.freedesktop.ScreenSaver", Path = "/org/freedesktop/ScreenSaver";
-    private const uint UntilToldOtherwise = 0x80000000, SystemAndDisplay = 3;
+    private const uint ContinuousFlag = 0x80000000, SystemAndDisplayFlags = 3;
 
-    private bool _isKept;
-    private Process? _caffeinate;
-    private Task<DBusConnection?> _inhibition = Task.FromResult<DBusConnection?>(null);
+    private bool _isScreenKeptOn;
+    private Process? _keepAwakeProcess;
+    private Task<DBusConnection?> _inhibitingConnection = Task.FromResult<DBusConnection?>(null);
 
-    public void Keep(bool lit)
+    public void KeepScreenOn(bool shouldStayOn)
     {
-        if (lit == _isKept) return;
-        _isKept = lit;
-        if (OperatingSystem.IsWindows()) _ = SetThreadExecutionState(lit ? UntilToldOtherwise | SystemAndDisplay : UntilToldOtherwise);
+        if (shouldStayOn == _isScreenKeptOn) return;
+        _isScreenKeptOn = shouldStayOn;
+        if (OperatingSystem.IsWindows()) _ = SetThreadExecutionState(shouldStayOn ? ContinuousFlag | SystemAndDisplayFlags : ContinuousFlag);
         else if (OperatingSystem.IsMacOS())
         {
-            _caffeinate?.Kill();
-            _caffeinate = lit ? Process.Start("/usr/bin/caffeinate", ["-d", "-w", $"{Environment.ProcessId}"]) : null;
+            _keepAwakeProcess?.Kill();
+            _keepAwakeProcess = shouldStayOn ? Process.Start("/usr/bin/caffeinate", ["-d", "-w", $"{Environment.ProcessId}"]) : null;
         }
-        else if (bus != null)
+        else if (busAddress != null)
         {
-            var before = _inhibition;
-            _inhibition = Task.Run(() => Inhibit(before, bus, lit));
+            var previousConnection = _inhibitingConnection;
+            _inhibitingConnection = Task.Run(() => RequestInhibition(previousConnection, busAddress, shouldStayOn));
         }
     }
 
@@ -34,29 +34,29 @@ public sealed partial class SleepInhibitor(string? bus)
     /// Asks a Linux desktop to keep the screen on, or to stop doing so.
     /// The request holds as long as the returned connection stays open.
     /// </summary>
-    private static async Task<DBusConnection?> Inhibit(Task<DBusConnection?> before, string bus, bool lit)
+    private static async Task<DBusConnection?> RequestInhibition(Task<DBusConnection?> previousConnection, string busAddress, bool shouldStayOn)
     {
-        (await before.ConfigureAwait(false))?.Dispose();
-        if (!lit) return null;
-        DBusConnection? line = null;
+        (await previousConnection.ConfigureAwait(false))?.Dispose();
+        if (!shouldStayOn) return null;
+        DBusConnection? connection = null;
         try
         {
-            line = new(bus);
-            await line.ConnectAsync().ConfigureAwait(false);
-            await line.CallMethodAsync(Message(line)).ConfigureAwait(false);
-            return line;
+            connection = new(busAddress);
+            await connection.ConnectAsync().ConfigureAwait(false);
+            await connection.CallMethodAsync(CreateInhibitMessage(connection)).ConfigureAwait(false);
+            return connection;
         }
         catch (Exception error) when (error is DBusExceptionBase or IOException or ArgumentException or ObjectDisposedException)
         {
             // This desktop has no screen saver service.
-            line?.Dispose();
+            connection?.Dispose();
             return null;
         }
     }
 
-    private static MessageBuffer Message(DBusConnection line)
+    private static MessageBuffer CreateInhibitMessage(DBusConnection connection)
     {
-        using var writer = line.GetMessageWriter();
+        using var writer = connection.GetMessageWriter();
         writer.WriteMethodCallHeader(Name, Path, Name, "Inhibit", "ss");
         writer.WriteString("Undercut");
         writer.WriteString("Undercut");

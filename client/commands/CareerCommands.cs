@@ -1,5 +1,5 @@
 /// <summary>Prints the reminders that the desktop would show if the game were closed now.</summary>
-public sealed class RemindersCommand : ICommand
+public sealed class ListRemindersCommand : ICommand
 {
     public string Help => "./play --reminders                  lists the notifications that you would get if you closed the game now";
 
@@ -8,47 +8,47 @@ public sealed class RemindersCommand : ICommand
         if (options.Arguments is not ["--reminders"]) return null;
         using var run = options.StartGame();
         if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) return 1;
-        App.instance.notifications.Plan();
-        foreach (var (_, reminder) in App.instance.notifications.Scheduled) Console.WriteLine($"{reminder.Due:yyyy-MM-dd HH:mm:ss}  {reminder.Text}");
+        App.instance.notifications.PlanReminders();
+        foreach (var (_, reminder) in App.instance.notifications.PlannedReminders) Console.WriteLine($"{reminder.Due:yyyy-MM-dd HH:mm:ss}  {reminder.Text}");
         return 0;
     }
 }
 
 /// <summary>Keeps running after the game has closed, and shows its reminders as notifications when they are due.</summary>
-public sealed class RemindCommand : ICommand
+public sealed class NotifierCommand : ICommand
 {
     public string Help => "";
 
-    public int? Run(Options options) => options.Arguments is ["--remind", var list] ? Notifier.Stay(list, options.ClockAhead) : null;
+    public int? Run(Options options) => options.Arguments is ["--remind", var list] ? Notifier.RunAsProgram(list, options.ClockAhead) : null;
 }
 
 /// <summary>Checks that the introduction for new players continues correctly if the game is killed at any of its steps.</summary>
-public sealed class SurviveCommand : ICommand
+public sealed class SurvivalTestCommand : ICommand
 {
     public string Help => "./play --survive DIR                plays the introduction and kills the game at each step, to check that it continues";
 
-    public int? Run(Options options) => options.Arguments is ["--survive", var folder] ? Survival.Run(Path.GetFullPath(folder)) : null;
+    public int? Run(Options options) => options.Arguments is ["--survive", var folder] ? SurvivalTest.Run(Path.GetFullPath(folder)) : null;
 }
 
 /// <summary>Prints all posts and questions that appear during a career, and counts repetitions.</summary>
-public sealed class PaddockCommand : ICommand
+public sealed class CareerTextsCommand : ICommand
 {
     public string Help => "./play --paddock 100                prints all posts and questions of a career of 100 races";
 
     public int? Run(Options options)
     {
-        if (options.Arguments is not ["--paddock", var word] || !int.TryParse(word, out var races)) return null;
-        options.LeaveCareerAlone();
+        if (options.Arguments is not ["--paddock", var raceCountText] || !int.TryParse(raceCountText, out var races)) return null;
+        options.UseTemporaryCareer();
         using var run = options.StartGame();
         if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) return 1;
-        var repeats = Paddock.Read(run.World, races);
-        Console.WriteLine($"{repeats} were repeated within twenty races.");
+        var repetitionCount = CareerTextPrinter.Read(run.World, races);
+        Console.WriteLine($"{repetitionCount} were repeated within twenty races.");
         return 0;
     }
 }
 
-/// <summary>Measures frame times, motion and memory. Explained in <see cref="RacePictures.Help"/>.</summary>
-public sealed class BenchCommand : ICommand
+/// <summary>Measures frame times, motion and memory. Explained in <see cref="RacePictures.HelpText"/>.</summary>
+public sealed class BenchmarkCommand : ICommand
 {
     public string Help => "";
 
@@ -56,7 +56,7 @@ public sealed class BenchCommand : ICommand
     {
         ["--bench-frames", .. var places] => FrameBenchmark.Run(places),
         ["--bench-race", .. var circuits] => RaceBenchmark.Run(circuits),
-        ["--bench-motion", .. var words] => MotionBenchmark.Run(words, options.SeedOr(1)),
+        ["--bench-motion", .. var arguments] => MotionBenchmark.Run(arguments, options.SeedOr(1)),
         ["--bench-memory", .. var circuits] => RaceMemory.Run(circuits),
         _ => null,
     };

@@ -13,8 +13,8 @@ public static class CommandLine
 {
     private static readonly ICommand[] Commands =
     [
-        new PlayCommand(), new UntilCommand(), new GalleryCommand(), new ShotCommand(), new ContactSheetCommand(), new FilmCommand(), new FilmGameCommand(), new PressCommand(), new LivesCommand(),
-        new RemindersCommand(), new SurviveCommand(), new PaddockCommand(), new WinnersCommand(), new BenchCommand(), new RemindCommand(), new ServeCommand(),
+        new PlayCommand(), new RunUntilScreenCommand(), new GalleryCommand(), new ScreenshotCommand(), new ContactSheetCommand(), new FilmCommand(), new FilmGameCommand(), new RandomPressCommand(), new RandomCareersCommand(),
+        new ListRemindersCommand(), new SurvivalTestCommand(), new CareerTextsCommand(), new TournamentWinnersCommand(), new BenchmarkCommand(), new NotifierCommand(), new ServeCommand(),
     ];
 
     private static string Help => $"{string.Join('\n', Commands.Select(command => command.Help).Where(help => help.Length > 0))}\n\n{Options.Help}";
@@ -24,12 +24,12 @@ public static class CommandLine
         var options = new Options(args);
         if (options.Arguments is ["--help"])
         {
-            Console.WriteLine(StartCommand.Explain($"{Help}\n\n{RacePictures.Help}"));
+            Console.WriteLine(LaunchCommands.AdaptHelp($"{Help}\n\n{RacePictures.HelpText}"));
             return 0;
         }
         foreach (var command in Commands)
             if (command.Run(options) is { } exitCode) return exitCode;
-        Console.Error.WriteLine(StartCommand.Explain(Help));
+        Console.Error.WriteLine(LaunchCommands.AdaptHelp(Help));
         return 2;
     }
 }

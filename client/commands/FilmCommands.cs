@@ -28,27 +28,27 @@ public sealed class FilmGameCommand : ICommand
     public int? Run(Options options)
     {
         if (options.Arguments is not ["--film-game", var script, var folder]) return null;
-        options.LeaveCareerAlone();
+        options.UseTemporaryCareer();
         using var run = options.StartGame(options.IsLive);
-        if (options.IsLive) RealTime.Start();
-        else FilmClock.Start(repeats: true);
-        if (options.Race is { } race) run.RaceAtOnce(race, alone: false);
+        if (options.IsLive) RealTimePacer.Start();
+        else FilmClock.Start(startsAtFullTenSeconds: true);
+        if (options.Race is { } race) run.StartRaceAtOnce(race, skipsPages: false);
         using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
         if (window == null && script == "-") Console.WriteLine("Without a display, races are black in the pictures. Put xvfb-run -a in front of the command to see them.");
-        var listener = options.Heard == null ? null : Listener.Start();
-        if (window != null) EndWhenAsked(run.World, window);
+        var listener = options.RecordingFile == null ? null : Listener.Start();
+        if (window != null) EndFilmOnQuitSignal(run.World, window);
         List<string> failures;
         try
         {
             failures = new Film(run, folder, window).Play(script);
         }
-        catch (OperationCanceledException asked)
+        catch (OperationCanceledException stopRequest)
         {
             // Close the game as a player would, so that it still sends what is waiting.
             window!.Run();
-            failures = script == "-" ? [] : [asked.Message];
+            failures = script == "-" ? [] : [stopRequest.Message];
         }
-        listener?.Save(options.Heard!);
+        listener?.Save(options.RecordingFile!);
         return FilmCommand.Report(failures);
     }
 
@@ -56,13 +56,13 @@ public sealed class FilmGameCommand : ICommand
     /// Ends the film when the process receives a signal to quit. Checks
     /// before every frame, because a step of the film can take minutes.
     /// </summary>
-    private static void EndWhenAsked(World world, GameWindow window)
+    private static void EndFilmOnQuitSignal(World world, GameWindow window)
     {
-        var (pace, isEnding) = (world.Pace, false);
-        world.Pace = seconds =>
+        var (pace, isEnding) = (world.FrameLengthAdjuster, false);
+        world.FrameLengthAdjuster = seconds =>
         {
             if (isEnding) return seconds;
-            if (!window.IsAskedToEnd) return pace?.Invoke(seconds) ?? seconds;
+            if (!window.HasQuitSignal) return pace?.Invoke(seconds) ?? seconds;
             isEnding = true;
             throw new OperationCanceledException("The script was stopped before its end.");
         };

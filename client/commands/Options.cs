@@ -19,15 +19,15 @@ public sealed class Options
         --watch-pause              reports everything that changes in the career while the game is minimised
         """;
 
-    private const string Join = "--join=";
+    private const string JoinOption = "--join=";
 
     private readonly string[] _args;
     private int _position;
-    private RunOptions _game = new();
-    private ServeOptions _service = new();
-    private bool? _firstSteps;
-    private string? _race;
-    private int _laps = 5;
+    private RunOptions _gameOptions = new();
+    private ServeOptions _serviceOptions = new();
+    private bool? _hasIntroduction;
+    private string? _raceCircuit;
+    private int _lapCount = 5;
     private QuickRaceWeather _weather = QuickRaceWeather.Any;
 
     /// <exception cref="InvalidDataException">An option has no value, or an invalid one.</exception>
@@ -47,86 +47,86 @@ public sealed class Options
     /// <summary>The arguments that belong to no option.</summary>
     public List<string> Arguments { get; } = [];
 
-    public int Width => _game.Width;
-    public int Height => _game.Height;
+    public int Width => _gameOptions.Width;
+    public int Height => _gameOptions.Height;
     public int Seed => SeedOr(Environment.TickCount);
-    public int SeedOr(int fallback) => _game.Seed ?? fallback;
-    public TimeSpan ClockAhead => _game.ClockAhead;
+    public int SeedOr(int fallback) => _gameOptions.Seed ?? fallback;
+    public TimeSpan ClockAhead => _gameOptions.ClockAhead;
 
     /// <summary>Whether the command line sets the size of the window.</summary>
-    public bool IsSized { get; private set; }
+    public bool HasWindowSize { get; private set; }
 
     /// <summary>Whether films run in real time.</summary>
     public bool IsLive { get; private set; }
 
     /// <summary>The WAV file in which to record the sound; null for no recording.</summary>
-    public string? Heard { get; private set; }
+    public string? RecordingFile { get; private set; }
 
     /// <summary>The race to start with; null to start with the career.</summary>
-    public QuickRace? Race => _race == null ? null : QuickRace.At(_race, _laps, _weather);
+    public QuickRace? Race => _raceCircuit == null ? null : QuickRace.At(_raceCircuit, _lapCount, _weather);
 
-    public ServeOptions Service => _service with
+    public ServeOptions Service => _serviceOptions with
     {
-        Profile = _game.Profile ?? ServiceRun.UsualProfile,
-        ClockAhead = _game.ClockAhead,
-        Published = _game.Published,
+        Profile = _gameOptions.Profile ?? ServiceRun.DefaultProfile,
+        ClockAhead = _gameOptions.ClockAhead,
+        PublishedFolder = _gameOptions.PublishedFolder,
     };
 
     private string Next() => _args[++_position];
 
-    private void Read(string word)
+    private void Read(string argument)
     {
-        switch (word)
+        switch (argument)
         {
             case "--size":
                 var size = Next().Split('x');
                 if (size.Length != 2) throw new FormatException();
-                (_game, IsSized) = (_game with { Width = ReadLength(size[0]), Height = ReadLength(size[1]) }, true);
+                (_gameOptions, HasWindowSize) = (_gameOptions with { Width = ReadPixelLength(size[0]), Height = ReadPixelLength(size[1]) }, true);
                 break;
-            case "--language": _game = _game with { Language = ReadLanguage(Next()) }; break;
-            case "--seed": _game = _game with { Seed = int.Parse(Next()) }; break;
-            case "--profile": _game = _game with { Profile = Path.GetFullPath(Next()) }; break;
-            case "--clock": _game = _game with { ClockAhead = ReadTime(Next()) }; break;
+            case "--language": _gameOptions = _gameOptions with { Language = ReadLanguage(Next()) }; break;
+            case "--seed": _gameOptions = _gameOptions with { Seed = int.Parse(Next()) }; break;
+            case "--profile": _gameOptions = _gameOptions with { Profile = Path.GetFullPath(Next()) }; break;
+            case "--clock": _gameOptions = _gameOptions with { ClockAhead = ReadClockOffset(Next()) }; break;
             case "--backend":
-                _game = _game with { Backend = Next() };
-                Backend.ServiceAddress.Parse(_game.Backend);
+                _gameOptions = _gameOptions with { BackendAddress = Next() };
+                Backend.ServiceAddress.Parse(_gameOptions.BackendAddress);
                 break;
-            case "--join": _game = _game with { PeerProfile = RunOptions.UsualProfile }; break;
-            case var _ when word.StartsWith(Join): _game = _game with { PeerProfile = word[Join.Length..] }; break;
-            case "--seasoned": _game = _game with { IsSeasoned = true }; break;
-            case "--published": _game = _game with { Published = Path.GetFullPath(Next()) }; break;
-            case "--founded": _firstSteps = false; break;
-            case "--newcomer": _firstSteps = true; break;
-            case "--race": _race = Next(); break;
-            case "--laps": _laps = Math.Clamp(int.Parse(Next()), 1, QuickRace.MaxLaps); break;
+            case "--join": _gameOptions = _gameOptions with { PeerProfile = RunOptions.DefaultProfile }; break;
+            case var _ when argument.StartsWith(JoinOption): _gameOptions = _gameOptions with { PeerProfile = argument[JoinOption.Length..] }; break;
+            case "--seasoned": _gameOptions = _gameOptions with { HasExperiencedTeam = true }; break;
+            case "--published": _gameOptions = _gameOptions with { PublishedFolder = Path.GetFullPath(Next()) }; break;
+            case "--founded": _hasIntroduction = false; break;
+            case "--newcomer": _hasIntroduction = true; break;
+            case "--race": _raceCircuit = Next(); break;
+            case "--laps": _lapCount = Math.Clamp(int.Parse(Next()), 1, QuickRace.MaxLaps); break;
             case "--weather": _weather = Enum.Parse<QuickRaceWeather>(Next(), true); break;
             case "--live": IsLive = true; break;
-            case "--listen": Heard = Path.GetFullPath(Next()); break;
+            case "--listen": RecordingFile = Path.GetFullPath(Next()); break;
             case "--trace-boot": BootTrace.Enabled = true; break;
             case "--trace-match": TrafficLogger.Enabled = true; break;
             case "--trace-events": TallyhornLogger.Enabled = true; break;
             case "--watch-pause": CVN.Utils.SaveMonitor.Enabled = true; break;
             // Older installations of the service pass the port directly after --serve.
             case "--serve" when _position + 1 < _args.Length && ushort.TryParse(_args[_position + 1], out var port):
-                _service = _service with { Port = port };
-                Arguments.Add(word);
+                _serviceOptions = _serviceOptions with { Port = port };
+                Arguments.Add(argument);
                 _position++;
                 break;
-            case "--port": _service = _service with { Port = ushort.Parse(Next()) }; break;
-            case "--public": _service = _service with { Host = ReadHost(Next()) }; break;
-            case "--certificate": _service = _service with { Certificate = Next() }; break;
-            case "--backup": _service = _service with { Backup = Path.GetFullPath(Next()) }; break;
-            case "--restore": _service = _service with { Restore = Path.GetFullPath(Next()) }; break;
-            case "--database": _service = _service with { Database = Next() }; break;
-            default: Arguments.Add(word); break;
+            case "--port": _serviceOptions = _serviceOptions with { Port = ushort.Parse(Next()) }; break;
+            case "--public": _serviceOptions = _serviceOptions with { Host = ReadHost(Next()) }; break;
+            case "--certificate": _serviceOptions = _serviceOptions with { CertificateFile = Next() }; break;
+            case "--backup": _serviceOptions = _serviceOptions with { BackupFile = Path.GetFullPath(Next()) }; break;
+            case "--restore": _serviceOptions = _serviceOptions with { RestoreFile = Path.GetFullPath(Next()) }; break;
+            case "--database": _serviceOptions = _serviceOptions with { DatabaseConnection = Next() }; break;
+            default: Arguments.Add(argument); break;
         }
     }
 
-    private static string ReadLanguage(string name) => Enum.TryParse<DeviceLanguage>(name, true, out var known) && Localisation.IsValidLanguage(known) ? name
+    private static string ReadLanguage(string name) => Enum.TryParse<DeviceLanguage>(name, true, out var language) && Localisation.IsValidLanguage(language) ? name
         : throw new InvalidDataException($"The game isn't available in {name}. Choose from {string.Join(", ", Localisation.supportedLanguages)}.");
 
     /// <summary>Reads a width or height in pixels, up to 16,384: larger pictures can't be saved.</summary>
-    private static int ReadLength(string text) => int.Parse(text) is > 0 and <= 16_384 and var length ? length : throw new FormatException();
+    private static int ReadPixelLength(string text) => int.Parse(text) is > 0 and <= 16_384 and var length ? length : throw new FormatException();
 
     private static string ReadHost(string name) => Uri.CheckHostName(name) != UriHostNameType.Unknown ? name
         : throw new InvalidDataException($"{name} isn't valid for --public: give only a host name or an IP address, like host.example.");
@@ -135,7 +135,7 @@ public sealed class Options
     /// Reads how far the game's clock should run ahead of the real one, from a
     /// time span like +1w, +1d, +12h or +90m, or a moment like 2027-03-02T14:05:00.
     /// </summary>
-    private static TimeSpan ReadTime(string text)
+    private static TimeSpan ReadClockOffset(string text)
     {
         if (DateTime.TryParseExact(text, "s", null, System.Globalization.DateTimeStyles.AdjustToUniversal | System.Globalization.DateTimeStyles.AssumeUniversal, out var moment))
             return moment - new VLTShared.GameClock().UtcNow;
@@ -155,16 +155,16 @@ public sealed class Options
     /// Uses a temporary career instead of the player's own, unless a profile was named. For
     /// commands that need a new career, or that press buttons and spend money at random.
     /// </summary>
-    public void LeaveCareerAlone()
+    public void UseTemporaryCareer()
     {
-        if (_game.Profile != null) return;
-        var passing = Directory.CreateTempSubdirectory("undercut-");
-        _game = _game with { Profile = passing.FullName };
+        if (_gameOptions.Profile != null) return;
+        var temporaryFolder = Directory.CreateTempSubdirectory("undercut-");
+        _gameOptions = _gameOptions with { Profile = temporaryFolder.FullName };
         AppDomain.CurrentDomain.ProcessExit += (_, _) =>
         {
             try
             {
-                passing.Delete(recursive: true);
+                temporaryFolder.Delete(recursive: true);
             }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException)
             {
@@ -176,15 +176,15 @@ public sealed class Options
     public GameRun StartGame(bool hasWindow = false)
     {
         // A command without a window must not create the player's own career: it would begin without the introduction.
-        if (!hasWindow && _game is { Backend: null, PeerProfile: null } && !RunOptions.HasCareer) LeaveCareerAlone();
-        return new(_game with
+        if (!hasWindow && _gameOptions is { BackendAddress: null, PeerProfile: null } && !RunOptions.HasCareer) UseTemporaryCareer();
+        return new(_gameOptions with
         {
             HasWindow = hasWindow,
-            Profile = _game.Profile ?? (_game.PeerProfile == null ? null : RunOptions.SecondProfile),
-            FirstSteps = _firstSteps ?? hasWindow && _race == null && _game.PeerProfile == null && !_game.IsSeasoned,
+            Profile = _gameOptions.Profile ?? (_gameOptions.PeerProfile == null ? null : RunOptions.SecondProfile),
+            StartsWithTutorial = _hasIntroduction ?? hasWindow && _raceCircuit == null && _gameOptions.PeerProfile == null && !_gameOptions.HasExperiencedTeam,
         });
     }
 
     /// <summary>Starts only the interface, with sample data instead of a game.</summary>
-    public InterfaceRun StartInterface(bool live = false) => new(Width, Height, _game.Language, _game.Seed ?? 1, _game.Profile, live);
+    public InterfaceRun StartInterface(bool isLive = false) => new(Width, Height, _gameOptions.Language, _gameOptions.Seed ?? 1, _gameOptions.Profile, isLive);
 }

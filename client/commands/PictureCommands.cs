@@ -4,18 +4,18 @@ public sealed class GalleryCommand : ICommand
     public string Help => "./play --gallery                    opens a gallery of all widgets in all states";
 
     public int? Run(Options options) => options.Arguments is not ["--gallery"] ? null
-        : PlayCommand.InWindow(options, () => options.StartInterface(live: true), run => run.World, _ => Gallery.OpenAll());
+        : PlayCommand.RunInWindow(options, () => options.StartInterface(isLive: true), run => run.World, _ => Gallery.OpenAll());
 }
 
 /// <summary>Saves a picture of one page, or of a race.</summary>
-public sealed class ShotCommand : ICommand
+public sealed class ScreenshotCommand : ICommand
 {
     public string Help => "./play --shot NAME FILE.png         saves a picture of a screen or dialog with sample data";
 
     public int? Run(Options options)
     {
         if (options.Arguments is not ["--shot", var name, var file]) return null;
-        if (RacePictures.IsPicture(name))
+        if (RacePictures.IsPictureName(name))
         {
             RacePictures.Save(name, file, options.Width, options.Height);
             return 0;
@@ -23,9 +23,9 @@ public sealed class ShotCommand : ICommand
         SampleFactory.IsBusy = true;
         using var run = options.StartInterface();
         run.Open(name);
-        InterfaceRun.Save(run.World.Picture(), file);
-        if (Gallery.Names.Contains(name)) return 0;
-        foreach (var complaint in ContactSheet.Complaints(name).Concat(ContactSheet.LostTexts(name))) Console.WriteLine(complaint);
+        InterfaceRun.Save(run.World.CaptureImage(), file);
+        if (Gallery.PageNames.Contains(name)) return 0;
+        foreach (var complaint in ContactSheet.FindFaults(name).Concat(ContactSheet.FindUnreadableTexts(name))) Console.WriteLine(complaint);
         return 0;
     }
 }
@@ -42,14 +42,14 @@ public sealed class ContactSheetCommand : ICommand
         using var run = options.StartInterface();
         var pages = ContactSheet.Open(run);
         if (file.EndsWith(".png", StringComparison.OrdinalIgnoreCase)) ContactSheet.Save(file, pages);
-        else foreach (var page in pages) InterfaceRun.Save(page.Picture, Path.Combine(file, $"{page.Name.Replace(':', '-')}.png"));
-        foreach (var complaint in pages.SelectMany(page => page.Complaints)) Console.WriteLine(complaint);
-        return pages.Exists(page => page.Complaints.Count > 0) ? 1 : 0;
+        else foreach (var page in pages) InterfaceRun.Save(page.Image, Path.Combine(file, $"{page.Name.Replace(':', '-')}.png"));
+        foreach (var complaint in pages.SelectMany(page => page.Faults)) Console.WriteLine(complaint);
+        return pages.Exists(page => page.Faults.Count > 0) ? 1 : 0;
     }
 }
 
 /// <summary>Saves pictures of the teams that won the last tournament, and prints the folder in which they are.</summary>
-public sealed class WinnersCommand : ICommand
+public sealed class TournamentWinnersCommand : ICommand
 {
     public string Help => "./play --winners                    saves pictures of the teams that won the last tournament";
 
@@ -60,7 +60,7 @@ public sealed class WinnersCommand : ICommand
         if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) return 1;
         var scene = TournamentWinnerScene.Open();
         run.World.RunUntil(() => scene.isDone, 3_000);
-        Console.WriteLine(TournamentWinnerScene.PictureFolder);
+        Console.WriteLine(TournamentWinnerScene.ImageFolder);
         return 0;
     }
 }

@@ -10,39 +10,39 @@ public sealed class PlayCommand : ICommand
 
     public int? Run(Options options)
     {
-        if (options.Arguments is not ([] or [_]) || !options.Arguments.TrueForAll(word => word.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal))) return null;
+        if (options.Arguments is not ([] or [_]) || !options.Arguments.TrueForAll(argument => argument.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal))) return null;
         // If a player starts a single race before he has a career, use a temporary one, so that his own still begins with the introduction.
-        if (options.Race != null && !RunOptions.HasCareer) options.LeaveCareerAlone();
-        return InWindow(options, () => options.StartGame(hasWindow: true), run => run.World, run =>
+        if (options.Race != null && !RunOptions.HasCareer) options.UseTemporaryCareer();
+        return RunInWindow(options, () => options.StartGame(hasWindow: true), run => run.World, run =>
         {
             foreach (var link in options.Arguments) DeeplinkListener.instance?.OnDeeplink(link);
-            if (options.Race is { } race) run.RaceAtOnce(race);
+            if (options.Race is { } race) run.StartRaceAtOnce(race);
         });
     }
 
     /// <summary>Shows a run in a window until the player closes it. Returns the exit code.</summary>
-    public static int InWindow<TRun>(Options options, Func<TRun> start, Func<TRun, World> world, Action<TRun> begin) where TRun : IDisposable
+    public static int RunInWindow<TRun>(Options options, Func<TRun> start, Func<TRun, World> world, Action<TRun> onWindowOpened) where TRun : IDisposable
     {
         try
         {
             using var run = start();
             using var window = GameWindow.Open(world(run), "Undercut");
-            if (!options.IsSized) window.Restore(WindowMemory.Read());
-            begin(run);
+            if (!options.HasWindowSize) window.RestorePlacement(StoredWindowPlacement.Read());
+            onWindowOpened(run);
             window.Run();
-            WindowMemory.Keep(window.Left);
+            StoredWindowPlacement.Save(window.Left);
             return 0;
         }
-        catch (Exception problem) when (problem is Backend.StorageException or InvalidDataException or IOException or UnauthorizedAccessException)
+        catch (Exception error) when (error is Backend.StorageException or InvalidDataException or IOException or UnauthorizedAccessException)
         {
             // A player who started the game by its icon has no terminal, so show the problem in a window, too.
-            ServiceLog.Write(Console.Error, problem.Message);
-            ProblemRun.Show(problem);
+            ServiceLog.Write(Console.Error, error.Message);
+            StartErrorWindow.Show(error);
             return 3;
         }
-        catch (NoDisplayException known)
+        catch (NoDisplayException displayError)
         {
-            Platform.Tell(known.Message);
+            Platform.ShowError(displayError.Message);
             return 3;
         }
     }

@@ -12,8 +12,8 @@ public sealed class ServeCommand : ICommand
             case ["--serve", "--help"]:
                 Console.WriteLine(ServiceRun.Help);
                 return 0;
-            case ["--serve", var unknown, ..]:
-                Console.Error.WriteLine($"Unknown server option: {unknown}. See {StartCommand.Service} --help.");
+            case ["--serve", var unknownOption, ..]:
+                Console.Error.WriteLine($"Unknown server option: {unknownOption}. See {LaunchCommands.Service} --help.");
                 return 2;
             default: return null;
         }

@@ -8,10 +8,10 @@ using SkiaSharp;
 /// </summary>
 public static class Debug
 {
-    public static void Log(object? message, object? context = null) => Engine.Log.Info(TextOf(message, context));
+    public static void Log(object? message, object? context = null) => Engine.Log.Info(FormatMessage(message, context));
     public static void LogInfo(object? message, object? context = null) => Log(message, context);
-    public static void LogWarning(object? message, object? context = null) => Engine.Log.Warning(TextOf(message, context));
-    public static void LogError(object? message, object? context = null) => Engine.Log.Error(TextOf(message, context));
+    public static void LogWarning(object? message, object? context = null) => Engine.Log.Warning(FormatMessage(message, context));
+    public static void LogError(object? message, object? context = null) => Engine.Log.Error(FormatMessage(message, context));
 
     public static void LogFormat(string format, params object?[] values) => Log(Fill(format, values));
     public static void LogWarningFormat(string format, params object?[] values) => LogWarning(Fill(format, values));
@@ -73,7 +73,7 @@ public static class Debug
 
     private static string Fill(string format, object?[] values) => string.Format(CultureInfo.InvariantCulture, format, values);
 
-    private static string TextOf(object? message, object? context)
+    private static string FormatMessage(object? message, object? context)
     {
         var text = message?.ToString() ?? "";
         var node = context as Node ?? (context as Component)?.Node;

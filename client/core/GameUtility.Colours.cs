@@ -5,12 +5,12 @@ public static partial class GameUtility
 {
     /// <summary>The colour for a stat from 0 to <paramref name="maximum"/>. The first of the bands is for the highest values.</summary>
     public static SKColor GetFrontEndStatColor(float stat, float maximum, IReadOnlyList<ColourWithText>? bands = null) =>
-        StatBand(stat, maximum, bands).colour;
+        GetStatBand(stat, maximum, bands).colour;
 
-    private static ColourWithText StatBand(float stat, float maximum, IReadOnlyList<ColourWithText>? bands)
+    private static ColourWithText GetStatBand(float stat, float maximum, IReadOnlyList<ColourWithText>? bands)
     {
         bands ??= UIColors.instance.statLevelColors;
-        var fromBelow = (int)(Math.Clamp(stat, 0, maximum) / (maximum / bands.Count));
-        return bands[Math.Max(bands.Count - 1 - fromBelow, 0)];
+        var bandFromBottom = (int)(Math.Clamp(stat, 0, maximum) / (maximum / bands.Count));
+        return bands[Math.Max(bands.Count - 1 - bandFromBottom, 0)];
     }
 }

@@ -47,31 +47,31 @@ public static partial class GameUtility
         [LocalisationID(Texts.Dec)] Dec,
     }
 
-    private const int LastOrdinal = 100;
-    private static readonly string[] OrdinalKeys =
-        [.. Enumerable.Range(1, LastOrdinal).Select(number => $"KRD_Shared_{10000043 + number}")];
+    private const int MaxOrdinal = 100;
+    private static readonly string[] OrdinalTextKeys =
+        [.. Enumerable.Range(1, MaxOrdinal).Select(number => $"KRD_Shared_{10000043 + number}")];
 
     public static string OrdinalLocalisationID(int inNumber)
     {
-        if (inNumber is >= 1 and <= LastOrdinal) return OrdinalKeys[inNumber - 1];
+        if (inNumber is >= 1 and <= MaxOrdinal) return OrdinalTextKeys[inNumber - 1];
         if (inNumber == 0)
         {
             Debug.LogWarning("Tried to ordinize 0 - possibly unset value. Defaulting to 1st.");
-            return OrdinalKeys[0];
+            return OrdinalTextKeys[0];
         }
-        Debug.LogWarning($"Tried to ordinalize the number {inNumber} when current values only go to {LastOrdinal}");
+        Debug.LogWarning($"Tried to ordinalize the number {inNumber} when current values only go to {MaxOrdinal}");
         return inNumber.ToString(CultureInfo.InvariantCulture);
     }
 
     /// <summary>An ordinal number such as "3rd". Numbers for which there is no such text are returned as digits.</summary>
     public static string OrdinalString(int inNumber) =>
-        inNumber is >= 0 and <= LastOrdinal
+        inNumber is >= 0 and <= MaxOrdinal
             ? Localisation.Localise(OrdinalLocalisationID(inNumber))
             : inNumber.ToString(CultureInfo.InvariantCulture);
 
     public static void OrdinalString(int inNumber, StringBuilder builder)
     {
-        if (inNumber is >= 0 and <= LastOrdinal) Localisation.Localise(builder, OrdinalLocalisationID(inNumber));
+        if (inNumber is >= 0 and <= MaxOrdinal) Localisation.Localise(builder, OrdinalLocalisationID(inNumber));
         else builder.Append(inNumber);
     }
 
@@ -99,7 +99,7 @@ public static partial class GameUtility
     }
 
     /// <summary>A date such as "5th Mar 2024".</summary>
-    public static string LongDate(DateTime date)
+    public static string FormatLongDate(DateTime date)
     {
         var text = new StringBuilder();
         AppendLongDate(text, date);
@@ -108,7 +108,7 @@ public static partial class GameUtility
 
     private static void AppendLongDate(StringBuilder builder, DateTime date)
     {
-        if (IsDayCounted(date.Day)) OrdinalString(date.Day, builder);
+        if (IsDayOrdinal(date.Day)) OrdinalString(date.Day, builder);
         else Append(builder, date.Day);
         builder.Append(' ');
         AppendMonthAndYear(builder, date);
@@ -117,7 +117,7 @@ public static partial class GameUtility
     /// <summary>
     /// Whether the player's language writes this day of the month as an ordinal: 5th March and 5. März, but 5 mars, although 1er mars.
     /// </summary>
-    private static bool IsDayCounted(int day) => Localisation.GetCurrentLanguageColumnName() switch
+    private static bool IsDayOrdinal(int day) => Localisation.GetCurrentLanguageColumnName() switch
     {
         "English" or "German" => true,
         "French" or "Italian" or "Brasilian" => day == 1,

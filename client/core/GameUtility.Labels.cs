@@ -24,7 +24,7 @@ public static partial class GameUtility
         {
             DriverInventoryItem driver => driver.name,
             StrategyInventoryItem strategy => Localisation.Localise(strategy.name),
-            EngineInventoryItem engine => EngineLooks.NameOf(engine),
+            EngineInventoryItem engine => EngineLooks.GetName(engine),
             _ => "",
         });
     }
@@ -37,7 +37,7 @@ public static partial class GameUtility
     }
 
     /// <summary>Shows the text of a key. If the key is unknown, the key itself is shown.</summary>
-    public static void SetOptionalTextLocalise(Label? field, string? key, object? about = null) => Localisation.Localise(key, field, about);
+    public static void SetOptionalTextLocalise(Label? field, string? key, object? textValues = null) => Localisation.Localise(key, field, textValues);
 
     // Numbers
 

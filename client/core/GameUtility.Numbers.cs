@@ -39,7 +39,7 @@ public static partial class GameUtility
 
     public static void Format(StringBuilder builder, string format, int value1, int value2, int value3, bool isMilliseconds)
     {
-        int run = 0, closedRuns = 0;
+        int run = 0, finishedGroups = 0;
         var isFraction = false;
 
         foreach (var character in format)
@@ -49,13 +49,13 @@ public static partial class GameUtility
                 run++;
                 continue;
             }
-            if (run > 0) AppendRun(closedRuns++ == 0 ? value1 : value2);
+            if (run > 0) AppendGroup(finishedGroups++ == 0 ? value1 : value2);
             builder.Append(character);
             isFraction = character is '.' or ',';
         }
-        if (run > 0) AppendRun(value3);
+        if (run > 0) AppendGroup(value3);
 
-        void AppendRun(int value)
+        void AppendGroup(int value)
         {
             if (isFraction) AppendAsFractional(builder, value, run, isMilliseconds);
             else Append(builder, value, run);
@@ -67,15 +67,15 @@ public static partial class GameUtility
     public static void AppendMoney(StringBuilder builder, long value) => AppendAbbreviation(builder, value * UIConstants.MONEY_MULTIPLIER);
 
     /// <summary>Writes an amount of money without an icon: "12.48M", or "+270K" if it was won.</summary>
-    public static string Money(long thousands, bool won = false)
+    public static string Money(long thousands, bool isGain = false)
     {
-        var text = new StringBuilder(won && thousands >= 0 ? "+" : "");
+        var text = new StringBuilder(isGain && thousands >= 0 ? "+" : "");
         AppendMoney(text, thousands);
         return text.ToString();
     }
 
     /// <summary>Writes an amount of money with the icon of the currency.</summary>
-    public static string Cash(long thousands, bool won = false) => $"{CashIcon} {Money(thousands, won)}";
+    public static string Cash(long thousands, bool isGain = false) => $"{CashIcon} {Money(thousands, isGain)}";
 
     public static void AppendAbbreviation(StringBuilder builder, int value) => AppendAbbreviation(builder, (long)value);
 
@@ -140,7 +140,7 @@ public static partial class GameUtility
     private static void AppendDigits(StringBuilder builder, ulong magnitude, int min_digits, char separator)
     {
         var count = 0;
-        for (var rest = magnitude; rest > 0; rest /= 10) count++;
+        for (var remainingDigits = magnitude; remainingDigits > 0; remainingDigits /= 10) count++;
 
         for (var position = Math.Max(count, min_digits) - 1; position >= 0; position--)
         {

@@ -42,7 +42,7 @@ public static partial class GameUtility
         if (duration.TotalHours >= 1) return Count(Math.Round(duration.TotalHours), Texts.OneHour, Texts.Hours);
         return Localisation.Localise(Texts.UnderOneHour);
 
-        static string Count(double count, string keyOfOne, string keyOfMore) => Localisation.Format(count == 1 ? keyOfOne : keyOfMore, (int)count);
+        static string Count(double count, string singularKey, string pluralKey) => Localisation.Format(count == 1 ? singularKey : pluralKey, (int)count);
     }
 
     public static string GetLapTimeText(float inLapTime, bool inIsCurrentLap = false)
@@ -63,7 +63,7 @@ public static partial class GameUtility
 
         var minutes = (int)(inLapTime / 60);
         var whole = (int)inLapTime;
-        var milliseconds = Milliseconds(inLapTime - whole);
+        var milliseconds = GetMilliseconds(inLapTime - whole);
         if (minutes != 0) Format(builder, "0:00.000", minutes, whole % 60, milliseconds, isMilliseconds: true);
         else Format(builder, "0.000", whole, milliseconds, isMilliseconds: true);
 
@@ -84,7 +84,7 @@ public static partial class GameUtility
         builder.Append(inTimeGap > 0 || MathsUtility.ApproximatelyZero(inTimeGap) ? '+' : '-');
 
         var whole = (int)magnitude;
-        Format(builder, Localisation.GetLapTimeFormatting(true), whole, Milliseconds(magnitude - whole), isMilliseconds: true);
+        Format(builder, Localisation.GetLapTimeFormatting(true), whole, GetMilliseconds(magnitude - whole), isMilliseconds: true);
 
         if (trimTo1DecimalPlace) builder.Length -= 2;
     }
@@ -108,30 +108,30 @@ public static partial class GameUtility
     /// The difference between two times after both have been rounded to one decimal
     /// place, as they are shown: 6.3 and 5.4 are 0.9 apart, whatever their other digits.
     /// </summary>
-    public static float WrittenGain(float after, float before)
+    public static float GetDisplayedDifference(float newSeconds, float oldSeconds)
     {
-        return (float)(Written(after) - Written(before));
+        return (float)(RoundAsDisplayed(newSeconds) - RoundAsDisplayed(oldSeconds));
 
         // Round like the displayed text: as a float, 5.65 is often a little less, but it is shown as 5.7 all the same.
-        static decimal Written(float seconds) => Math.Round((decimal)seconds, 1, MidpointRounding.AwayFromZero);
+        static decimal RoundAsDisplayed(float seconds) => Math.Round((decimal)seconds, 1, MidpointRounding.AwayFromZero);
     }
 
     /// <summary>A number of seconds with its unit, such as "4.0 s", in the player's language.</summary>
-    public static string SecondsText(float seconds) => Localisation.Localise(Texts.PitStopSeconds, new StringVariableParser { floatValue1 = seconds });
+    public static string FormatSeconds(float seconds) => Localisation.Localise(Texts.PitStopSeconds, new StringVariableParser { floatValue1 = seconds });
 
     public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes, out int seconds)
     {
-        hours = Take(ref inSeconds, 3600);
-        minutes = Take(ref inSeconds, 60);
-        seconds = Take(ref inSeconds, 1);
+        hours = TakeWholeUnits(ref inSeconds, 3600);
+        minutes = TakeWholeUnits(ref inSeconds, 60);
+        seconds = TakeWholeUnits(ref inSeconds, 1);
     }
 
-    private static int Take(ref float seconds, int unit)
+    private static int TakeWholeUnits(ref float seconds, int unitSeconds)
     {
-        var count = (int)(seconds / unit);
-        seconds -= count * unit;
+        var count = (int)(seconds / unitSeconds);
+        seconds -= count * unitSeconds;
         return count;
     }
 
-    private static int Milliseconds(float fraction) => (int)(fraction * 1000);
+    private static int GetMilliseconds(float fraction) => (int)(fraction * 1000);
 }

@@ -19,11 +19,11 @@ public static partial class GameUtility
 
     public const float defaultImageFillAmountIfDifferentTolerance = 1 / 512f;
 
-    private const float LightLuma = 0.6f;
-    private const int MaxPersonRatingDelta = 3, MinRating = 40, MaxRating = 99, TapLayer = 11;
+    private const float MinLightLuma = 0.6f;
+    private const int MaxPersonRatingDelta = 3, MinRating = 40, MaxRating = 99, TappableLayer = 11;
     private const string PassIcon = UIConstants.TOKEN_ICON;
 
-    private static readonly Regex EmailShape = new(
+    private static readonly Regex EmailPattern = new(
         """
         ^(?:"(?:\\["\r\\]|[^"\\\r])+"|(?:[-a-z0-9!#$%&'*+/=?^_`{|}~]+(?:\.[-a-z0-9!#$%&'*+/=?^_`{|}~]+)*)?)@[a-z0-9](?:[-a-z0-9_.]*[a-z0-9])\.[a-z](?:[a-z.]*[a-z])\z
         """, RegexOptions.IgnoreCase | RegexOptions.CultureInvariant | RegexOptions.NonBacktracking);
@@ -37,11 +37,11 @@ public static partial class GameUtility
     /// <summary>How bright a colour looks, 0 to 1.</summary>
     public static float GetLumaValue(SKColor colour) => (2 * colour.Red + 3 * colour.Green + colour.Blue) / (6 * 255f);
 
-    public static SKColor SetColorAccordingToTheLuma(SKColor ground, SKColor onDark, SKColor onLight) =>
-        GetLumaValue(ground) > LightLuma ? onLight : onDark;
+    public static SKColor SetColorAccordingToTheLuma(SKColor background, SKColor colourOnDark, SKColor colourOnLight) =>
+        GetLumaValue(background) > MinLightLuma ? colourOnLight : colourOnDark;
 
     public static SKColor GetFrontEndStatColorRelatedText(float stat, float maximum, IReadOnlyList<ColourWithText>? bands = null) =>
-        StatBand(stat, maximum, bands).useLightText ? UIColors.instance.lightText : UIColors.instance.darkText;
+        GetStatBand(stat, maximum, bands).useLightText ? UIColors.instance.lightText : UIColors.instance.darkText;
 
     public static SKColor GetCurrencyColor(long amount) => amount switch
     {
@@ -176,7 +176,7 @@ public static partial class GameUtility
     /// Writes a reward on one line: its tokens and money, or else its card packs. If the reward is empty, the label stays as it is.
     /// </summary>
     /// <param name="money">In thousands.</param>
-    public static void SetOptionalTextReward(Label? field, int money, int tokens, string? cardPack = null, int packs = 0)
+    public static void SetOptionalTextReward(Label? field, int money, int tokens, string? cardPack = null, int packCount = 0)
     {
         if (money != 0 && tokens != 0) SetText(field, (money, tokens), static (text, of) =>
         {
@@ -188,7 +188,7 @@ public static partial class GameUtility
         else if (money != 0) SetOptionalTextIntValueWithSign(field, money, CashIcon, mode: NumberMode.Money);
         else if (tokens != 0) SetOptionalTextIntValueWithSign(field, tokens, PassIcon);
         else if (cardPack is "Bronze" or "Silver" or "Gold" or "Platinum")
-            SetOptionalTextIntValue(field, packs, UIConstants.GetCardPackIcon(cardPack));
+            SetOptionalTextIntValue(field, packCount, UIConstants.GetCardPackIcon(cardPack));
     }
 
     public static void SetOptionalTweetHandle(Label? field, string handle) =>
@@ -233,15 +233,15 @@ public static partial class GameUtility
     /// <summary>The scroll position that brings a target node to a place in the view. Doesn't scroll there.</summary>
     public static Vector2 GetScrollRectTargetPosition(Node target, ScrollView view, AnchorType axes, AnchorLocation location)
     {
-        var (x, y) = (ContentMinusTarget(target, view).X, ContentMinusTarget(target, view).Y);
-        var (size, room) = (target.Rect.Size, view.Node.Rect.Size);
+        var (x, y) = (GetContentOffsetFrom(target, view).X, GetContentOffsetFrom(target, view).Y);
+        var (size, viewSize) = (target.Rect.Size, view.Node.Rect.Size);
         switch (location)
         {
             case AnchorLocation.Top: y -= size.Y / 2; break;
-            case AnchorLocation.CenterVertical: y -= room.Y / 2; break;
-            case AnchorLocation.Bottom: y -= room.Y - size.Y / 2; break;
-            case AnchorLocation.Left: x -= room.X - size.X / 2; break;
-            case AnchorLocation.CenterHorizontal: x -= room.X / 2; break;
+            case AnchorLocation.CenterVertical: y -= viewSize.Y / 2; break;
+            case AnchorLocation.Bottom: y -= viewSize.Y - size.Y / 2; break;
+            case AnchorLocation.Left: x -= viewSize.X - size.X / 2; break;
+            case AnchorLocation.CenterHorizontal: x -= viewSize.X / 2; break;
             case AnchorLocation.Right: x -= size.X / 2; break;
         }
         var now = view.Content.Rect.Position;
@@ -254,10 +254,10 @@ public static partial class GameUtility
     {
         if (!view.IsAlive()) return;
         view.Run(ResetElasticity(view, 1));
-        view.Elasticity = 0;
-        view.Content.Rect.Rebuild();
+        view.SpringBackSeconds = 0;
+        view.Content.Rect.UpdateLayout();
 
-        var position = ContentMinusTarget(target, view);
+        var position = GetContentOffsetFrom(target, view);
         var now = view.Content.Rect.Position;
         if (axes == AnchorType.Y)
         {
@@ -280,14 +280,14 @@ public static partial class GameUtility
     public static IEnumerator<Wait> ResetElasticity(ScrollView? view, int inFrameWait)
     {
         if (!view.IsAlive()) yield break;
-        var elasticity = view.Elasticity;
+        var elasticity = view.SpringBackSeconds;
         try
         {
-            while (inFrameWait-- > 0) yield return Wait.Frame;
+            while (inFrameWait-- > 0) yield return Wait.NextFrame;
         }
         finally
         {
-            view.Elasticity = elasticity;
+            view.SpringBackSeconds = elasticity;
         }
     }
 
@@ -302,7 +302,7 @@ public static partial class GameUtility
         {
             var size = from.Size;
             (to.AnchorMin, to.AnchorMax, to.Pivot) = (from.AnchorMin, from.AnchorMax, from.Pivot);
-            (to.Position, to.SizeDelta) = (from.Position, from.SizeDelta);
+            (to.Position, to.SizeBeyondAnchors) = (from.Position, from.SizeBeyondAnchors);
             to.Width = size.X - 5 + widthOffset;
             to.Height = size.Y - 5 + heightOffset;
         }
@@ -322,16 +322,16 @@ public static partial class GameUtility
     /// <summary>Finds the nearest 3D object under a touch that can be tapped, by the bounding box of its mesh.</summary>
     public static bool IsClickOnTapDetectObject(Camera camera, Vector2 touch, [NotNullWhen(true)] out Node? hit)
     {
-        var (from, direction) = camera.ScreenRay(touch);
-        (hit, var nearest) = (null, float.PositiveInfinity);
-        foreach (var root in Scenes.Loaded.SelectMany(scene => scene.Roots))
+        var (from, direction) = camera.GetScreenRay(touch);
+        (hit, var nearestDistance) = (null, float.PositiveInfinity);
+        foreach (var root in Scenes.LoadedScenes.SelectMany(scene => scene.Roots))
         {
-            foreach (var thing in root.Below<MeshRenderer>(alsoInactive: false))
+            foreach (var renderer in root.GetAllBelow<MeshRenderer>(shouldIncludeInactive: false))
             {
-                if (thing.Node.Layer != TapLayer || thing.Mesh is not { } mesh || !Matrix4x4.Invert(thing.Node.Transform.World, out var toMesh)) continue;
-                var distance = DistanceToBox(Vector3.Transform(from, toMesh), Vector3.TransformNormal(direction, toMesh), mesh.Min, mesh.Max);
-                if (distance >= nearest) continue;
-                (hit, nearest) = (thing.Node, distance);
+                if (renderer.Node.Layer != TappableLayer || renderer.Mesh is not { } mesh || !Matrix4x4.Invert(renderer.Node.Transform.WorldMatrix, out var worldToMesh)) continue;
+                var distance = DistanceToBox(Vector3.Transform(from, worldToMesh), Vector3.TransformNormal(direction, worldToMesh), mesh.Min, mesh.Max);
+                if (distance >= nearestDistance) continue;
+                (hit, nearestDistance) = (renderer.Node, distance);
             }
         }
         return hit != null;
@@ -342,16 +342,16 @@ public static partial class GameUtility
     {
         var (a, b) = ((min - from) / direction, (max - from) / direction);
         var (first, last) = (Vector3.Min(a, b), Vector3.Max(a, b));
-        var enters = Math.Max(Math.Max(first.X, first.Y), Math.Max(first.Z, 0));
-        return enters <= Math.Min(last.X, Math.Min(last.Y, last.Z)) ? enters : float.PositiveInfinity;
+        var entryDistance = Math.Max(Math.Max(first.X, first.Y), Math.Max(first.Z, 0));
+        return entryDistance <= Math.Min(last.X, Math.Min(last.Y, last.Z)) ? entryDistance : float.PositiveInfinity;
     }
 
-    public static bool IsParentInHierarchy(Node? node, Node parent) => node.IsAlive() && node != parent && node.IsBelow(parent);
+    public static bool IsParentInHierarchy(Node? node, Node parent) => node.IsAlive() && node != parent && node.IsAtOrBelow(parent);
     public static bool IsChildInHierarchy(Node node, Node? child) => IsParentInHierarchy(child, node);
     public static string GetPath(Node node) => node.Path;
 
     /// <summary>The vector from the middle of the target node to the pivot of the scroll view's content, in canvas units.</summary>
-    private static Vector2 ContentMinusTarget(Node target, ScrollView view)
+    private static Vector2 GetContentOffsetFrom(Node target, ScrollView view)
     {
         Span<Vector2> corners = stackalloc Vector2[4];
         target.Rect.GetCorners(corners);
@@ -389,30 +389,30 @@ public static partial class GameUtility
 
     // ---- Times ----
 
-    public static void HoursMinutesSeconds(float inSeconds, out int hours) => hours = Take(ref inSeconds, 3600);
+    public static void HoursMinutesSeconds(float inSeconds, out int hours) => hours = TakeWholeUnits(ref inSeconds, 3600);
 
     public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes)
     {
-        hours = Take(ref inSeconds, 3600);
-        minutes = Take(ref inSeconds, 60);
+        hours = TakeWholeUnits(ref inSeconds, 3600);
+        minutes = TakeWholeUnits(ref inSeconds, 60);
     }
 
     public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes, out int seconds, out int milliseconds)
     {
-        hours = Take(ref inSeconds, 3600);
+        hours = TakeWholeUnits(ref inSeconds, 3600);
         MinutesSeconds(inSeconds, out minutes, out seconds, out milliseconds);
     }
 
     public static void MinutesSeconds(float inSeconds, out int minutes, out int seconds, out int milliseconds)
     {
-        minutes = Take(ref inSeconds, 60);
+        minutes = TakeWholeUnits(ref inSeconds, 60);
         Seconds(inSeconds, out seconds, out milliseconds);
     }
 
     public static void Seconds(float inSeconds, out int seconds, out int milliseconds)
     {
-        seconds = Take(ref inSeconds, 1);
-        milliseconds = Milliseconds(inSeconds);
+        seconds = TakeWholeUnits(ref inSeconds, 1);
+        milliseconds = GetMilliseconds(inSeconds);
     }
 
     public static float MinutesToSeconds(float minutes) => minutes * 60;
@@ -482,8 +482,8 @@ public static partial class GameUtility
     {
         for (var open = text.LastIndexOf('<'); open >= 0; open = open == 0 ? -1 : text.LastIndexOf('<', open - 1))
         {
-            var close = text.IndexOf('>', open);
-            if (close >= 0) text = text.Remove(open, close + 1 - open);
+            var closingIndex = text.IndexOf('>', open);
+            if (closingIndex >= 0) text = text.Remove(open, closingIndex + 1 - open);
         }
         return text;
     }
@@ -495,7 +495,7 @@ public static partial class GameUtility
         string inKey, string inVariable, string inVariableData, string inVariable2, string inVariableData2) =>
         inKey.Replace(inVariable, inVariableData).Replace(inVariable2, inVariableData2);
 
-    public static bool IsValidEmail(string? text) => !string.IsNullOrEmpty(text) && EmailShape.IsMatch(text);
+    public static bool IsValidEmail(string? text) => !string.IsNullOrEmpty(text) && EmailPattern.IsMatch(text);
 
     /// <summary>Splits a sentence over several labels, with about the same number of words in each.</summary>
     public static void SplitLocalistionString(string text, IReadOnlyList<Label?> fields)
@@ -553,14 +553,14 @@ public static partial class GameUtility
     }
 
     /// <summary>Sets whether the nodes below a canvas group catch touches.</summary>
-    public static void SetCanvasGroupBlocksRaycasts(CanvasGroup? group, bool blocks)
+    public static void SetCanvasGroupBlocksRaycasts(CanvasGroup? group, bool shouldCatchTouches)
     {
-        if (group.IsAlive() && group.CatchesTouches != blocks) group.CatchesTouches = blocks;
+        if (group.IsAlive() && group.CatchesTouches != shouldCatchTouches) group.CatchesTouches = shouldCatchTouches;
     }
 
-    public static void SetImageRaycastTarget(Image? image, bool isTarget)
+    public static void SetImageRaycastTarget(Image? image, bool shouldCatchTouches)
     {
-        if (image.IsAlive() && image.CatchesTouches != isTarget) image.CatchesTouches = isTarget;
+        if (image.IsAlive() && image.CatchesTouches != shouldCatchTouches) image.CatchesTouches = shouldCatchTouches;
     }
 
     public static void SetImageFillAmountIfDifferent(

@@ -14,7 +14,7 @@ public static partial class GameUtility
 
     public static void SetActive(Node? node, bool inIsActive)
     {
-        if (node.IsAlive() && node.ActiveSelf != inIsActive) node.SetActive(inIsActive);
+        if (node.IsAlive() && node.IsSwitchedOn != inIsActive) node.SetActive(inIsActive);
     }
 
     public static void SetActive(Component? component, bool inIsActive) => SetActive(component?.Node, inIsActive);
@@ -37,7 +37,7 @@ public static partial class GameUtility
 
     public static void ToggleActive(Node? node)
     {
-        if (node.IsAlive()) node.SetActive(!node.ActiveSelf);
+        if (node.IsAlive()) node.SetActive(!node.IsSwitchedOn);
     }
 
     public static void SetInteractable(Control? control, bool inIsInteractable)
@@ -70,7 +70,7 @@ public static partial class GameUtility
     public static void SetNormalizedSliderAmountIfDifferent(Slider? slider, float value, float steps = defaultSliderIncrements)
     {
         value = Math.Clamp(value, 0, 1);
-        if (slider.IsAlive() && !MathsUtility.Approximately(slider.Normalized, value, 1 / steps)) slider.Normalized = value;
+        if (slider.IsAlive() && !MathsUtility.Approximately(slider.NormalizedValue, value, 1 / steps)) slider.NormalizedValue = value;
     }
 
     public static void SetImageColour(Graphic? image, SKColor colour)
@@ -98,7 +98,7 @@ public static partial class GameUtility
     /// <summary>Removes the listeners that code has added to the controls of a node and below it. Those from the layout stay.</summary>
     public static void RemoveAllListeners(Node node)
     {
-        foreach (var control in node.Below<Control>())
+        foreach (var control in node.GetAllBelow<Control>())
         {
             switch (control)
             {

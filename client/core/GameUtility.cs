@@ -68,12 +68,12 @@ public static partial class GameUtility
 
     public static AssertMode assertMode
     {
-        get => Services.Exist ? Services.Current.AssertMode : AssertMode.LogError;
+        get => Services.HasCurrent ? Services.Current.AssertMode : AssertMode.LogError;
         set => Services.Current.AssertMode = value;
     }
 
     /// <summary>Whether this is the game's main thread. False on its worker threads.</summary>
-    public static bool IsInMainThread => Services.Exist;
+    public static bool IsInMainThread => Services.HasCurrent;
 
     public static void Assert(bool inExpression) => Assert(inExpression, "Assertion failed");
 

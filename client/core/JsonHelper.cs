@@ -17,23 +17,23 @@ public static class JsonHelper
     {
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
         var result = wrapper.stringBuilder;
-        var (depth, backslashes, quoted) = (0, 0, false);
+        var (depth, backslashes, isQuoted) = (0, 0, false);
 
         foreach (var character in text)
         {
-            if (character == '"' && backslashes % 2 == 0) quoted = !quoted;
+            if (character == '"' && backslashes % 2 == 0) isQuoted = !isQuoted;
             backslashes = character == '\\' ? backslashes + 1 : 0;
 
-            if (!quoted && character is ('}' or ']')) NewLine(--depth);
+            if (!isQuoted && character is ('}' or ']')) AppendNewLine(--depth);
             result.Append(character);
-            if (quoted) continue;
-            if (character is '{' or '[') NewLine(++depth);
-            else if (character == ',') NewLine(depth);
+            if (isQuoted) continue;
+            if (character is '{' or '[') AppendNewLine(++depth);
+            else if (character == ',') AppendNewLine(depth);
             else if (character == ':') result.Append(' ');
         }
         return result.ToString();
 
-        void NewLine(int indent)
+        void AppendNewLine(int indent)
         {
             result.Append('\n');
             for (var i = 0; i < indent; i++) result.Append(INDENT_STRING);

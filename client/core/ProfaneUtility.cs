@@ -22,20 +22,20 @@ public static class ProfaneUtility
     public static bool IsProfaneName(string name) =>
         profaneWords?.Any(word => name.Contains(word, StringComparison.OrdinalIgnoreCase)) == true;
 
-    /// <param name="sanitised">The name, with the first occurrence of each offensive word masked.</param>
-    public static bool IsProfaneName(string name, out string sanitised)
+    /// <param name="sanitisedName">The name, with the first occurrence of each offensive word masked.</param>
+    public static bool IsProfaneName(string name, out string sanitisedName)
     {
-        var masked = new StringBuilder(name);
-        var found = false;
+        var maskedName = new StringBuilder(name);
+        var isProfane = false;
         foreach (var word in profaneWords ?? [])
         {
-            var at = name.IndexOf(word, StringComparison.OrdinalIgnoreCase);
-            if (at < 0) continue;
-            found = true;
-            for (var i = at; i < at + word.Length; i++) masked[i] = sanitizedCharacters[GameUtility.GetRandom(0, sanitizedCharacters.Length)];
+            var startIndex = name.IndexOf(word, StringComparison.OrdinalIgnoreCase);
+            if (startIndex < 0) continue;
+            isProfane = true;
+            for (var i = startIndex; i < startIndex + word.Length; i++) maskedName[i] = sanitizedCharacters[GameUtility.GetRandom(0, sanitizedCharacters.Length)];
         }
-        sanitised = masked.ToString();
-        return found;
+        sanitisedName = maskedName.ToString();
+        return isProfane;
     }
 
     /// <summary>Checks the length and the words of a name. Spaces round it are ignored.</summary>
@@ -45,15 +45,15 @@ public static class ProfaneUtility
         : Result.Okay;
 
     /// <summary>Why a name isn't allowed, for the field in which it is entered; empty if it is allowed.</summary>
-    public static string Refusal(Result check) => check == Result.Okay ? "" : Refusal(check == Result.Profane ? Texts.NameOffensive : Texts.NameLength);
+    public static string GetRefusalText(Result result) => result == Result.Okay ? "" : GetRefusalText(result == Result.Profane ? Texts.NameOffensive : Texts.NameLength);
 
-    private static string Refusal(string reason) => $"{Localisation.Localise(Texts.InvalidName)} - {Localisation.Localise(reason)}";
+    private static string GetRefusalText(string reason) => $"{Localisation.Localise(Texts.InvalidName)} - {Localisation.Localise(reason)}";
 
     /// <summary>Why the backend has refused a name; null if the error has another reason.</summary>
-    public static string? Refusal(BackendError error) => error.Code switch
+    public static string? GetRefusalText(BackendError error) => error.Code switch
     {
-        BackendErrorCode.NameTaken => Refusal(Texts.NameTaken),
-        BackendErrorCode.InvalidName => Refusal(Texts.NameOffensive),
+        BackendErrorCode.NameTaken => GetRefusalText(Texts.NameTaken),
+        BackendErrorCode.InvalidName => GetRefusalText(Texts.NameOffensive),
         _ => null,
     };
 }

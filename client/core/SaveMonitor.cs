@@ -28,7 +28,7 @@ public sealed class SaveMonitor : IDisposable
         try
         {
             mIgnoredObjects.Add(root);
-            Walk(root, name);
+            FindCollections(root, name);
         }
         catch (Exception error)
         {
@@ -36,20 +36,20 @@ public sealed class SaveMonitor : IDisposable
         }
         Debug.Log($"SaveMonitor: Found {mCollectionInfoList.Count} collections.");
 
-        var pause = interval ?? TimeSpan.FromSeconds(1);
-        mFred = new Timer(_ => Check(), null, pause, pause);
+        var checkInterval = interval ?? TimeSpan.FromSeconds(1);
+        mFred = new Timer(_ => CheckCollections(), null, checkInterval, checkInterval);
     }
 
     public int Count => mCollectionInfoList.Count;
 
     /// <summary>Reports collections whose count has changed. It only reads the counts, because it runs on a thread of its own.</summary>
-    public void Check()
+    public void CheckCollections()
     {
         foreach (var info in mCollectionInfoList)
             if (info.mCollection.Count != info.mCount) Debug.LogError($"Collection changed at {info.Path}");
     }
 
-    private void Walk(object owner, string path)
+    private void FindCollections(object owner, string path)
     {
         // Throws an exception before a deeply nested career overflows the stack.
         RuntimeHelpers.EnsureSufficientExecutionStack();
@@ -61,7 +61,7 @@ public sealed class SaveMonitor : IDisposable
             {
                 if (field.FieldType.IsPointer || field.IsDefined(typeof(NonSerializedAttribute))) continue;
                 if (field.GetValue(owner) is not { } value || IsIgnored(value) || !mIgnoredObjects.Add(value)) continue;
-                Walk(value, $"{path}.{field.Name}");
+                FindCollections(value, $"{path}.{field.Name}");
             }
         }
     }

@@ -17,7 +17,7 @@ public sealed partial class Services(GameClock? clock = null, int? seed = null)
         }
     }
 
-    public static bool Exist => _current != null;
+    public static bool HasCurrent => _current != null;
 
     public GameClock Clock { get; } = clock ?? new GameClock();
 

@@ -6,14 +6,14 @@ public static class VersionUtility
     public const string versionFilePathRead = "VLTVersion";
 
     public static string GetVersion() => Content.HasResource(versionFilePathRead)
-        ? Content.Resource<string>(versionFilePathRead)!.Trim()
+        ? Content.LoadResource<string>(versionFilePathRead)!.Trim()
         : "file not found";
 
     /// <summary>
     /// The version, followed by a checksum of everything that the game and the
     /// service have in common. They can only play together if it is the same.
     /// </summary>
-    public static string GetFullVersion() => File.ReadAllText(ShippedBundles.File("Version.txt"));
+    public static string GetFullVersion() => File.ReadAllText(ShippedBundles.GetPath("Version.txt"));
 
     /// <summary>The deployment that a title ID belongs to.</summary>
     /// <exception cref="InvalidOperationException">The title ID belongs to no deployment.</exception>

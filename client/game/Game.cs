@@ -57,7 +57,7 @@ public sealed partial class Game
     /// <summary>Whether the game is being shut down.</summary>
     public bool isBeingDestroyed => mIsBeingDestroyed;
 
-    public static bool IsActive() => Services.Exist && Services.Current.Game != null;
+    public static bool IsActive() => Services.HasCurrent && Services.Current.Game != null;
 
     public static bool IsActiveAndComplete()
     {
@@ -68,14 +68,14 @@ public sealed partial class Game
         }
         var game = instance;
         var complete = true;
-        foreach (var (part, complaint) in new (object?, string)[]
+        foreach (var (part, warning) in new (object?, string)[]
         {
             (game.stateManager, "State Manager is dead!"), (game.time, "time is dead!"), (game.weatherManager, "weatherManager is dead!"),
             (game.circuitManager, "circuitManager is dead!"), (game.tutorialManager, "tutorialManager is dead!"),
         })
         {
             if (part != null) continue;
-            Debug.LogWarning(complaint);
+            Debug.LogWarning(warning);
             complete = false;
         }
         return complete;
@@ -193,7 +193,7 @@ public sealed partial class Game
         tutorialManager.OnPreBoot();
         upsellManager.Start();
         userDataManager.CheckForDevGift();
-        FacebookFriendsManager.CheckForPay();
+        FacebookFriendsManager.CheckForReferralRewards();
     }
 
     // ---- Every frame ----

@@ -3,16 +3,16 @@ public sealed class GameTimer
 {
     public enum Speed { Slow, Medium, Fast, Realtime }
 
-    private const float Cap = 1 / 15f;
+    private const float MaxFrameSeconds = 1 / 15f;
 
     private float mDeltaTime, mFrameSimulationDeltaTime;
     private Speed mSpeed = Speed.Medium;
     private float[] mSpeedMultipliers = [];
 
-    public static float maxDeltaTimeRecip => Cap;
+    public static float maxDeltaTimeRecip => MaxFrameSeconds;
 
     /// <summary>The length of one simulation step of a race in seconds. The state machine sets it every frame.</summary>
-    public static float baseSimulationDeltaTime { get => Services.Current.RaceStep ?? 1 / 15f; set => Services.Current.RaceStep = value; }
+    public static float baseSimulationDeltaTime { get => Services.Current.RaceStepSeconds ?? 1 / 15f; set => Services.Current.RaceStepSeconds = value; }
 
     public static float deltaTime => Clock.SmoothDelta;
     public static float simulationDeltaTime => baseSimulationDeltaTime;

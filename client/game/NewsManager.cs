@@ -12,30 +12,30 @@ public sealed class NewsManager
     public const string READ_NEWS_PREF = PreferenceKeys.ReadNewsID;
     public const int ALL_TIERS = TitleNewsBody.AllTiers;
 
-    private const int LargestPicture = 4 << 20;
-    private static readonly HttpClient Web = new() { Timeout = TimeSpan.FromSeconds(15), MaxResponseContentBufferSize = LargestPicture };
+    private const int MaxImageBytes = 4 << 20;
+    private static readonly HttpClient ImageClient = new() { Timeout = TimeSpan.FromSeconds(15), MaxResponseContentBufferSize = MaxImageBytes };
 
     /// <summary>A news item that is meant for this player.</summary>
     public sealed class NewsItem(TitleNewsItem item, TitleNewsBody body)
     {
         public readonly TitleNewsItem Item = item;
         public readonly bool GMA = body.GMA, HomeScreen = body.HomeScreen;
-        public readonly NewsActionOpenURL? OpenUrl = body.OpenUrl is { URL.Length: > 0 } link ? link : null;
-        public readonly NewsQueueNotification? Notification = body.Notification is { Text.Length: > 0 } later ? later : null;
+        public readonly NewsActionOpenURL? OpenUrl = body.OpenUrl is { URL.Length: > 0 } openUrl ? openUrl : null;
+        public readonly NewsQueueNotification? Notification = body.Notification is { Text.Length: > 0 } notification ? notification : null;
 
         /// <summary>The address of a picture that still has to be downloaded; otherwise empty.</summary>
-        public string ImageURL = IsWeb(body.Image) ? body.Image : "";
-        public Sprite? Image = IsWeb(body.Image) ? null : NewsFormatter.Picture(body.Image);
+        public string ImageURL = IsWebAddress(body.Image) ? body.Image : "";
+        public Sprite? Image = IsWebAddress(body.Image) ? null : NewsFormatter.CreateImage(body.Image);
 
-        private static bool IsWeb(string address) => Uri.TryCreate(address, UriKind.Absolute, out var page) && page.Scheme is ("https" or "http");
+        private static bool IsWebAddress(string address) => Uri.TryCreate(address, UriKind.Absolute, out var uri) && uri.Scheme is ("https" or "http");
 
         /// <summary>The title in the player's language.</summary>
-        public string Title => NewsFormatter.Say(Item.Title, body);
-        public string Text => NewsFormatter.Say(body.Body, body);
+        public string Title => NewsFormatter.FormatText(Item.Title, body);
+        public string Text => NewsFormatter.FormatText(body.Body, body);
     }
 
     private DateTime mLastReadNewsTimestamp;
-    private string? mFirstShown;
+    private string? mFirstShownNewsID;
 
     public List<NewsItem> newsItems { get; } = [];
     public List<NewsItem> allNewsItems { get; } = [];
@@ -46,21 +46,21 @@ public sealed class NewsManager
 
     private static DateTime Now => ServerTime.GetCurrentServerTime();
 
-    /// <param name="homeScreen">Whether the player has opened the news himself. Otherwise only new items are shown, once nothing else is open on the home screen.</param>
+    /// <param name="isForHomeScreen">Whether the player has opened the news himself. Otherwise only new items are shown, once nothing else is open on the home screen.</param>
     /// <param name="first">The item to show first; null for the newest.</param>
-    public void ShowNews(bool homeScreen, NewsItem? first = null)
+    public void ShowNews(bool isForHomeScreen, NewsItem? first = null)
     {
-        if (!homeScreen)
+        if (!isForHomeScreen)
         {
-            var onAnswered = Game.instance.popupNotificationQueue.Expect();
+            var releaseNotifications = Game.instance.popupNotificationQueue.HoldNotifications();
             PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply =>
             {
                 OnNewsFetched(reply.News);
-                onAnswered();
-            }, _ => onAnswered());
+                releaseNotifications();
+            }, _ => releaseNotifications());
             return;
         }
-        mFirstShown = first?.Item.NewsId;
+        mFirstShownNewsID = first?.Item.NewsId;
         PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply => OnNewsFetchedHomescreen(reply.News), _ => NoNewsToShow(), blocksInput: true);
     }
 
@@ -70,7 +70,7 @@ public sealed class NewsManager
     private void ChooseHeadline(List<TitleNewsItem> news)
     {
         // Skip news about the week's event, because the home screen has a separate line for it.
-        Headline = news.Select(item => IsNewItemValid(item, out var valid, true) ? valid : null).FirstOrDefault(item => item != null && item.Item.Title != NewsTexts.Title(NewsTopic.EventBegins));
+        Headline = news.Select(item => IsNewItemValid(item, out var validItem, true) ? validItem : null).FirstOrDefault(item => item != null && item.Item.Title != NewsTexts.Title(NewsTopic.EventBegins));
         HeadlineChanged?.Invoke();
     }
 
@@ -79,7 +79,7 @@ public sealed class NewsManager
         ChooseHeadline(news);
         // Ignore a time in the future, which was stored while the device's clock was ahead.
         // Otherwise, no news would count as new until then.
-        mLastReadNewsTimestamp = TimeOf(Preferences.GetText(READ_NEWS_PREF)) is { } read && read <= Now ? read : DateTime.MinValue;
+        mLastReadNewsTimestamp = ParseTime(Preferences.GetText(READ_NEWS_PREF)) is { } lastReadTime && lastReadTime <= Now ? lastReadTime : DateTime.MinValue;
         newsItems.Clear();
         ParseTheNews(news, newsItems, false);
         if (newsItems.Count == 0) return;
@@ -89,10 +89,10 @@ public sealed class NewsManager
         if (newsItems.Exists(item => item.ImageURL.Length > 0)) Game.instance.RunRoutine(DownloadImages(false));
     }
 
-    public void SetRead(DateTime upTo)
+    public void MarkNewsRead(DateTime lastReadTime)
     {
-        mLastReadNewsTimestamp = upTo;
-        Preferences.SetText(READ_NEWS_PREF, upTo.ToString("O", CultureInfo.InvariantCulture));
+        mLastReadNewsTimestamp = lastReadTime;
+        Preferences.SetText(READ_NEWS_PREF, lastReadTime.ToString("O", CultureInfo.InvariantCulture));
         Preferences.Save();
     }
 
@@ -109,22 +109,22 @@ public sealed class NewsManager
 
     // ---- Choosing the news for this player ----
 
-    public void ParseTheNews(IEnumerable<TitleNewsItem> news, List<NewsItem> target, bool homeScreen)
+    public void ParseTheNews(IEnumerable<TitleNewsItem> news, List<NewsItem> target, bool isForHomeScreen)
     {
         foreach (var item in news)
-            if (IsNewItemValid(item, out var valid, homeScreen)) target.Add(valid);
+            if (IsNewItemValid(item, out var validItem, isForHomeScreen)) target.Add(validItem);
     }
 
-    public bool IsNewItemValid(TitleNewsItem item, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out NewsItem? valid, bool homeScreen)
+    public bool IsNewItemValid(TitleNewsItem item, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out NewsItem? validItem, bool isForHomeScreen)
     {
-        valid = null;
-        if (item.Timestamp > Now || !homeScreen && mLastReadNewsTimestamp != DateTime.MinValue && item.Timestamp < mLastReadNewsTimestamp.AddSeconds(1)) return false;
+        validItem = null;
+        if (item.Timestamp > Now || !isForHomeScreen && mLastReadNewsTimestamp != DateTime.MinValue && item.Timestamp < mLastReadNewsTimestamp.AddSeconds(1)) return false;
         if (ReadBody(item) is not { } body) return false;
         var series = Game.instance.player.playerChampionshipData.currentSeriesID;
         if (body.Version is { Length: > 0 } version && version != PlayFabUtils.GetClientVersion()
             || body.FullVersion is { Length: > 0 } full && full != VersionUtility.GetVersion()
-            || body.Tier != ALL_TIERS && body.Tier != series || TimeOf(body.ExpiryTime) < Now || body.HomeScreen && series <= 0) return false;
-        valid = new(item, body);
+            || body.Tier != ALL_TIERS && body.Tier != series || ParseTime(body.ExpiryTime) < Now || body.HomeScreen && series <= 0) return false;
+        validItem = new(item, body);
         return true;
     }
 
@@ -141,34 +141,34 @@ public sealed class NewsManager
         }
     }
 
-    private static DateTime? TimeOf(string? text) =>
+    private static DateTime? ParseTime(string? text) =>
         DateTime.TryParse(text, CultureInfo.InvariantCulture, DateTimeStyles.AdjustToUniversal | DateTimeStyles.AssumeUniversal, out var time) ? time : null;
 
     // ---- Pictures ----
 
-    private IEnumerator<Wait> DownloadImages(bool homeScreen)
+    private IEnumerator<Wait> DownloadImages(bool isForHomeScreen)
     {
-        foreach (var item in (homeScreen ? allNewsItems : newsItems).ToArray())
+        foreach (var item in (isForHomeScreen ? allNewsItems : newsItems).ToArray())
         {
             if (item.ImageURL.Length == 0) continue;
-            var download = Download(new(item.ImageURL));
-            while (!download.IsCompleted) yield return Wait.Frame;
-            if (download.GetAwaiter().GetResult() is { } picture) item.Image = new PictureSprite(picture);
+            var download = DownloadImage(new(item.ImageURL));
+            while (!download.IsCompleted) yield return Wait.NextFrame;
+            if (download.GetAwaiter().GetResult() is { } picture) item.Image = new ImageSprite(picture);
             // Each picture is requested only once, even if the download fails.
             item.ImageURL = "";
         }
-        if (homeScreen) ShowAll();
+        if (isForHomeScreen) ShowAllNews();
     }
 
-    private void ShowAll() =>
-        UIManager.instance.dialogBoxManager.GetDialog<NewsDialogBox>()?.Show(true, Math.Max(0, allNewsItems.FindIndex(item => item.Item.NewsId == mFirstShown)));
+    private void ShowAllNews() =>
+        UIManager.instance.dialogBoxManager.GetDialog<NewsDialogBox>()?.Show(true, Math.Max(0, allNewsItems.FindIndex(item => item.Item.NewsId == mFirstShownNewsID)));
 
     /// <returns>The picture; null if it can't be downloaded or the file isn't one.</returns>
-    private static async Task<SKImage?> Download(Uri address)
+    private static async Task<SKImage?> DownloadImage(Uri address)
     {
         try
         {
-            return SKImage.FromEncodedData(await Web.GetByteArrayAsync(address).ConfigureAwait(false));
+            return SKImage.FromEncodedData(await ImageClient.GetByteArrayAsync(address).ConfigureAwait(false));
         }
         catch (Exception error) when (error is HttpRequestException or TaskCanceledException or ArgumentException)
         {
@@ -180,29 +180,29 @@ public sealed class NewsManager
 /// <summary>Turns the text keys in the news, and names like "circuit:3:0", into texts and pictures.</summary>
 public static class NewsFormatter
 {
-    public static string Say(string text, TitleNewsBody body)
+    public static string FormatText(string text, TitleNewsBody body)
     {
-        var words = Array.ConvertAll(body.Words, NameOf);
+        var insertedTexts = Array.ConvertAll(body.Words, GetItemNames);
         return Localisation.TextOf(text, new StringVariableParser
         {
-            stringValue1 = words.ElementAtOrDefault(0) ?? "", stringValue2 = words.ElementAtOrDefault(1) ?? "", intValue1 = body.Number,
+            stringValue1 = insertedTexts.ElementAtOrDefault(0) ?? "", stringValue2 = insertedTexts.ElementAtOrDefault(1) ?? "", intValue1 = body.Number,
         });
     }
 
-    private static string NameOf(string word) => string.Join(", ", word.Split('|').Select(one => one.Split(':') switch
+    private static string GetItemNames(string itemReference) => string.Join(", ", itemReference.Split('|').Select(one => one.Split(':') switch
     {
-        ["circuit", ..] => CircuitOf(one) is { } circuit ? Localisation.TextOf(circuit.Name) : "",
+        ["circuit", ..] => FindCircuit(one) is { } circuit ? Localisation.TextOf(circuit.Name) : "",
         ["strategy", var id] => Localisation.Localise(Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait?.name),
         _ => Localisation.TextOf(one),
     }));
 
-    private static Circuit? CircuitOf(string word) => word.Split(':') is ["circuit", var place, var layout] && int.TryParse(place, out var at) && int.TryParse(layout, out var which)
-        ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(at, which) : null;
+    private static Circuit? FindCircuit(string itemReference) => itemReference.Split(':') is ["circuit", var place, var layout] && int.TryParse(place, out var locationID) && int.TryParse(layout, out var layoutID)
+        ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(locationID, layoutID) : null;
 
     /// <summary>A picture that the game draws itself, of a circuit or an icon; null if the name means neither.</summary>
-    public static Sprite? Picture(string name)
+    public static Sprite? CreateImage(string name)
     {
-        if (CircuitLooks.OutlineOf(CircuitOf(name)) is { } outline) return new DrawnSprite(200, 140, (canvas, box, _) => OutlineArt.Draw(canvas, outline, box, true));
-        return name.Split(':') is ["sign", var iconName] ? new DrawnSprite(140, 140, (canvas, box, _) => IconArt.Draw(canvas, iconName, box, Theme.Bone)) : null;
+        if (CircuitLooks.OutlineOf(FindCircuit(name)) is { } outline) return new DrawnSprite(200, 140, (canvas, bounds, _) => OutlineArt.Draw(canvas, outline, bounds, true));
+        return name.Split(':') is ["sign", var iconName] ? new DrawnSprite(140, 140, (canvas, bounds, _) => IconArt.Draw(canvas, iconName, bounds, Theme.Bone)) : null;
     }
 }

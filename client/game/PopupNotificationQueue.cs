@@ -13,30 +13,30 @@ public sealed class PopupNotificationQueue
         UpdateEngineReset, UpdateStrategyReset, UpdateEngineAndStrategyReset, PartsMigrated, SeasonRewards, RaceResults, ChampionshipPromotion,
         SeriesPromotion, WornParts, OnVehicleUnlocked, PartBuilt, TournamentReward, GMAPublicBan, GMAT7Ban, GMAT7BanLimit, ShowEningeUpgrade,
         RankUp, OnPartUnlocked, OnEngineUnlocked, OnSponsorsUnlocked, OnTier2NotificationPrompt, JoinChampionshipInterview, ProjectFinished,
-        CustomEngineUpgradeFinished, OpenAppBundle, RankUpBundle, PostRaceBundle, RWFAvailable, DailyLogin, FriendBrought, Count,
+        CustomEngineUpgradeFinished, OpenAppBundle, RankUpBundle, PostRaceBundle, RWFAvailable, DailyLogin, ReferralReward, Count,
     }
 
     /// <summary>Seconds to wait for a backend reply that may add a notification. After that, the others are shown.</summary>
-    private const double LongestWait = 5;
+    private const double MaxReplyWaitSeconds = 5;
 
     /// <summary>
     /// Seconds after a press in which no notification opens. Otherwise, a second click
     /// on the page could press a button of a notification that has just opened.
     /// </summary>
-    private const double Calm = .4;
+    private const double PauseAfterPressSeconds = .4;
 
     /// <summary>
     /// Notifications about what a new series unlocks. These are added only once,
     /// when the player joins it, so they are stored until they have been shown.
     /// </summary>
-    private static readonly NotificationType[] SeriesNews =
+    private static readonly NotificationType[] NewSeriesNotifications =
         [NotificationType.OnPartUnlocked, NotificationType.OnEngineUnlocked, NotificationType.OnSponsorsUnlocked, NotificationType.RWFAvailable];
 
     private readonly int[] mNotificationQueue = new int[(int)NotificationType.Count];
-    private readonly List<object> mQuestions = [];
-    private NotificationType mShownType = NotificationType.Count;
-    private double mAskedAt, mCalmFrom;
-    private Action? mWhenQuiet;
+    private readonly List<object> mOpenRequests = [];
+    private NotificationType mShownNotificationType = NotificationType.Count;
+    private double mLastRequestTime, mPauseEndTime;
+    private Action? mOnAllShown;
 
     private static UIManager UI => UIManager.instance;
 
@@ -57,23 +57,23 @@ public sealed class PopupNotificationQueue
     {
         if (!CanQueueNotification(type)) return;
         mNotificationQueue[(int)type]++;
-        KeepSeriesNews(type);
+        SaveNewSeriesNotifications(type);
     }
 
     public void RemoveNotification(NotificationType type) => mNotificationQueue[(int)type] = 0;
 
-    private void KeepSeriesNews(NotificationType type)
+    private void SaveNewSeriesNotifications(NotificationType type)
     {
-        if (!SeriesNews.Contains(type)) return;
-        Preferences.SetText(PreferenceKeys.UntoldSeriesNews, string.Join(' ', [SeriesKey, .. SeriesNews.Where(IsNotificationInQueue).Select(news => $"{news}")]));
+        if (!NewSeriesNotifications.Contains(type)) return;
+        Preferences.SetText(PreferenceKeys.UnseenSeriesNews, string.Join(' ', [SeriesKey, .. NewSeriesNotifications.Where(IsNotificationInQueue).Select(waitingType => $"{waitingType}")]));
         Preferences.Save();
     }
 
     /// <summary>Adds the notifications about a new series that had not been shown when the game was closed.</summary>
-    public void RecallSeriesNews()
+    public void RestoreNewSeriesNotifications()
     {
-        if (Preferences.GetText(PreferenceKeys.UntoldSeriesNews).Split(' ') is not [var key, .. var untold] || key != SeriesKey) return;
-        foreach (var type in SeriesNews.Where(type => untold.Contains($"{type}"))) AddNotificationToQueue(type);
+        if (Preferences.GetText(PreferenceKeys.UnseenSeriesNews).Split(' ') is not [var key, .. var unshownTypes] || key != SeriesKey) return;
+        foreach (var type in NewSeriesNotifications.Where(type => unshownTypes.Contains($"{type}"))) AddNotificationToQueue(type);
     }
 
     /// <summary>
@@ -81,37 +81,37 @@ public sealed class PopupNotificationQueue
     /// shown until the reply arrives, so that a less important one doesn't come first.
     /// </summary>
     /// <returns>An action to call when the reply has arrived or the request has failed.</returns>
-    public Action Expect()
+    public Action HoldNotifications()
     {
-        var question = new object();
-        mQuestions.Add(question);
-        mAskedAt = Clock.RealTime;
-        return () => mQuestions.Remove(question);
+        var request = new object();
+        mOpenRequests.Add(request);
+        mLastRequestTime = Clock.RealTime;
+        return () => mOpenRequests.Remove(request);
     }
 
     // ---- Showing one notification after the other ----
 
-    private static bool IsHome => UIManager.InstanceExists && UI.isReady && UI.currentScreenName == nameof(UIScreenType.HomeScreen);
-    private static bool IsHomeFree => IsHome && UI is { isChangingScreen: false, isScreenFadeActive: false } && !Game.instance.stateManager.isChangingState
+    private static bool IsHomeScreenOpen => UIManager.InstanceExists && UI.isReady && UI.currentScreenName == nameof(UIScreenType.HomeScreen);
+    private static bool CanOpenNotification => IsHomeScreenOpen && UI is { isChangingScreen: false, isScreenFadeActive: false } && !Game.instance.stateManager.isChangingState
         && !UI.dialogBoxManager.IsDialogOpen() && !Game.instance.tutorialManager.IsAnyTutorialShowing;
 
-    /// <summary>Call when the home screen opens. <paramref name="whenQuiet"/> runs when all notifications have been shown.</summary>
-    public void ComeHome(Action whenQuiet)
+    /// <summary>Call when the home screen opens. <paramref name="onAllShown"/> runs when all notifications have been shown.</summary>
+    public void OnHomeScreenOpened(Action onAllShown)
     {
-        mWhenQuiet = whenQuiet;
+        mOnAllShown = onAllShown;
         // If the player didn't finish signing a new driver, he is asked again as soon as he has the money and staff for it.
-        if (!IsNotificationInQueue(NotificationType.InDriverHireState) && WaitingDriver is { } driver && ReplaceStaffScreen.CanSign(driver)) AddNotificationToQueue(NotificationType.InDriverHireState);
+        if (!IsNotificationInQueue(NotificationType.InDriverHireState) && DriverWaitingForCar is { } driver && ReplaceStaffScreen.CanSign(driver)) AddNotificationToQueue(NotificationType.InDriverHireState);
     }
 
     /// <summary>Call in each frame on the home screen. Shows the next notification when nothing else is open.</summary>
     public void Update()
     {
         var now = Clock.RealTime;
-        if (Input.Down || Input.Released || Input.Back || Input.Held(Key.Enter) || Input.Held(Key.Space)) mCalmFrom = now + Calm;
-        if (now - mAskedAt > LongestWait) mQuestions.Clear();
-        if (!IsHomeFree) return;
-        mShownType = NotificationType.Count;
-        if (now >= mCalmFrom && mQuestions.Count == 0) ShowNextNotification();
+        if (Input.Down || Input.WasPointerReleased || Input.Back || Input.IsHeld(Key.Enter) || Input.IsHeld(Key.Space)) mPauseEndTime = now + PauseAfterPressSeconds;
+        if (now - mLastRequestTime > MaxReplyWaitSeconds) mOpenRequests.Clear();
+        if (!CanOpenNotification) return;
+        mShownNotificationType = NotificationType.Count;
+        if (now >= mPauseEndTime && mOpenRequests.Count == 0) ShowNextNotification();
     }
 
     private void ShowNextNotification()
@@ -122,9 +122,9 @@ public sealed class PopupNotificationQueue
         else if (Game.instance.raceQueueManager.isInQueue) ShowSpecificNotification(NotificationType.RaceRefund);
         else
         {
-            (var whenQuiet, mWhenQuiet) = (mWhenQuiet, null);
+            (var onAllShown, mOnAllShown) = (mOnAllShown, null);
             if (HasUnshownNotifications) ShowSpecificNotification(mNextNotification);
-            else whenQuiet?.Invoke();
+            else onAllShown?.Invoke();
         }
     }
 
@@ -133,16 +133,16 @@ public sealed class PopupNotificationQueue
     {
         if (!IsNotificationInQueue(type)) return;
         mNotificationQueue[(int)type]--;
-        KeepSeriesNews(type);
-        mShownType = type;
+        SaveNewSeriesNotifications(type);
+        mShownNotificationType = type;
         if (CanQueueNotification(type)) DoNotification(type);
     }
 
     /// <summary>Call when a race begins. The race closes the open notification, so this adds it to the queue again.</summary>
-    public void TakeBack()
+    public void RequeueShownNotification()
     {
-        if (mShownType is not (NotificationType.Count or NotificationType.RaceRefund) && IsHome && UI.dialogBoxManager.IsDialogOpen()) AddNotificationToQueue(mShownType);
-        mShownType = NotificationType.Count;
+        if (mShownNotificationType is not (NotificationType.Count or NotificationType.RaceRefund) && IsHomeScreenOpen && UI.dialogBoxManager.IsDialogOpen()) AddNotificationToQueue(mShownNotificationType);
+        mShownNotificationType = NotificationType.Count;
     }
 
     // ---- Showing each type of notification ----
@@ -155,45 +155,45 @@ public sealed class PopupNotificationQueue
     {
         switch (type)
         {
-            case NotificationType.InDriverHireState: ResumeSigning(); break;
-            case NotificationType.DeveloperGift: Show<GlobalRefundDialogBox>(gift => gift.Show()); break;
+            case NotificationType.InDriverHireState: ResumeDriverSigning(); break;
+            case NotificationType.DeveloperGift: Show<GlobalRefundDialogBox>(dialog => dialog.Show()); break;
             case NotificationType.FacebookReward: Show<FacebookDialogBox>(reward => reward.Show(FacebookDialogBox.OpenMode.ClaimReward)); break;
             case NotificationType.RaceRefund: Game.instance.raceQueueManager.RemoveFromQueue(false); break;
             case NotificationType.EventReward: ShowEventReward(); break;
             case NotificationType.DriversRemoved when RemovedDrivers.CompensationAmount > 0: Show<DriverCompensationDialogBox>(pay => pay.Show()); break;
             case NotificationType.Dilemma: Game.instance.userDataManager.dilemmaManager.ShowDilemma(); break;
-            case NotificationType.News: Show<NewsDialogBox>(news => news.Show(false)); break;
-            case NotificationType.UpdateEngineReset: ShowNotice(Texts.EngineResetTitle, Texts.EngineResetInfo); break;
-            case NotificationType.UpdateStrategyReset: ShowNotice(Texts.StrategyResetTitle, Texts.StrategyResetInfo); break;
-            case NotificationType.UpdateEngineAndStrategyReset: ShowNotice(Texts.EngineAndStrategyResetTitle, Texts.EngineAndStrategyResetInfo); break;
-            case NotificationType.PartsMigrated: ShowNotice(Texts.PartsMovedTitle, Texts.PartsMovedInfo); break;
-            case NotificationType.SeasonRewards: Show<SeasonRewardDialogBox>(season => season.Show()); break;
+            case NotificationType.News: Show<NewsDialogBox>(dialog => dialog.Show(false)); break;
+            case NotificationType.UpdateEngineReset: ShowMessage(Texts.EngineResetTitle, Texts.EngineResetInfo); break;
+            case NotificationType.UpdateStrategyReset: ShowMessage(Texts.StrategyResetTitle, Texts.StrategyResetInfo); break;
+            case NotificationType.UpdateEngineAndStrategyReset: ShowMessage(Texts.EngineAndStrategyResetTitle, Texts.EngineAndStrategyResetInfo); break;
+            case NotificationType.PartsMigrated: ShowMessage(Texts.PartsMovedTitle, Texts.PartsMovedInfo); break;
+            case NotificationType.SeasonRewards: Show<SeasonRewardDialogBox>(dialog => dialog.Show()); break;
             case NotificationType.RaceResults: ShowRaceResults(); break;
             case NotificationType.ChampionshipPromotion or NotificationType.SeriesPromotion: ShowPromotion(); break;
-            case NotificationType.WornParts when FixPartsScreen.IsWorthIt: Open(UIScreenType.PartsDecayScreen); break;
+            case NotificationType.WornParts when FixPartsScreen.CanRepairAnyPart: Open(UIScreenType.PartsDecayScreen); break;
             case NotificationType.OnVehicleUnlocked when CarUnlockedScreen.Waiting != null: Open(UIScreenType.CarUnlockedScreen); break;
             case NotificationType.PartBuilt: ShowBuiltPart(); break;
-            case NotificationType.TournamentReward: Show<EventEndedDialogBox>(ended => ended.Show(GameModes.Tournament)); break;
+            case NotificationType.TournamentReward: Show<EventEndedDialogBox>(dialog => dialog.Show(GameModes.Tournament)); break;
             case NotificationType.GMAPublicBan: GmaManager.ShowNewBanPopup(GmaManager.BanType.Public); break;
             case NotificationType.GMAT7Ban: GmaManager.ShowNewBanPopup(GmaManager.BanType.T7); break;
             case NotificationType.GMAT7BanLimit: Game.instance.gmaManager.ShowT7BanLimitPopup(); break;
             case NotificationType.ShowEningeUpgrade: UpgradeEngine.ShowUpgradeResultUI(); break;
             case NotificationType.RankUp: Open(UIScreenType.LeagueIntroScreen); break;
-            case NotificationType.OnPartUnlocked: Show<PartUnlockedDialogBox>(department => department.Show()); break;
+            case NotificationType.OnPartUnlocked: Show<PartUnlockedDialogBox>(dialog => dialog.Show()); break;
             case NotificationType.OnEngineUnlocked: Show<EngineUnlockedDialogBox>(engines => engines.Show()); break;
             case NotificationType.OnSponsorsUnlocked: Show<SponsorsUnlockedDialogBox>(sponsors => sponsors.Show()); break;
             case NotificationType.JoinChampionshipInterview: Game.instance.player.playerChampionshipData.ShowJoinChampionshipInterview(); break;
             case NotificationType.ProjectFinished:
                 Show<HQProjectUnlockedDialogBox>(done => done.Show());
-                Game.instance.headquarters.projects.NoteTold();
+                Game.instance.headquarters.projects.MarkAsNotified();
                 break;
-            case NotificationType.CustomEngineUpgradeFinished: Show<CustomEngineUpgradeFinishedDialogBox>(built => built.Show()); break;
+            case NotificationType.CustomEngineUpgradeFinished: Show<CustomEngineUpgradeFinishedDialogBox>(dialog => dialog.Show()); break;
             case NotificationType.OpenAppBundle: Game.instance.upsellManager.TryShowPopup(true); break;
             case NotificationType.RankUpBundle when RankUpBundleDialogBox.IsBundleAvailable(): Show<RankUpBundleDialogBox>(bundle => bundle.Show()); break;
             case NotificationType.PostRaceBundle: Game.instance.upsellManager.TryShowPopup(false); break;
-            case NotificationType.RWFAvailable: Show<FriendsUnlockedDialogBox>(friends => friends.Show()); break;
+            case NotificationType.RWFAvailable: Show<FriendsUnlockedDialogBox>(dialog => dialog.Show()); break;
             case NotificationType.DailyLogin when Game.instance.dailyLoginManager.isReadyToClaim: DailyLoginManager.ShowRewards(); break;
-            case NotificationType.FriendBrought: FacebookFriendsManager.CollectPay(); break;
+            case NotificationType.ReferralReward: FacebookFriendsManager.CollectReferralRewards(); break;
         }
     }
 
@@ -204,13 +204,13 @@ public sealed class PopupNotificationQueue
 
     private static void Open(UIScreenType screen) => UI.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, 0.5f);
 
-    private static void ShowNotice(string title, string text) => Show<GenericConfirmationDialogBox>(notice => notice.Show(null, "", null, Texts.Confirm, text, title));
+    private static void ShowMessage(string title, string text) => Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "", null, Texts.Confirm, text, title));
 
-    private static DriverInventoryItem? WaitingDriver => Game.instance.inventoryManager.Drivers.Find(card => card.waitsForCar);
+    private static DriverInventoryItem? DriverWaitingForCar => Game.instance.inventoryManager.Drivers.Find(card => card.isWaitingForCar);
 
-    private static void ResumeSigning()
+    private static void ResumeDriverSigning()
     {
-        if (WaitingDriver is { } driver) ReplaceStaffScreen.OpenWithDriver(driver);
+        if (DriverWaitingForCar is { } driver) ReplaceStaffScreen.OpenWithDriver(driver);
     }
 
     /// <summary>
@@ -219,10 +219,10 @@ public sealed class PopupNotificationQueue
     /// </summary>
     private static void ShowEventReward()
     {
-        var won = Game.instance.userDataManager.newCosmeticItems;
-        var held = Localisation.Localise(Game.instance.eventManager.GetEventLocalData(Game.instance.userDataManager.GetLastPlayedEventID())?.eventName);
-        CosmeticAward[] awards = [.. won.Select(item => CosmeticAward.Of(held, Enum.Parse<CosmeticType>(item.ItemType, true), item.ItemID))];
-        won.Clear();
+        var newCosmetics = Game.instance.userDataManager.newCosmeticItems;
+        var eventName = Localisation.Localise(Game.instance.eventManager.GetEventLocalData(Game.instance.userDataManager.GetLastPlayedEventID())?.eventName);
+        CosmeticAward[] awards = [.. newCosmetics.Select(item => CosmeticAward.Of(eventName, Enum.Parse<CosmeticType>(item.ItemType, true), item.ItemID))];
+        newCosmetics.Clear();
         if (awards.Length > 0) Show<CosmeticAwardedDialogBox>(dialog => dialog.Show(awards));
         else if (Game.instance.eventManager.HasPrize) Show<EventEndedDialogBox>(ended => ended.Show(GameModes.Event));
     }
@@ -231,27 +231,27 @@ public sealed class PopupNotificationQueue
     {
         var info = Localisation.Localise(Texts.RaceResultsInfo);
         if (PostRaceRewards.GetPostRaceRewards() is { GM: not (int)GameModes.PlayWithFriends })
-            Show<GenericConfirmationDialogBox>(notice => notice.Show(null, "", () => Open(UIScreenType.PostRaceRewardsScreen), Texts.SeeResults, info, Texts.RaceResultsTitle));
+            Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "", () => Open(UIScreenType.PostRaceRewardsScreen), Texts.SeeResults, info, Texts.RaceResultsTitle));
         // The page with rewards has nothing to show after a race among friends, nor after one that was settled before this start of the game.
         else if ((PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewards.PendingResult?.RewardsResult) is { } result)
-            Show<GenericConfirmationDialogBox>(notice => notice.Show(null, "", PostRaceRewards.ProcessRewards, Texts.Ok,
-                $"{info}\n{Say(result, 0, result.D1P)}\n{Say(result, 1, result.D2P)}{Won(result.RewardsDelta)}{Found(result.DC)}", Texts.RaceResultsTitle));
+            Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "", PostRaceRewards.ProcessRewards, Texts.Ok,
+                $"{info}\n{FormatDriverResult(result, 0, result.D1P)}\n{FormatDriverResult(result, 1, result.D2P)}{FormatPrizeMoney(result.RewardsDelta)}{FormatFoundMaterials(result.DC)}", Texts.RaceResultsTitle));
 
-        static string Say(RewardsResult race, int car, int place)
+        static string FormatDriverResult(RewardsResult race, int car, int place)
         {
-            var driver = Game.instance.eventManager.WhoRaced(race, car, out _);
-            var learnt = PostRaceRewards.PendingResult?.DriverResults.Find(result => result.ID == driver?.itemId)?.GainedXP ?? 0;
-            return $"{driver?.name} {GameUtility.OrdinalString(place)}{(learnt > 0 ? $", {Localisation.Format(Texts.XpGained, learnt)}" : "")}";
+            var driver = Game.instance.eventManager.FindRaceDriver(race, car, out _);
+            var gainedXP = PostRaceRewards.PendingResult?.DriverResults.Find(result => result.ID == driver?.itemId)?.GainedXP ?? 0;
+            return $"{driver?.name} {GameUtility.OrdinalString(place)}{(gainedXP > 0 ? $", {Localisation.Format(Texts.XpGained, gainedXP)}" : "")}";
         }
 
-        static string Won(RewardsDelta won) => won.MN is > 0 and var money ? $"\n{Localisation.Pair(Localisation.Localise(Texts.PrizeMoney), GameUtility.Cash(money, true))}" : "";
+        static string FormatPrizeMoney(RewardsDelta award) => award.MN is > 0 and var money ? $"\n{Localisation.Pair(Localisation.Localise(Texts.PrizeMoney), GameUtility.Cash(money, true))}" : "";
 
-        static string Found(AwardDevelopmentCurrencyData? won)
+        static string FormatFoundMaterials(AwardDevelopmentCurrencyData? award)
         {
-            if (won == null) return "";
-            var found = won.TraitDeltas.SelectMany(trait => trait.Items).Append(new() { DevItem = won.DevItem, Amount = won.Amount })
-                .Concat(won.Delta.Select((amount, kind) => new ShortDevItem { DevItem = kind, Amount = amount })).Where(item => item is { DevItem: >= 0, Amount: > 0 });
-            return $"\n{string.Join("  ", found.GroupBy(item => item.DevItem).OrderBy(kind => kind.Key).Select(kind => $"{DevelopmentItem.DevIcon[kind.Key]} +{kind.Sum(item => item.Amount)}"))}";
+            if (award == null) return "";
+            var foundItems = award.TraitDeltas.SelectMany(trait => trait.Items).Append(new() { DevItem = award.DevItem, Amount = award.Amount })
+                .Concat(award.Delta.Select((amount, kind) => new ShortDevItem { DevItem = kind, Amount = amount })).Where(item => item is { DevItem: >= 0, Amount: > 0 });
+            return $"\n{string.Join("  ", foundItems.GroupBy(item => item.DevItem).OrderBy(kind => kind.Key).Select(kind => $"{DevelopmentItem.DevIcon[kind.Key]} +{kind.Sum(item => item.Amount)}"))}";
         }
     }
 
@@ -264,12 +264,12 @@ public sealed class PopupNotificationQueue
 
     private static void ShowBuiltPart()
     {
-        var untold = Game.instance.partsManager.untoldParts;
-        untold.RemoveAll(part => !Workshop.IsFinished(part));
-        if (untold is not [var type, ..]) return;
-        TeamNews.AboutPart(SourceEnum.Source.PartFinished, type, () =>
+        var unshownParts = Game.instance.partsManager.untoldParts;
+        unshownParts.RemoveAll(part => !Workshop.IsFinished(part));
+        if (unshownParts is not [var type, ..]) return;
+        TeamNews.ShowPartPost(SourceEnum.Source.PartFinished, type, () =>
         {
-            Game.instance.partsManager.NoteTold(type);
+            Game.instance.partsManager.MarkAsNotified(type);
             PartRevealScreen.Open(type);
         });
     }

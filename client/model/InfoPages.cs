@@ -4,10 +4,10 @@
 /// </summary>
 public static class InfoPages
 {
-    private static string Address(InfoPage page) =>
-        Content.Resource<string>("Data/Links") is { } links && Json.Read<Dictionary<string, string>>(links).GetValueOrDefault(page.ToString()) is { } address ? address : "";
+    private static string GetAddress(InfoPage page) =>
+        Content.LoadResource<string>("Data/Links") is { } links && Json.Read<Dictionary<string, string>>(links).GetValueOrDefault(page.ToString()) is { } address ? address : "";
 
-    private static (string Title, string Text)? Words(InfoPage page) => page switch
+    private static (string Title, string Text)? GetDialogTexts(InfoPage page) => page switch
     {
         InfoPage.Privacy => (Texts.Privacy, Texts.PrivacyPage),
         InfoPage.Terms => (Texts.TermsOfService, Texts.TermsPage),
@@ -15,17 +15,17 @@ public static class InfoPages
         _ => null,
     };
 
-    public static bool Has(InfoPage page) => Words(page) != null || Address(page).Length > 0;
+    public static bool Exists(InfoPage page) => GetDialogTexts(page) != null || GetAddress(page).Length > 0;
 
     public static void Open(InfoPage page)
     {
-        if (Address(page) is { Length: > 0 } address)
+        if (GetAddress(page) is { Length: > 0 } address)
         {
             // The address of the help page ends with the player's language, so that it can answer in that language.
             Platform.OpenPage(page == InfoPage.Support ? address + Localisation.GetLanguageLocale(Localisation.currentLanguage) : address);
             return;
         }
-        if (Words(page) is not var (title, text)) return;
-        GenericConfirmationDialogBox.ShowMessage(title, Localisation.Format(text, CrashReport.File ?? CrashReport.FileName), Texts.Ok);
+        if (GetDialogTexts(page) is not var (title, text)) return;
+        GenericConfirmationDialogBox.ShowMessage(title, Localisation.Format(text, CrashReport.FilePath ?? CrashReport.FileName), Texts.Ok);
     }
 }

@@ -36,16 +36,16 @@ public sealed class StrategyInventoryItem : InventoryItem
     public override void Set(ItemInstance item)
     {
         base.Set(item);
-        FindData();
+        LookUpBalanceData();
     }
 
     public override void Set(string item_id)
     {
         base.Set(item_id);
-        FindData();
+        LookUpBalanceData();
     }
 
-    private void FindData()
+    private void LookUpBalanceData()
     {
         mType = InventoryItemType.Strategy;
         mData = Game.instance.balanceDataManager.GetStrategyBalanceData(mItemId);

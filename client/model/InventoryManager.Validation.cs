@@ -26,18 +26,18 @@ public sealed partial class InventoryManager
     private void ReplaceUnusableCards()
     {
         var team = Game.instance.player.team;
-        if (Game.instance.titleDataManager.validationDefaultCards is not { } defaults) return;
+        if (Game.instance.titleDataManager.validationDefaultCards is not { } defaultCards) return;
         var (car1, car2) = (team.GetCar(0), team.GetCar(1));
         if (car1 is not { engine: not null, strategy: not null } || car2 is not { engine: not null, strategy: not null }) return;
 
-        var enginesChanged = ReplaceEngine(car1, defaults.Car1_Engine) | ReplaceEngine(car2, defaults.Car2_Engine);
-        var strategiesChanged = ReplaceStrategy(car1, car2, defaults.Car1_Strategy, defaults.Car2_Strategy)
-            | ReplaceStrategy(car2, car1, defaults.Car2_Strategy, defaults.Car1_Strategy);
-        if (!enginesChanged && !strategiesChanged) return;
+        var haveEnginesChanged = ReplaceEngine(car1, defaultCards.Car1_Engine) | ReplaceEngine(car2, defaultCards.Car2_Engine);
+        var haveStrategiesChanged = ReplaceStrategy(car1, car2, defaultCards.Car1_Strategy, defaultCards.Car2_Strategy)
+            | ReplaceStrategy(car2, car1, defaultCards.Car2_Strategy, defaultCards.Car1_Strategy);
+        if (!haveEnginesChanged && !haveStrategiesChanged) return;
 
         team.RefreshTraits();
         team.SubmitTeamToPlayfab(false);
-        Game.instance.popupNotificationQueue.AddNotificationToQueue(enginesChanged
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(haveEnginesChanged
             ? PopupNotificationQueue.NotificationType.UpdateEngineAndStrategyReset : PopupNotificationQueue.NotificationType.UpdateStrategyReset);
     }
 
@@ -45,17 +45,17 @@ public sealed partial class InventoryManager
     /// Replaces an engine that isn't unlocked any more. The default engine is used
     /// even if the player doesn't own it, so that no car is left without one.
     /// </summary>
-    private bool ReplaceEngine(Car car, string byDefault)
+    private bool ReplaceEngine(Car car, string defaultEngineId)
     {
-        if (IsUnlocked(car.engine!.data) || GetEngineOrDefaultCard(byDefault) is not { } engine) return false;
+        if (IsUnlocked(car.engine!.data) || GetEngineOrDefaultCard(defaultEngineId) is not { } engine) return false;
         car.engine = engine;
         return true;
     }
 
-    private bool ReplaceStrategy(Car car, Car other, string byDefault, string otherwise)
+    private bool ReplaceStrategy(Car car, Car other, string defaultStrategyId, string alternativeStrategyId)
     {
         if (car.strategy!.data is { } data && IsUnlocked(data)) return false;
-        car.SetStrategy(GetStrategyCard(other.strategy!.itemId == byDefault ? otherwise : byDefault));
+        car.SetStrategy(GetStrategyCard(other.strategy!.itemId == defaultStrategyId ? alternativeStrategyId : defaultStrategyId));
         return true;
     }
 
@@ -87,13 +87,13 @@ public sealed partial class InventoryManager
 
     private void FindAndMergeDuplicateEngines()
     {
-        var doubles = mEngines.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.Key).ToList();
-        if (doubles.Count == 0)
+        var duplicateIds = mEngines.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.Key).ToList();
+        if (duplicateIds.Count == 0)
         {
             hasBeenValidated = true;
             return;
         }
-        BackendCalls.Send(server => server.Engines_MergeDuplicates(new() { duplicates = doubles }), merged =>
+        BackendCalls.Send(server => server.Engines_MergeDuplicates(new() { duplicates = duplicateIds }), merged =>
         {
             foreach (var engine in merged)
             {

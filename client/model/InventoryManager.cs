@@ -25,27 +25,27 @@ public sealed partial class InventoryManager
 
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
-    private DateTime mMoodsSeen;
+    private DateTime mLastTraitUpdate;
 
     /// <summary>Updates the drivers' skills about once a minute, because temporary traits run out by themselves. Never during a race.</summary>
     public void Update()
     {
-        var (since, now) = (mMoodsSeen, ServerTime.GetCurrentServerTime());
+        var (previousUpdate, now) = (mLastTraitUpdate, ServerTime.GetCurrentServerTime());
         // If the machine's clock was set back, the last update may lie hours in the future.
-        if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || (now - since).Duration() < TimeSpan.FromMinutes(1)) return;
-        mMoodsSeen = now;
+        if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || (now - previousUpdate).Duration() < TimeSpan.FromMinutes(1)) return;
+        mLastTraitUpdate = now;
         foreach (var driver in mDrivers) driver.RefreshTraits();
         Game.instance.player.team.RefreshTraits();
-        if (UIManager.InstanceExists && mDrivers.Exists(driver => driver.HasMoodEnded(since))) UIManager.instance.RefreshCurrentPage();
+        if (UIManager.InstanceExists && mDrivers.Exists(driver => driver.HasTemporaryTraitEnded(previousUpdate))) UIManager.instance.RefreshCurrentPage();
     }
 
     // ---- Item codes ----
 
-    public static InventoryItemType GetInventoryItemType(char card_type) => ItemCodes.GetInventoryItemType(card_type);
-    public static InventoryItemType GetInventoryItemType(string? inItemClass) => ItemCodes.GetInventoryItemType(inItemClass);
-    public static InventoryItemType GetInventoryItemType(ItemInstance item) => ItemCodes.GetInventoryItemType(item.ItemClass);
-    public static GameEnums.Rarity GetInventoryItemRarity(string? inItemClass) => ItemCodes.GetInventoryItemRarity(inItemClass);
-    public static bool IsInventoryItemACard(string? inItemClass) => ItemCodes.IsInventoryItemACard(inItemClass);
+    public static InventoryItemType GetInventoryItemType(char card_type) => ItemClassCodes.GetInventoryItemType(card_type);
+    public static InventoryItemType GetInventoryItemType(string? inItemClass) => ItemClassCodes.GetInventoryItemType(inItemClass);
+    public static InventoryItemType GetInventoryItemType(ItemInstance item) => ItemClassCodes.GetInventoryItemType(item.ItemClass);
+    public static GameEnums.Rarity GetInventoryItemRarity(string? inItemClass) => ItemClassCodes.GetInventoryItemRarity(inItemClass);
+    public static bool IsInventoryItemACard(string? inItemClass) => ItemClassCodes.IsInventoryItemACard(inItemClass);
 
     // ---- Loading ----
 
@@ -63,7 +63,7 @@ public sealed partial class InventoryManager
         if (mCurrencies != null) Game.instance.financeManager.ParseVirturalCurrencyInventorySetup(mCurrencies);
 
         // Duplicates are added, too: ValidatePlayerCards removes them.
-        foreach (var item in mResult ?? []) Add(item, alsoDoubles: true);
+        foreach (var item in mResult ?? []) Add(item, canAddDuplicates: true);
         (mResult, mCurrencies) = (null, null);
         isReady = true;
     }
@@ -71,7 +71,7 @@ public sealed partial class InventoryManager
     public void AddInventoryItems(List<ItemInstance>? inItems)
     {
         if (inItems == null) return;
-        foreach (var item in inItems) Add(item, alsoDoubles: false);
+        foreach (var item in inItems) Add(item, canAddDuplicates: false);
         CountAvailableUpgrades();
     }
 
@@ -79,14 +79,14 @@ public sealed partial class InventoryManager
     /// Updates the membership. The one that lasts longest is kept, but a new one always
     /// replaces it, because it already includes the remaining time of the others.
     /// </summary>
-    private void TakeMembership(ItemInstance token, bool isNew)
+    private void UpdateMembership(ItemInstance token, bool isNew)
     {
         if (!isNew && mVIPToken != null && MembershipRules.End(mVIPToken.Expiration) > MembershipRules.End(token.Expiration)) return;
-        if (isNew) Game.instance.vipManager.Change(() => mVIPToken = token);
+        if (isNew) Game.instance.vipManager.ChangeMembership(() => mVIPToken = token);
         else mVIPToken = token;
     }
 
-    private void Add(ItemInstance item, bool alsoDoubles)
+    private void Add(ItemInstance item, bool canAddDuplicates)
     {
         try
         {
@@ -96,7 +96,7 @@ public sealed partial class InventoryManager
                 case InventoryItemType.Strategy: AddCard(mStrategies, () => new(item)); break;
                 case InventoryItemType.Engine: AddCard(mEngines, () => new(item)); break;
                 case InventoryItemType.RankDealToken: mPromotionDealTokens.Add(item.ItemId); break;
-                case InventoryItemType.VIPToken or InventoryItemType.VIPTokenLifetime or InventoryItemType.VIPTokenSilver: TakeMembership(item, isNew: !alsoDoubles); break;
+                case InventoryItemType.VIPToken or InventoryItemType.VIPTokenLifetime or InventoryItemType.VIPTokenSilver: UpdateMembership(item, isNew: !canAddDuplicates); break;
                 case InventoryItemType.Bundle when !mBundles.ContainsKey(item.ItemId):
                     var bundle = new InventoryItem();
                     bundle.Set(item);
@@ -109,9 +109,9 @@ public sealed partial class InventoryManager
             throw new InvalidDataException($"Failed Adding Card with ID - {item.ItemId}", error);
         }
 
-        void AddCard<T>(List<T> cards, Func<T> make) where T : InventoryItem
+        void AddCard<T>(List<T> cards, Func<T> createCard) where T : InventoryItem
         {
-            if (alsoDoubles || !cards.Exists(card => card.itemId == item.ItemId)) cards.Add(make());
+            if (canAddDuplicates || !cards.Exists(card => card.itemId == item.ItemId)) cards.Add(createCard());
         }
     }
 

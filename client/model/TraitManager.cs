@@ -34,9 +34,9 @@ public sealed class TraitManager
 
     private static T? Read<T>(string file, string bundle = AssetBundleNames.CARD_BALANCE_DATA) where T : class
     {
-        var found = BalanceDataManager.LoadBalanceData<T>(file, bundle);
-        if (found == null) Debug.LogWarning($"The bundle {bundle} has no {file}: its traits do nothing.");
-        return found;
+        var asset = BalanceDataManager.LoadBalanceData<T>(file, bundle);
+        if (asset == null) Debug.LogWarning($"The bundle {bundle} has no {file}: its traits do nothing.");
+        return asset;
     }
 
     public BaseTrait? GetTrait(int traitId) =>

@@ -73,13 +73,13 @@ public readonly record struct StatsTraitBonus(StatsTraitBonus.BonusType bonusTyp
     /// The names of the bonuses in the content files, in the order of <see cref="BonusType"/>. Easily
     /// confused: CONTRACT_COST_PCT is <c>ContractCost</c>, CONTRACTCOST is <c>ContractRenewalCost</c>.
     /// </summary>
-    private static readonly string[] Names =
+    private static readonly string[] ContentNames =
     [
         "REL", "PERF", "FE", "RATING", "TMRATING", "TMOV", "TMDF", "TMQLY", "TMSP", "TMSM", "TMRS", "OV", "DF", "QLY", "SP", "SM", "RS", "PRZMNY",
         "PRZSHARD", "PIT_TIME_TENTHS", "PIT_PCT", "CONTRACT_COST_PCT", "XPRATE", "ENGPERF", "CONTRACTCOST", "TMXPRATE", "EXTRA_MAT",
     ];
 
-    public static BonusType Parse(string? name) => Array.IndexOf(Names, name) is >= 0 and var type ? (BonusType)type : BonusType.NONE;
+    public static BonusType Parse(string? name) => Array.IndexOf(ContentNames, name) is >= 0 and var type ? (BonusType)type : BonusType.NONE;
 
     public static BonusType OfDriverStat(DriverStat stat) => stat switch
     {
@@ -118,8 +118,8 @@ public sealed class StatsTrait : BaseTrait
             return;
         }
         foreach (var (name, value) in balance.B) mBonuses.Add(new(StatsTraitBonus.Parse(name), value));
-        allDriverStatsBonusUI = AllAlike(StatsTraitBonus.OfDriverStat);
-        allTMDriverStatsBonusUI = AllAlike(StatsTraitBonus.OfTeamMateStat);
+        allDriverStatsBonusUI = GetCommonBonus(StatsTraitBonus.OfDriverStat);
+        allTMDriverStatsBonusUI = GetCommonBonus(StatsTraitBonus.OfTeamMateStat);
     }
 
     /// <summary>The trait's bonuses from the remote configuration; null if it isn't there, so that the trait has no effect.</summary>
@@ -135,11 +135,11 @@ public sealed class StatsTrait : BaseTrait
     public bool? betterCar => balance?.BC;
     public override bool IsTemporaryTrait() => balance?.DUR != null;
 
-    private int AllAlike(Func<DriverStat, StatsTraitBonus.BonusType> bonusOf)
+    private int GetCommonBonus(Func<DriverStat, StatsTraitBonus.BonusType> getBonusType)
     {
-        var first = (int)GetBonusValue(bonusOf(DriverStat.Overtaking));
+        var first = (int)GetBonusValue(getBonusType(DriverStat.Overtaking));
         for (var stat = DriverStat.Defending; stat <= DriverStat.Starts; stat++)
-            if ((int)GetBonusValue(bonusOf(stat)) != first) return 0;
+            if ((int)GetBonusValue(getBonusType(stat)) != first) return 0;
         return first;
     }
 
@@ -167,13 +167,13 @@ public sealed class StatsTrait : BaseTrait
     };
 
     /// <summary>Adds the stats traits among these ids to a list. Race traits are skipped; unknown ids are logged.</summary>
-    public static void Collect(IEnumerable<int> ids, List<StatsTrait> into)
+    public static void Collect(IEnumerable<int> ids, List<StatsTrait> collectedTraits)
     {
         var manager = Game.instance.traitManager;
         foreach (var id in ids)
         {
             if (manager.IsSimTrait(id)) continue;
-            if (manager.GetTrait(id) is StatsTrait trait) into.Add(trait);
+            if (manager.GetTrait(id) is StatsTrait trait) collectedTraits.Add(trait);
             else Debug.Log($"Could not categorize trait id: {id}");
         }
     }

@@ -12,20 +12,20 @@ public sealed class CriteriaData
         var data = new CriteriaData { criteriaString = text };
         foreach (var step in text.Replace(" ", "").Split(CriteriaEnum.splitChar))
         {
-            if (!Enum.TryParse<CriteriaEnum.Criteria>(step, out var parsed)) Debug.LogWarning($"Could not parse {step}.");
-            data.criteria.Add(parsed);
+            if (!Enum.TryParse<CriteriaEnum.Criteria>(step, out var parsedStep)) Debug.LogWarning($"Could not parse {step}.");
+            data.criteria.Add(parsedStep);
         }
         return data;
     }
 
     /// <summary>Writes the text to which the path leads. Without a builder, returns the object to which it leads; null if there is none.</summary>
-    public object? GetData(StringBuilder? builder = null, StringVariableParser? about = null)
+    public object? GetData(StringBuilder? builder = null, StringVariableParser? values = null)
     {
         object? value = null;
-        about ??= new();
+        values ??= new();
         foreach (var step in criteria)
         {
-            value = CriteriaEnum.GetData(step, value, builder, about);
+            value = CriteriaEnum.GetData(step, value, builder, values);
             if (value != null || builder != null) continue;
             Debug.Log($"Could not find an object for <color=white>{step}</color>");
             return null;
@@ -42,18 +42,18 @@ public static partial class CriteriaEnum
 {
     /// <summary>Resolves one step of a path, starting from the object that the previous steps have reached.</summary>
     /// <exception cref="NotImplementedException">This object has no such step.</exception>
-    public static object? GetData(Criteria step, object? from, StringBuilder? builder, StringVariableParser about)
+    public static object? GetData(Criteria step, object? from, StringBuilder? builder, StringVariableParser values)
     {
-        var (fault, steps) = ("Criteria value", CriteriaSteps.Root);
-        foreach (var table in CriteriaSteps.Tables)
+        var (errorSubject, steps) = ("Criteria value", CriteriaSteps.RootSteps);
+        foreach (var table in CriteriaSteps.StepTables)
         {
             if (!table.Of.IsInstanceOfType(from)) continue;
-            (fault, steps) = (table.Fault, table.Steps);
+            (errorSubject, steps) = (table.Fault, table.Steps);
             break;
         }
-        return steps.TryGetValue(step, out var known)
-            ? known.Resolve(from, builder, about)
-            : throw new NotImplementedException($"{fault} is not implemented: {step}");
+        return steps.TryGetValue(step, out var foundStep)
+            ? foundStep.Resolve(from, builder, values)
+            : throw new NotImplementedException($"{errorSubject} is not implemented: {step}");
     }
 
     /// <summary>The type of the value to which a path with this last step leads.</summary>
@@ -64,15 +64,15 @@ public static partial class CriteriaEnum
         Criteria.FastestLapTime or Criteria.FastestLap => typeof(float),
         Criteria.Status1Driver => typeof(IPerson),
         Criteria.TheName => typeof(string),
-        Criteria.Brakes or Criteria.Gearbox => throw NoKind(step),
-        _ => CriteriaSteps.Root.GetValueOrDefault(step)?.Kind ?? throw NoKind(step),
+        Criteria.Brakes or Criteria.Gearbox => throw CreateUnknownTypeError(step),
+        _ => CriteriaSteps.RootSteps.GetValueOrDefault(step)?.ResultType ?? throw CreateUnknownTypeError(step),
     };
 
     /// <summary>Whether this person can be the author of a post that names this step as its author.</summary>
     public static bool IsPersonValidSender(IPerson? person, Criteria step) =>
-        person != null && SenderKinds.TryGetValue(step, out var isValid) && isValid(person);
+        person != null && SenderChecks.TryGetValue(step, out var isValid) && isValid(person);
 
-    private static readonly Dictionary<Criteria, Func<IPerson, bool>> SenderKinds = new[]
+    private static readonly Dictionary<Criteria, Func<IPerson, bool>> SenderChecks = new[]
     {
         (Kind: nameof(Fan), Steps: (Criteria[])[Criteria.Fan]),
         (Kind: nameof(TeamEngineer), Steps: [Criteria.Engineer]),
@@ -86,5 +86,5 @@ public static partial class CriteriaEnum
     }.SelectMany(kind => kind.Steps.Select(step => (step, kind.Kind)))
      .ToDictionary(pair => pair.step, pair => (Func<IPerson, bool>)(person => pair.Kind.Length == 0 || person.GetType().Name == pair.Kind));
 
-    private static NotImplementedException NoKind(Criteria step) => new($"Criteria type is not implemented: {step}");
+    private static NotImplementedException CreateUnknownTypeError(Criteria step) => new($"Criteria type is not implemented: {step}");
 }

@@ -3,10 +3,10 @@ using System.Collections.Concurrent;
 /// <summary>Holds the paths in the placeholders of texts, so that each one is parsed only once.</summary>
 public static class SpecialStringsDatabase
 {
-    private static readonly ConcurrentDictionary<string, CriteriaData> Entries = new(StringComparer.Ordinal);
+    private static readonly ConcurrentDictionary<string, CriteriaData> ParsedPaths = new(StringComparer.Ordinal);
 
     /// <exception cref="KeyNotFoundException">The placeholder names a step that does not exist.</exception>
-    public static CriteriaData GetEntry(string text) => Entries.GetOrAdd(text, static text =>
+    public static CriteriaData GetEntry(string text) => ParsedPaths.GetOrAdd(text, static text =>
         text.Replace(" ", "").Split(CriteriaEnum.splitChar).All(step => Enum.IsDefined(typeof(CriteriaEnum.Criteria), step))
             ? CriteriaData.GetCriteriaData(text)
             : throw new KeyNotFoundException($"No data found for special string: {text}"));
@@ -15,22 +15,22 @@ public static class SpecialStringsDatabase
 /// <summary>Holds the conditions of posts and dilemmas, so that each one is parsed only once.</summary>
 public static class CriteriaExpressionDatabase
 {
-    private static readonly ConcurrentDictionary<string, LogicExpressionData> Entries = new(StringComparer.Ordinal);
+    private static readonly ConcurrentDictionary<string, LogicExpressionData> ParsedConditions = new(StringComparer.Ordinal);
 
     /// <exception cref="KeyNotFoundException">The text isn't a condition.</exception>
     public static LogicExpressionData GetDataForExpression(string text)
     {
-        var data = Entries.GetOrAdd(text, static text => new LogicExpressionData(text));
+        var data = ParsedConditions.GetOrAdd(text, static text => new LogicExpressionData(text));
         return data.IsValid ? data : throw new KeyNotFoundException($"No data found for dynamic expression: {text}");
     }
 
-    public static bool HasDataForExpression(string text) => Entries.GetOrAdd(text, static text => new LogicExpressionData(text)).IsValid;
+    public static bool HasDataForExpression(string text) => ParsedConditions.GetOrAdd(text, static text => new LogicExpressionData(text)).IsValid;
 }
 
 /// <summary>Evaluates the conditions in the game's content.</summary>
 public sealed class CriteriaManager
 {
-    public bool Evaluate(LogicExpressionData expression, StringVariableParser? about = null) => expression.EvaluateExpression(about);
-    public bool Evaluate(string text, StringVariableParser? about = null) => GetExpressionData(text).EvaluateExpression(about);
+    public bool Evaluate(LogicExpressionData expression, StringVariableParser? values = null) => expression.EvaluateExpression(values);
+    public bool Evaluate(string text, StringVariableParser? values = null) => GetExpressionData(text).EvaluateExpression(values);
     public LogicExpressionData GetExpressionData(string text) => CriteriaExpressionDatabase.GetDataForExpression(text);
 }

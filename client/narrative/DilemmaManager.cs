@@ -26,29 +26,29 @@ public sealed class DilemmaManager
     public void SetDilemmaRaces(int races) => mData.Races = races;
 
     /// <param name="onComplete">Runs when the question has been answered.</param>
-    public void ShowDilemma(Action? onComplete = null) => Fetch(server => server.Dilemmas_GetDilemma(), onComplete);
+    public void ShowDilemma(Action? onComplete = null) => FetchAndShowQuestion(server => server.Dilemmas_GetDilemma(), onComplete);
 
-    /// <param name="nobody">
+    /// <param name="onNoQuestion">
     /// Runs if there is no question, because it was answered before the game was closed, or couldn't be loaded.
     /// </param>
-    public void ShowTutorialDilemma(Action nobody) => Fetch(server => server.Dilemmas_GetTutorialDilemma()!, null, nobody);
+    public void ShowTutorialDilemma(Action onNoQuestion) => FetchAndShowQuestion(server => server.Dilemmas_GetTutorialDilemma()!, null, onNoQuestion);
 
     /// <summary>
     /// Asks the backend for a question and shows it. If there is none, or the call fails,
     /// the player can race on, and the next question can only come after another race.
     /// </summary>
-    private void Fetch(Func<IServerFunctions, DilemmaToRun> function, Action? onComplete, Action? nobody = null)
+    private void FetchAndShowQuestion(Func<IServerFunctions, DilemmaToRun> function, Action? onComplete, Action? onNoQuestion = null)
     {
         BackendCalls.Send(function, question =>
         {
             if (question.Dilemma.options.Count > 0) UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()?.Show(question, onComplete, false);
-            else GoOn();
-        }, GoOn, blocksInput: true);
+            else SkipQuestion();
+        }, SkipQuestion, blocksInput: true);
 
-        void GoOn()
+        void SkipQuestion()
         {
             mData.Races = 1;
-            nobody?.Invoke();
+            onNoQuestion?.Invoke();
         }
     }
 
@@ -60,13 +60,13 @@ public sealed class DilemmaManager
         return true;
     }
 
-    public void SelectDilemmaOutcome(int option, DriverInventoryItem? driver, Action? applied, bool isInterview, Action? onFailed = null)
+    public void SelectDilemmaOutcome(int option, DriverInventoryItem? driver, Action? onApplied, bool isInterview, Action? onFailed = null)
     {
-        var answer = new RequestDilemmaOutcome { outcome = option, driverID = driver?.itemInstanceId };
-        BackendCalls.Send(server => isInterview ? server.Dilemmas_InterviewOutcome(answer) : server.Dilemmas_SelectOutcome(answer), result =>
+        var request = new RequestDilemmaOutcome { outcome = option, driverID = driver?.itemInstanceId };
+        BackendCalls.Send(server => isInterview ? server.Dilemmas_InterviewOutcome(request) : server.Dilemmas_SelectOutcome(request), result =>
         {
             Apply(result);
-            applied?.Invoke();
+            onApplied?.Invoke();
         }, onFailed, blocksInput: true);
     }
 

@@ -4,12 +4,12 @@ using System.Text;
 public static class LocalisationUtility
 {
     /// <summary>Writes a placeholder's text; nothing, with a warning, when it cannot be filled.</summary>
-    public static void GetData(string placeholder, StringBuilder builder, StringVariableParser about)
+    public static void GetData(string placeholder, StringBuilder builder, StringVariableParser values)
     {
         var length = builder.Length;
         try
         {
-            SpecialStringsDatabase.GetEntry(placeholder).GetData(builder, about);
+            SpecialStringsDatabase.GetEntry(placeholder).GetData(builder, values);
         }
         catch (Exception error)
         {
@@ -19,17 +19,17 @@ public static class LocalisationUtility
     }
 
     /// <summary>The person, team, circuit or player with whose gender a text has to agree; null if the path names none.</summary>
-    public static object? GetObject(string path, StringVariableParser about)
+    public static object? GetObject(string path, StringVariableParser values)
     {
         var name = path.Trim('{', '}', ' ').Split(':')[0];
         if (name.Length == 0) return null;
         try
         {
-            var world = Services.Current.Narrative;
+            var world = Services.Current.TextValues;
             if (name[0] == '#')
             {
-                GetHashSplitVariables(name, out var index, out var rest);
-                return rest is "GridPlace" or "Place" ? world.Standings[index] : null;
+                GetHashSplitVariables(name, out var index, out var remainder);
+                return remainder is "GridPlace" or "Place" ? world.Standings[index] : null;
             }
             return name switch
             {
@@ -39,9 +39,9 @@ public static class LocalisationUtility
                 "RandomPlayerDriver" => world.PlayerDriver(RandomUtility.GetRandomInc(0, 1)),
                 "RandomSessionDriver" => world.RandomDriver(),
                 "RandomSessionTeam" or "RandomTeam" => world.RandomDriver().GetTeam(),
-                "Subject" => about.subject,
-                "TeamOrderVictim" or "OvertakeVictim" => about.subject2,
-                "Circuit" or "CurrentCircuit" => about.circuit ?? world.Circuit,
+                "Subject" => values.subject,
+                "TeamOrderVictim" or "OvertakeVictim" => values.subject2,
+                "Circuit" or "CurrentCircuit" => values.circuit ?? world.Circuit,
                 _ => null,
             };
         }
@@ -54,11 +54,11 @@ public static class LocalisationUtility
     }
 
     /// <summary>Splits a placeholder such as #12Place into its index and the rest. The number counts from 1, the index from 0.</summary>
-    public static void GetHashSplitVariables(string text, out int index, out string rest)
+    public static void GetHashSplitVariables(string text, out int index, out string remainder)
     {
         var digits = 0;
         while (digits < 2 && char.IsAsciiDigit(text[digits + 1])) digits++;
         index = digits == 0 ? 0 : Math.Max(int.Parse(text.AsSpan(1, digits)) - 1, 0);
-        rest = digits == 0 ? text : text[(digits + 1)..];
+        remainder = digits == 0 ? text : text[(digits + 1)..];
     }
 }

@@ -8,7 +8,7 @@ public sealed class LogicExpressionData
 {
     public enum LogicalOperators { None = -1, GreaterOrEqual, Greater, Equal, NotEqual, SmallerOrEqual, Smaller }
 
-    private delegate object? Value(StringVariableParser about);
+    private delegate object? Value(StringVariableParser values);
 
     /// <summary>One comparison, with the paths on each side. A side with only constants has no paths.</summary>
     public sealed record LogicStatement(
@@ -54,8 +54,8 @@ public sealed class LogicExpressionData
     }
 
     /// <exception cref="InvalidOperationException">The text couldn't be parsed, or one of its values can't be calculated or compared.</exception>
-    public bool EvaluateExpression(StringVariableParser? about = null) =>
-        (_condition ?? throw new InvalidOperationException($"No criteria data for logic expression: {originalExpression}"))(about ?? new());
+    public bool EvaluateExpression(StringVariableParser? values = null) =>
+        (_condition ?? throw new InvalidOperationException($"No criteria data for logic expression: {originalExpression}"))(values ?? new());
 
     private sealed class Parser(string text)
     {
@@ -65,29 +65,29 @@ public sealed class LogicExpressionData
 
         public Predicate<StringVariableParser> Parse()
         {
-            var condition = Either();
+            var condition = ParseOrCondition();
             Skip();
-            return _position == text.Length ? condition : throw SyntaxError("an end");
+            return _position == text.Length ? condition : throw CreateSyntaxError("an end");
         }
 
-        private Predicate<StringVariableParser> Either()
+        private Predicate<StringVariableParser> ParseOrCondition()
         {
             var left = Both();
             while (TryConsume("||"))
             {
                 var (first, second) = (left, Both());
-                left = about => first(about) || second(about);
+                left = values => first(values) || second(values);
             }
             return left;
         }
 
         private Predicate<StringVariableParser> Both()
         {
-            var left = Statement();
+            var left = ParseStatement();
             while (TryConsume("&&"))
             {
-                var (first, second) = (left, Statement());
-                left = about => first(about) && second(about);
+                var (first, second) = (left, ParseStatement());
+                left = values => first(values) && second(values);
             }
             return left;
         }
@@ -96,24 +96,24 @@ public sealed class LogicExpressionData
         /// Parses a condition in brackets, or a comparison. An opening bracket can also
         /// begin a calculation. This is so if an operator follows the closing bracket.
         /// </summary>
-        private Predicate<StringVariableParser> Statement()
+        private Predicate<StringVariableParser> ParseStatement()
         {
-            var (start, known) = (_position, Statements.Count);
+            var (start, previousCount) = (_position, Statements.Count);
             if (TryConsume("("))
             {
                 try
                 {
-                    var inner = Either();
-                    if (TryConsume(")") && !FollowedByOperator()) return inner;
+                    var innerCondition = ParseOrCondition();
+                    if (TryConsume(")") && !IsFollowedByOperator()) return innerCondition;
                 }
                 catch (FormatException) { }
                 _position = start;
-                Statements.RemoveRange(known, Statements.Count - known);
+                Statements.RemoveRange(previousCount, Statements.Count - previousCount);
             }
             return Comparison();
         }
 
-        private bool FollowedByOperator()
+        private bool IsFollowedByOperator()
         {
             Skip();
             return _position < text.Length && "+-*/<>=!".Contains(text[_position]);
@@ -123,24 +123,24 @@ public sealed class LogicExpressionData
         {
             Skip();
             var start = _position;
-            var (first, firstPaths) = Side();
+            var (first, firstPaths) = ParseSide();
             var comparison = (LogicalOperators)Array.FindIndex(logicalOperatorsStrings, TryConsume);
-            if (comparison == LogicalOperators.None) throw SyntaxError("a comparison");
-            var (second, secondPaths) = Side();
+            if (comparison == LogicalOperators.None) throw CreateSyntaxError("a comparison");
+            var (second, secondPaths) = ParseSide();
             if (firstPaths.Length + secondPaths.Length == 0) throw new FormatException($"No criteria data for logic expression: {text[start.._position]}");
 
-            var statement = new LogicStatement(text[start.._position].TrimEnd(), firstPaths, secondPaths, comparison, about => Compare(comparison, first(about), second(about)));
+            var statement = new LogicStatement(text[start.._position].TrimEnd(), firstPaths, secondPaths, comparison, values => Compare(comparison, first(values), second(values)));
             Statements.Add(statement);
             return statement.GetResult;
         }
 
-        private (Value Value, CriteriaData[] Paths) Side()
+        private (Value Value, CriteriaData[] Paths) ParseSide()
         {
             _paths.Clear();
-            return (Sum(), [.. _paths]);
+            return (ParseSum(), [.. _paths]);
         }
 
-        private Value Sum()
+        private Value ParseSum()
         {
             var left = Product();
             while (true)
@@ -148,57 +148,57 @@ public sealed class LogicExpressionData
                 var (sign, first) = (TryConsume("+") ? 1 : TryConsume("-") ? -1 : 0, left);
                 if (sign == 0) return left;
                 var second = Product();
-                left = about => Number(first(about)) + sign * Number(second(about));
+                left = values => Number(first(values)) + sign * Number(second(values));
             }
         }
 
         private Value Product()
         {
-            var left = Operand();
+            var left = ParseOperand();
             while (true)
             {
-                var (times, first) = (TryConsume("*"), left);
-                if (!times && !TryConsume("/")) return left;
-                var second = Operand();
-                left = about => times ? Number(first(about)) * Number(second(about)) : Number(first(about)) / Number(second(about));
+                var (isMultiplication, first) = (TryConsume("*"), left);
+                if (!isMultiplication && !TryConsume("/")) return left;
+                var second = ParseOperand();
+                left = values => isMultiplication ? Number(first(values)) * Number(second(values)) : Number(first(values)) / Number(second(values));
             }
         }
 
-        private Value Operand()
+        private Value ParseOperand()
         {
             Skip();
             if (TryConsume("("))
             {
-                var inner = Sum();
-                return TryConsume(")") ? inner : throw SyntaxError("a closing bracket");
+                var innerValue = ParseSum();
+                return TryConsume(")") ? innerValue : throw CreateSyntaxError("a closing bracket");
             }
             if (TryConsume("-"))
             {
-                var of = Operand();
-                return about => -Number(of(about));
+                var of = ParseOperand();
+                return values => -Number(of(values));
             }
             if (_position < text.Length && text[_position] is '"' or '\'')
             {
                 var end = text.IndexOf(text[_position], _position + 1);
-                if (end < 0) throw SyntaxError("a closing quote");
-                var word = new Literal(text[(_position + 1)..end]);
+                if (end < 0) throw CreateSyntaxError("a closing quote");
+                var literal = new Literal(text[(_position + 1)..end]);
                 _position = end + 1;
-                return _ => word;
+                return _ => literal;
             }
 
             var start = _position;
             while (_position < text.Length && (char.IsAsciiLetterOrDigit(text[_position]) || text[_position] is '_' or '.')) _position++;
-            if (_position == start) throw SyntaxError("a value");
-            var found = text[start.._position];
+            if (_position == start) throw CreateSyntaxError("a value");
+            var token = text[start.._position];
 
-            if (double.TryParse(found, CultureInfo.InvariantCulture, out var number)) return _ => number;
-            if (bool.TryParse(found, out var flag)) return _ => flag;
-            if (found.Split(CriteriaEnum.splitChar).FirstOrDefault(step => !Enum.IsDefined(typeof(CriteriaEnum.Criteria), step)) is { } unknown)
-                throw new FormatException($"Nothing is called {unknown}.");
+            if (double.TryParse(token, CultureInfo.InvariantCulture, out var number)) return _ => number;
+            if (bool.TryParse(token, out var flag)) return _ => flag;
+            if (token.Split(CriteriaEnum.splitChar).FirstOrDefault(step => !Enum.IsDefined(typeof(CriteriaEnum.Criteria), step)) is { } unknownStep)
+                throw new FormatException($"Nothing is called {unknownStep}.");
 
-            var path = CriteriaData.GetCriteriaData(found);
+            var path = CriteriaData.GetCriteriaData(token);
             _paths.Add(path);
-            return about => path.GetData(null, about);
+            return values => path.GetData(null, values);
         }
 
         private bool TryConsume(string symbol)
@@ -214,13 +214,13 @@ public sealed class LogicExpressionData
             while (_position < text.Length && text[_position] == ' ') _position++;
         }
 
-        private FormatException SyntaxError(string expected) => new($"Expected {expected} at \"{text[_position..]}\".");
+        private FormatException CreateSyntaxError(string expected) => new($"Expected {expected} at \"{text[_position..]}\".");
     }
 
     /// <summary>A quoted word in a condition. It is converted to the type of the value on the other side of the comparison.</summary>
     private sealed record Literal(string Text)
     {
-        public object? As(object? other) => other switch
+        public object? ConvertToTypeOf(object? other) => other switch
         {
             null or string => Text,
             Enum value => Enum.TryParse(value.GetType(), Text, out var member) ? member : null,
@@ -230,13 +230,13 @@ public sealed class LogicExpressionData
 
     private static bool Compare(LogicalOperators comparison, object? first, object? second)
     {
-        if (first is Literal left) first = left.As(second);
-        else if (second is Literal right) second = right.As(first);
+        if (first is Literal left) first = left.ConvertToTypeOf(second);
+        else if (second is Literal right) second = right.ConvertToTypeOf(first);
 
         switch (comparison)
         {
-            case LogicalOperators.Equal: return first != null && Same(first, second);
-            case LogicalOperators.NotEqual: return first == null ? second != null : !Same(first, second);
+            case LogicalOperators.Equal: return first != null && AreEqual(first, second);
+            case LogicalOperators.NotEqual: return first == null ? second != null : !AreEqual(first, second);
         }
         if (!IsNumber(first)) return false;
         var order = Number(first).CompareTo(Number(second));
@@ -249,7 +249,7 @@ public sealed class LogicExpressionData
         };
     }
 
-    private static bool Same(object first, object? second) =>
+    private static bool AreEqual(object first, object? second) =>
         IsNumber(first) && IsNumber(second) ? Number(first) == Number(second) : first.Equals(second);
 
     private static bool IsNumber(object? value) => value is int or float or double;

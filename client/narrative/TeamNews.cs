@@ -4,11 +4,11 @@ using Source = Career.SourceEnum.Source;
 /// <summary>Shows posts about events in the team. <c>then</c> runs when the player has closed the post.</summary>
 public static class TeamNews
 {
-    public static void About(Source source, DriverInventoryItem? driver, Action? then = null, TweetAccesssoryData? extra = null) =>
+    public static void ShowPost(Source source, DriverInventoryItem? driver, Action? then = null, TweetAccesssoryData? extra = null) =>
         Game.instance.tweetManager.SendTweet(source, driver, then, false, extra);
 
-    public static void AboutPart(Source source, PartType part, Action? then = null) =>
-        Game.instance.tweetManager.SendTweet(source, null, then, about: new() { partType = (int)part });
+    public static void ShowPartPost(Source source, PartType part, Action? then = null) =>
+        Game.instance.tweetManager.SendTweet(source, null, then, values: new() { partType = (int)part });
 
     /// <summary>
     /// Asks the player whether he wants to be notified when work such as building is finished. Call when he has read the post about it.
@@ -19,7 +19,7 @@ public static class TeamNews
     }
 
     /// <returns>The kind of post that a driver writes when he gets this trait; <see cref="Source.Count"/> if he writes none.</returns>
-    public static Source SourceOf(int trait) => TraitManager.GetDesignStringFromTraitID(trait) switch
+    public static Source GetTraitPostSource(int trait) => TraitManager.GetDesignStringFromTraitID(trait) switch
     {
         "DS19" => Source.TraitHappy,
         "DS20" => Source.TraitWorseCar,

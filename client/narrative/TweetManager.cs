@@ -14,15 +14,15 @@ public sealed class TweetManager
 
     // ---- Sending ----
 
-    /// <param name="about">What the post is about; its sender by default.</param>
+    /// <param name="values">What the post is about; its sender by default.</param>
     public void SendTweet(Source tweet_source, IPerson? sender = null, Action? on_close_action = null, bool best = false, TweetAccesssoryData? extraData = null,
-        StringVariableParser? about = null) => SendTweet(tweet_source, sender, null, null, on_close_action, extraData, about);
+        StringVariableParser? values = null) => SendTweet(tweet_source, sender, null, null, on_close_action, extraData, values);
 
     public void SendMediaTweet(Source tweet_source, Action? on_close_action = null, TweetAccesssoryData? extraData = null) =>
         SendMediaTweet(tweet_source, Services.Current.Database.pressDatabase.GetRandomPressOutlet(), on_close_action, extraData);
 
     public void SendMediaTweet(Source tweet_source, PressDatabase.PressDBEntry press, Action? on_close_action = null, TweetAccesssoryData? extraData = null,
-        StringVariableParser? about = null) => SendTweet(tweet_source, null, press, null, on_close_action, extraData, about);
+        StringVariableParser? values = null) => SendTweet(tweet_source, null, press, null, on_close_action, extraData, values);
 
     public void SendUniquePersonTweet(Source tweet_source, UniquePeopleDatabase.UniquePeopleDBEntry unique, Action? on_close_action = null, TweetAccesssoryData? extraData = null) =>
         SendTweet(tweet_source, null, null, unique, on_close_action, extraData);
@@ -35,34 +35,34 @@ public sealed class TweetManager
     }
 
     private void SendTweet(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
-        Action? onClose, TweetAccesssoryData? extraData, StringVariableParser? about = null)
+        Action? onClose, TweetAccesssoryData? extraData, StringVariableParser? values = null)
     {
-        if (Write(source, sender, press, unique, onClose, extraData, about ?? new() { subject = sender }) is { } entry) SentTweet(entry);
+        if (CreateEntry(source, sender, press, unique, onClose, extraData, values ?? new() { subject = sender }) is { } entry) SentTweet(entry);
         else onClose?.Invoke();
     }
 
     /// <summary>Picks a post and its author; null if there is none. The first step in <c>who</c> says what kind of author the post has.</summary>
-    private TweetQueueEntry? Write(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
-        Action? onClose, TweetAccesssoryData? extraData, StringVariableParser about)
+    private TweetQueueEntry? CreateEntry(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
+        Action? onClose, TweetAccesssoryData? extraData, StringVariableParser values)
     {
-        if (Database.GetTweet(source, this, about: about) is not { } tweet) return null;
-        var (people, who) = (Services.Current.Database.uniquePeopleDatabase, tweet.who.criteria[0]);
+        if (Database.GetTweet(source, this, values: values) is not { } tweet) return null;
+        var (uniquePeople, who) = (Services.Current.Database.uniquePeopleDatabase, tweet.who.criteria[0]);
         switch (who)
         {
             case CriteriaEnum.Criteria.MediaPerson or CriteriaEnum.Criteria.MediaOutlet or CriteriaEnum.Criteria.RandomMediaOutlet:
                 press ??= Services.Current.Database.pressDatabase.GetRandomPressOutlet();
-                return new TweetQueueEntryPress(press, tweet, onClose, LocaliseTweet(tweet, null, about with { mediaOutlet = press }), extraData);
+                return new TweetQueueEntryPress(press, tweet, onClose, LocaliseTweet(tweet, null, values with { mediaOutlet = press }), extraData);
             case CriteriaEnum.Criteria.Builder or CriteriaEnum.Criteria.GMAHead:
-                unique ??= who == CriteriaEnum.Criteria.Builder ? people.GetBuilder() : people.GetGMAHead();
-                return new TweetQueueEntryUnique(unique, tweet, onClose, LocaliseTweet(tweet, null, about), extraData);
+                unique ??= who == CriteriaEnum.Criteria.Builder ? uniquePeople.GetBuilder() : uniquePeople.GetGMAHead();
+                return new TweetQueueEntryUnique(unique, tweet, onClose, LocaliseTweet(tweet, null, values), extraData);
             default:
-                var author = CriteriaEnum.IsPersonValidSender(sender, who) ? sender : CriteriaEnum.GetData(who, null, null, about) as IPerson;
-                return author == null ? null : new TweetQueueEntryPerson(author, tweet, onClose, LocaliseTweet(tweet, author, about), extraData);
+                var author = CriteriaEnum.IsPersonValidSender(sender, who) ? sender : CriteriaEnum.GetData(who, null, null, values) as IPerson;
+                return author == null ? null : new TweetQueueEntryPerson(author, tweet, onClose, LocaliseTweet(tweet, author, values), extraData);
         }
     }
 
-    public static string LocaliseTweet(TweetsDatabase.TweetData tweet, IPerson? sender, StringVariableParser about) =>
-        Localisation.Localise(tweet.localisationID, about with { tweetSender = sender });
+    public static string LocaliseTweet(TweetsDatabase.TweetData tweet, IPerson? sender, StringVariableParser values) =>
+        Localisation.Localise(tweet.localisationID, values with { tweetSender = sender });
 
     // ---- One after the other ----
 
@@ -99,9 +99,9 @@ public sealed class TweetManager
 
     public void MarkTweetAsSeen(Source tweet_source, int tweet_index)
     {
-        if (!mSeenTweets.TryGetValue((int)tweet_source, out var seen)) mSeenTweets[(int)tweet_source] = seen = [];
-        seen.Add(tweet_index);
-        if (seen.Count == Database.GetNumberOfTweetsForSource(tweet_source)) ResetSeenTweets(tweet_source);
+        if (!mSeenTweets.TryGetValue((int)tweet_source, out var seenIndices)) mSeenTweets[(int)tweet_source] = seenIndices = [];
+        seenIndices.Add(tweet_index);
+        if (seenIndices.Count == Database.GetNumberOfTweetsForSource(tweet_source)) ResetSeenTweets(tweet_source);
     }
 
     public void ResetSeenTweets(Source tweet_source) => mSeenTweets.GetValueOrDefault((int)tweet_source)?.Clear();

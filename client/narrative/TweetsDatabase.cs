@@ -26,7 +26,7 @@ public sealed class TweetsDatabase
             tweets[(int)Enum.Parse<SourceEnum.Source>(row[1])].tweets.Add(new(CriteriaData.GetCriteriaData(row[2]), row[3], row[0]));
     }
 
-    public static TweetsDatabase BuiltIn()
+    public static TweetsDatabase LoadBuiltIn()
     {
         using var stream = new StreamReader(typeof(TweetsDatabase).Assembly.GetManifestResourceStream("texts/Posts")
             ?? throw new FileNotFoundException("The game was built without its posts."));
@@ -36,26 +36,26 @@ public sealed class TweetsDatabase
     public int GetNumberOfTweetsForSource(SourceEnum.Source inSource) => tweets[(int)inSource].tweets.Count;
 
     /// <summary>A post that the player hasn't read lately and whose condition holds; null if there is none.</summary>
-    public TweetData? GetTweet(SourceEnum.Source inSource, TweetManager tweet_manager, bool allow_reset = true, StringVariableParser? about = null)
+    public TweetData? GetTweet(SourceEnum.Source inSource, TweetManager tweet_manager, bool allow_reset = true, StringVariableParser? values = null)
     {
         mTweetCache.Clear();
         if ((uint)inSource >= (uint)tweets.Length) return null;
-        var all = tweets[(int)inSource].tweets;
-        for (var i = 0; i < all.Count; i++)
-            if (!tweet_manager.HasPlayerSeenTweet(inSource, i) && Holds(all[i].criteriaExpression, about)) mTweetCache.Add(new(all[i], i));
+        var sourceTweets = tweets[(int)inSource].tweets;
+        for (var i = 0; i < sourceTweets.Count; i++)
+            if (!tweet_manager.HasPlayerSeenTweet(inSource, i) && IsConditionMet(sourceTweets[i].criteriaExpression, values)) mTweetCache.Add(new(sourceTweets[i], i));
 
         if (mTweetCache.Count > 0)
         {
-            var chosen = mTweetCache[mTweetCache.Count > 1 ? RandomUtility.GetRandom(0, mTweetCache.Count - 1) : 0];
-            tweet_manager.MarkTweetAsSeen(inSource, chosen.index);
-            return chosen.tweet;
+            var chosenEntry = mTweetCache[mTweetCache.Count > 1 ? RandomUtility.GetRandom(0, mTweetCache.Count - 1) : 0];
+            tweet_manager.MarkTweetAsSeen(inSource, chosenEntry.index);
+            return chosenEntry.tweet;
         }
         if (!allow_reset) return null;
         tweet_manager.ResetSeenTweets(inSource);
-        return GetTweet(inSource, tweet_manager, false, about);
+        return GetTweet(inSource, tweet_manager, false, values);
     }
 
     /// <summary>Whether a post's condition holds. Works without an <see cref="App"/>, too, because pages can be shown without one.</summary>
-    private static bool Holds(string condition, StringVariableParser? about) =>
-        condition.Length < 2 || (App.IsActive() ? App.instance.criteriaManager : new()).Evaluate(condition, about);
+    private static bool IsConditionMet(string condition, StringVariableParser? values) =>
+        condition.Length < 2 || (App.IsActive() ? App.instance.criteriaManager : new()).Evaluate(condition, values);
 }

@@ -9,7 +9,7 @@ using MatchServer;
 /// </summary>
 public sealed class EmbeddedMatchServer : IDisposable
 {
-    private const int Tries = 20;
+    private const int MaxTries = 20;
 
     private readonly MatchServer.MatchServer _server;
     private readonly PeerBackendHost? _peerHost;
@@ -18,7 +18,7 @@ public sealed class EmbeddedMatchServer : IDisposable
     {
         _server = server;
         if (World.Current.Options.DataFolder is { } profile) _peerHost = new(backend, profile);
-        if (!Services.Current.HasWindow) _peerHost?.Wait();
+        if (!Services.Current.HasWindow) _peerHost?.WaitUntilOpen();
     }
 
     public IPAddress Address => _server.Address;
@@ -45,11 +45,11 @@ public sealed class EmbeddedMatchServer : IDisposable
         run.MatchServerKey = null;
         try
         {
-            run.EmbeddedMatchServer = new(StartHere(address =>
+            run.EmbeddedMatchServer = new(StartOnThisMachine(address =>
             {
                 var options = new MatchServerOptions(address, backend.Server.Matches, run.Clock)
                 {
-                    Host = MultiplayerClient.instance.data.mPlayfabPlayerID, IsStepped = !run.HasWindow, MatchThreads = 1, Key = key, Log = text => Debug.LogWarning(text),
+                    HostPlayerId = MultiplayerClient.instance.data.mPlayfabPlayerID, IsStepped = !run.HasWindow, MatchThreadCount = 1, Key = key, Log = text => Debug.LogWarning(text),
                 };
                 return run.ConfigureMatchServer?.Invoke(options) ?? options;
             }), backend.Server);
@@ -62,15 +62,15 @@ public sealed class EmbeddedMatchServer : IDisposable
 
     /// <summary>Starts a match server that can only be reached from this machine.</summary>
     /// <exception cref="SocketException">There is no free address.</exception>
-    public static MatchServer.MatchServer StartHere(Func<IPAddress, MatchServerOptions> options)
+    public static MatchServer.MatchServer StartOnThisMachine(Func<IPAddress, MatchServerOptions> options)
     {
         for (var attempt = 1; ; attempt++)
         {
             try
             {
-                return new(options(ChooseAddress(attempt == Tries)));
+                return new(options(ChooseAddress(attempt == MaxTries)));
             }
-            catch (SocketException) when (attempt < Tries)
+            catch (SocketException) when (attempt < MaxTries)
             {
                 // The address is in use, so try another one.
             }
@@ -111,10 +111,10 @@ public sealed partial class Services
     public bool HasWindow { get; init; }
 
     /// <summary>Whether frames take real time, so that work on other cores is done within a few of them. Films may run frames faster.</summary>
-    public bool KeepsPace { get => field || HasWindow; set; }
+    public bool HasRealTimeFrames { get => field || HasWindow; set; }
 
     /// <summary>Whether a new team starts in the second series, with the tutorial completed.</summary>
-    public bool IsSeasoned { get; init; }
+    public bool ShouldStartInSecondSeries { get; init; }
 
     /// <summary>Changes how matches run here; for tests and films.</summary>
     public Func<MatchServerOptions, MatchServerOptions>? ConfigureMatchServer { get; set; }

@@ -8,13 +8,13 @@ using System.Numerics;
 public class FrequentStateController : NetworkStateController
 {
     /// <summary>
-    /// <c>PredictionGap</c>: from this many seconds between two updates, the way between them has to be guessed. <c>Interval</c>: the usual
+    /// <c>PredictionGap</c>: from this many seconds between two updates, the way between them has to be guessed. <c>UpdateInterval</c>: the usual
     /// seconds between them on a good connection. <c>StandstillSpeed</c>: below this speed in metres a second, a car counts as standing.
     /// </summary>
-    private const double PredictionGap = 0.5, Interval = 0.15, StandstillSpeed = 1;
+    private const double PredictionGap = 0.5, UpdateInterval = 0.15, StandstillSpeed = 1;
 
     /// <summary>The number of sections into which the way between two updates is divided.</summary>
-    private const int Steps = 5;
+    private const int SectionsBetweenUpdates = 5;
 
     /// <summary>
     /// <c>MaxSecondsAhead</c>: how many seconds a car may be ahead of the others or behind them. <c>MaxCatchUpRate</c>: the share of
@@ -30,7 +30,7 @@ public class FrequentStateController : NetworkStateController
     /// </summary>
     private const float MaxLateralOffset = 15, ReturnSeconds = 0.5f, MaxReturnSpeed = 15;
 
-    private readonly DeadReckoning mReckoning = new();
+    private readonly DeadReckoning mDeadReckoning = new();
 
     /// <summary>How many seconds the car is shown ahead of the others, and how far beside its way.</summary>
     private double mSecondsAhead;
@@ -47,80 +47,80 @@ public class FrequentStateController : NetworkStateController
     private double mPace;
 
     /// <summary>The moment of the race that was shown last, and the time of the newest update that the car's way already includes.</summary>
-    private double mShownTime, mNewestUpdate;
+    private double mShownTime, mNewestUpdateTime;
 
     /// <summary>
     /// The time from which it is unknown how the car got to its current position; null if
     /// it is known. Until the scene is covered, only updates up to this time are shown.
     /// </summary>
-    private double? mLostSince;
-    private bool mIsGuessed;
+    private double? mUnknownWaySince;
+    private bool mIsPositionGuessed;
 
     protected override float networkDelay => 0.4f;
     protected override double ShownTime => GetCurrentClientTimeStamp() + mSecondsAhead;
-    protected override double LastShown => mLostSince ?? double.MaxValue;
-    protected override double LastKnown => mNewestUpdate;
+    protected override double LastShownUpdateTime => mUnknownWaySince ?? double.MaxValue;
+    protected override double LastIncludedUpdateTime => mNewestUpdateTime;
 
     private static ResyncFade Fade => MultiplayerGame.instance.resyncFade;
-    private static FrequentNetworkState StateOf(NetworkStateEntry entry) => (FrequentNetworkState)entry.networkState;
-    private static SimVector3 PositionOf(FrequentNetworkState state) => new(state.positionX, 0, state.positionZ);
-    private static (PathController.PathType Path, int Gate) PathOf(FrequentNetworkState state) => ((PathController.PathType)state.currentPathType, state.previousGateID);
-    private static SimVector3 Flat(SimVector3 vector) => new(vector.x, 0, vector.z);
+    private static FrequentNetworkState GetState(NetworkStateEntry entry) => (FrequentNetworkState)entry.networkState;
+    private static SimVector3 GetStatePosition(FrequentNetworkState state) => new(state.positionX, 0, state.positionZ);
+    private static (PathController.PathType Path, int Gate) GetStatePath(FrequentNetworkState state) => ((PathController.PathType)state.currentPathType, state.previousGateID);
+    private static SimVector3 Flatten(SimVector3 vector) => new(vector.x, 0, vector.z);
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
         // Until the scene is covered, the car stays where it is on screen.
-        if (mLostSince == null) PutInPlace(inVehicle);
-        SetPosition(inVehicle, PositionOf(StateOf(inEntry)), StateOf(inEntry).heading, PathOf(StateOf(inEntry)));
+        if (mUnknownWaySince == null) ResetCorrection(inVehicle);
+        SetPosition(inVehicle, GetStatePosition(GetState(inEntry)), GetState(inEntry).heading, GetStatePath(GetState(inEntry)));
         // With only the update from the grid, the car stands there on screen, but may have left long ago. Its position is then a guess.
-        var silence = ShownTime - inEntry.serverTime;
-        mIsGuessed = silence > PredictionGap;
+        var secondsSinceUpdate = ShownTime - inEntry.serverTime;
+        mIsPositionGuessed = secondsSinceUpdate > PredictionGap;
         // A player who joins a running race learns in a moment where the cars are, so the scene stays covered until then.
-        if (networkStates.Count == 1 && silence is >= 0 and <= PredictionGap && Fade.Cover > 0) Fade.Ask(mShownTime);
+        if (networkStates.Count == 1 && secondsSinceUpdate is >= 0 and <= PredictionGap && Fade.CoveredShare > 0) Fade.Request(mShownTime);
     }
 
-    private void PutInPlace(Vehicle car)
+    private void ResetCorrection(Vehicle car)
     {
-        car.ForgetWay();
-        (mSecondsAhead, mTimeLossRate, mLateralOffset, mLostSince) = (0, 0, default, null);
-        mReckoning.Forget();
+        car.ClearPositions();
+        (mSecondsAhead, mTimeLossRate, mLateralOffset, mUnknownWaySince) = (0, 0, default, null);
+        mDeadReckoning.DiscardPath();
     }
 
     // ---- Keeping the car in time with the other cars ----
 
     protected override void Prepare(Vehicle inVehicle)
     {
-        var moment = GetCurrentClientTimeStamp();
-        var passed = Math.Clamp(moment - mShownTime, 0, 1);
+        var currentTime = GetCurrentClientTimeStamp();
+        var secondsPassed = Math.Clamp(currentTime - mShownTime, 0, 1);
         // Some frames have several steps, and only the first one moves the car.
-        if (passed > 0) (mPace, mShownPosition) = (Flat(inVehicle.position - mShownPosition).magnitude / passed, inVehicle.position);
-        if (Fade.IsNow) PutInPlace(inVehicle);
-        else if (mLostSince == null && networkStates[^1].serverTime > mNewestUpdate) FallIn(inVehicle);
+        if (secondsPassed > 0) (mPace, mShownPosition) = (Flatten(inVehicle.position - mShownPosition).magnitude / secondsPassed, inVehicle.position);
+        if (Fade.ShouldPlaceCars) ResetCorrection(inVehicle);
+        else if (mUnknownWaySince == null && networkStates[^1].serverTime > mNewestUpdateTime) ProcessNewUpdates(inVehicle);
 
-        mShownTime = moment;
-        if (mLateralOffset.magnitude is > 0 and var beside) mLateralOffset *= Math.Max(MathF.Exp((float)-passed / ReturnSeconds), 1 - MaxReturnSpeed * (float)passed / beside);
-        mTimeLossRate += Math.Clamp(Math.Clamp(mSecondsAhead, -MaxCatchUpRate, MaxCatchUpRate) - mTimeLossRate, -CatchUpAcceleration * passed, CatchUpAcceleration * passed);
-        mSecondsAhead -= mTimeLossRate * passed;
+        mShownTime = currentTime;
+        if (mLateralOffset.magnitude is > 0 and var lateralDistance) mLateralOffset *= Math.Max(MathF.Exp((float)-secondsPassed / ReturnSeconds), 1 - MaxReturnSpeed * (float)secondsPassed / lateralDistance);
+        mTimeLossRate += Math.Clamp(Math.Clamp(mSecondsAhead, -MaxCatchUpRate, MaxCatchUpRate) - mTimeLossRate, -CatchUpAcceleration * secondsPassed, CatchUpAcceleration * secondsPassed);
+        mSecondsAhead -= mTimeLossRate * secondsPassed;
     }
 
-    private void FallIn(Vehicle car)
+    private void ProcessNewUpdates(Vehicle car)
     {
         // After a delay on the connection, several updates come at once.
         var first = networkStates.Count;
-        while (first > 0 && networkStates[first - 1].serverTime > mNewestUpdate) first--;
-        mNewestUpdate = networkStates[^1].serverTime;
+        while (first > 0 && networkStates[first - 1].serverTime > mNewestUpdateTime) first--;
+        mNewestUpdateTime = networkStates[^1].serverTime;
         if (first == 0) return;
 
-        var (last, news, isKnown) = (networkStates[first - 1].serverTime, networkStates[first].serverTime, true);
-        for (var i = first; i < networkStates.Count; i++) mReckoning.Learn(car, StateOf(networkStates[i - 1]), StateOf(networkStates[i]), (float)SilenceBefore(i));
-        for (var i = networkStates.Count - 1; i >= first; i--) isKnown &= SilenceBefore(i) < PredictionGap || TellWay(car, i);
-        if (!mIsGuessed || isKnown && TryContinue(car, networkStates.Count)) return;
+        var (last, newUpdateTime, isWayKnown) = (networkStates[first - 1].serverTime, networkStates[first].serverTime, true);
+        for (var i = first; i < networkStates.Count; i++) mDeadReckoning.LearnPace(car, GetState(networkStates[i - 1]), GetState(networkStates[i]), (float)GetSecondsBefore(i));
+        for (var i = networkStates.Count - 1; i >= first; i--) isWayKnown &= GetSecondsBefore(i) < PredictionGap || FillGapBefore(car, i);
+        if (!mIsPositionGuessed || isWayKnown && TryContinue(car, networkStates.Count)) return;
         TryContinue(car, first);
-        mLostSince = last;
-        Fade.Ask(news + GetDelay());
+        mUnknownWaySince = last;
+        Fade.Request(newUpdateTime + GetDisplayDelay());
     }
 
-    private double SilenceBefore(int news) => networkStates[news].serverTime - networkStates[news - 1].serverTime;
+    private double GetSecondsBefore(int updateIndex) => networkStates[updateIndex].serverTime - networkStates[updateIndex - 1].serverTime;
 
     /// <summary>
     /// Tries to let the car go on from where it is on screen: finds the time at which it passes
@@ -129,28 +129,28 @@ public class FrequentStateController : NetworkStateController
     /// <returns>False if that time or place is too far off.</returns>
     private bool TryContinue(Vehicle car, int count)
     {
-        var shown = mShownTime + mSecondsAhead;
+        var shownTime = mShownTime + mSecondsAhead;
         var last = networkStates[count - 1];
-        var duration = 2 * Math.Max(0, shown - last.serverTime) + MaxSecondsAhead;
-        List<(double Time, SimVector3 Place)> way = [.. ShownPath(count),
-            .. IsStillDriving(StateOf(last), GetPace(count - 1)) ? PredictPath(car, count - 1, duration) : [(last.serverTime + duration, PositionOf(StateOf(last)))]];
-        var (time, position) = GetTimeOn(way, Flat(car.position), shown);
-        (mSecondsAhead, mLateralOffset) = (time - mShownTime, Flat(car.position) - position);
-        var next = way.Find(here => here.Time > time + Interval);
+        var duration = 2 * Math.Max(0, shownTime - last.serverTime) + MaxSecondsAhead;
+        List<(double Time, SimVector3 Place)> way = [.. GetShownPath(count),
+            .. IsStillDriving(GetState(last), GetPace(count - 1)) ? PredictPath(car, count - 1, duration) : [(last.serverTime + duration, GetStatePosition(GetState(last)))]];
+        var (time, position) = FindNearestPoint(way, Flatten(car.position), shownTime);
+        (mSecondsAhead, mLateralOffset) = (time - mShownTime, Flatten(car.position) - position);
+        var next = way.Find(point => point.Time > time + UpdateInterval);
         var pace = (next.Place - position).magnitude / (next.Time - time);
         if (next.Time > 0 && pace > StandstillSpeed) mTimeLossRate = Math.Clamp(1 - mPace / pace, -MaxCatchUpRate, MaxTimeLossRate);
         return mLateralOffset.magnitude < MaxLateralOffset && Math.Abs(mSecondsAhead) < MaxSecondsAhead;
     }
 
     /// <summary>The way on which the car is shown, through its first <paramref name="count"/> updates.</summary>
-    private IEnumerable<(double Time, SimVector3 Place)> ShownPath(int count)
+    private IEnumerable<(double Time, SimVector3 Place)> GetShownPath(int count)
     {
-        yield return (networkStates[0].serverTime, PositionOf(StateOf(networkStates[0])));
+        yield return (networkStates[0].serverTime, GetStatePosition(GetState(networkStates[0])));
         for (var i = 1; i < count; i++)
-            for (var step = 1; step <= Steps; step++)
+            for (var step = 1; step <= SectionsBetweenUpdates; step++)
             {
-                var t = (float)step / Steps;
-                yield return (networkStates[i - 1].serverTime + SilenceBefore(i) * t, GetPosition(i, t));
+                var t = (float)step / SectionsBetweenUpdates;
+                yield return (networkStates[i - 1].serverTime + GetSecondsBefore(i) * t, GetPosition(i, t));
             }
     }
 
@@ -158,38 +158,38 @@ public class FrequentStateController : NetworkStateController
     /// The car's position between an update and the one before it. All updates are joined by
     /// a curve, because on straight lines the cars would turn with a jerk at each update.
     /// </summary>
-    private SimVector3 GetPosition(int news, float time01)
+    private SimVector3 GetPosition(int updateIndex, float time01)
     {
-        var (before, after) = (PositionOf(StateOf(networkStates[news - 1])), PositionOf(StateOf(networkStates[news])));
-        var (t, seconds) = (time01, GetInterval(networkStates[news - 1], networkStates[news]));
-        if (WasPutInGarage(news)) return t < 1 ? before + GetVelocity(news - 1) * (t * seconds) : after;
-        return before + (after - before) * (t * t * (3 - 2 * t)) + (GetVelocity(news - 1) * (1 - t) - GetVelocity(news) * t) * (t * (1 - t) * seconds);
+        var (previousPosition, nextPosition) = (GetStatePosition(GetState(networkStates[updateIndex - 1])), GetStatePosition(GetState(networkStates[updateIndex])));
+        var (t, seconds) = (time01, GetInterval(networkStates[updateIndex - 1], networkStates[updateIndex]));
+        if (WasMovedToGarage(updateIndex)) return t < 1 ? previousPosition + GetVelocity(updateIndex - 1) * (t * seconds) : nextPosition;
+        return previousPosition + (nextPosition - previousPosition) * (t * t * (3 - 2 * t)) + (GetVelocity(updateIndex - 1) * (1 - t) - GetVelocity(updateIndex) * t) * (t * (1 - t) * seconds);
     }
 
     /// <summary>
     /// Whether the car was eliminated and put into its garage by this update. It is shown
     /// there at once, because on a way between the two positions it would fly across the land.
     /// </summary>
-    private bool WasPutInGarage(int news) => news > 0 && StateOf(networkStates[news]).currentPathType == (int)PathController.PathType.GarageExit
-        && StateOf(networkStates[news - 1]).currentPathType is not ((int)PathController.PathType.GarageEntry or (int)PathController.PathType.GarageExit);
+    private bool WasMovedToGarage(int updateIndex) => updateIndex > 0 && GetState(networkStates[updateIndex]).currentPathType == (int)PathController.PathType.GarageExit
+        && GetState(networkStates[updateIndex - 1]).currentPathType is not ((int)PathController.PathType.GarageEntry or (int)PathController.PathType.GarageExit);
 
     /// <summary>The car's velocity at the time of an update, by the updates before and after it.</summary>
-    private SimVector3 GetVelocity(int news)
+    private SimVector3 GetVelocity(int updateIndex)
     {
-        var (before, after) = (GetVelocityTo(news), GetVelocityTo(news + 1));
-        if (before is not { } came || after is not { } goes) return before ?? after ?? default;
-        var (last, next) = (GetInterval(networkStates[news - 1], networkStates[news]), GetInterval(networkStates[news], networkStates[news + 1]));
-        var velocity = SimVector3.Lerp(came, goes, last / (last + next));
+        var (velocityBefore, velocityAfter) = (GetVelocityTo(updateIndex), GetVelocityTo(updateIndex + 1));
+        if (velocityBefore is not { } incomingVelocity || velocityAfter is not { } outgoingVelocity) return velocityBefore ?? velocityAfter ?? default;
+        var (last, next) = (GetInterval(networkStates[updateIndex - 1], networkStates[updateIndex]), GetInterval(networkStates[updateIndex], networkStates[updateIndex + 1]));
+        var velocity = SimVector3.Lerp(incomingVelocity, outgoingVelocity, last / (last + next));
         // A car that comes to a stop must not roll on and back.
-        return velocity * Math.Min(1, 3 * Math.Min(came.magnitude, goes.magnitude) / Math.Max((float)StandstillSpeed, velocity.magnitude));
+        return velocity * Math.Min(1, 3 * Math.Min(incomingVelocity.magnitude, outgoingVelocity.magnitude) / Math.Max((float)StandstillSpeed, velocity.magnitude));
     }
 
-    private SimVector3? GetVelocityTo(int news) => news < 1 || news >= networkStates.Count || WasPutInGarage(news) ? null
-        : (PositionOf(StateOf(networkStates[news])) - PositionOf(StateOf(networkStates[news - 1]))) * (1 / GetInterval(networkStates[news - 1], networkStates[news]));
+    private SimVector3? GetVelocityTo(int updateIndex) => updateIndex < 1 || updateIndex >= networkStates.Count || WasMovedToGarage(updateIndex) ? null
+        : (GetStatePosition(GetState(networkStates[updateIndex])) - GetStatePosition(GetState(networkStates[updateIndex - 1]))) * (1 / GetInterval(networkStates[updateIndex - 1], networkStates[updateIndex]));
 
     /// <summary>Predicts the car's way after an update, if it drives on as before.</summary>
-    private IEnumerable<(double Time, SimVector3 Place)> PredictPath(Vehicle car, int news, double duration) =>
-        mReckoning.Drive(car, StateOf(networkStates[news]), GetPace(news)).TakeWhile(here => here.Time < duration).Select(here => (networkStates[news].serverTime + here.Time, here.Place));
+    private IEnumerable<(double Time, SimVector3 Place)> PredictPath(Vehicle car, int updateIndex, double duration) =>
+        mDeadReckoning.Predict(car, GetState(networkStates[updateIndex]), GetPace(updateIndex)).TakeWhile(point => point.Time < duration).Select(point => (networkStates[updateIndex].serverTime + point.Time, point.Position));
 
     /// <summary>
     /// Whether the car can be expected to drive on. One that stands does so only at the end of
@@ -199,7 +199,7 @@ public class FrequentStateController : NetworkStateController
         pace > 0 || last.currentStrategyState == (int)SessionStrategy.Status.WaitingForSetupCompletion;
 
     /// <summary>The car's speed on its way to this update, in metres a second; 0 if it is unknown.</summary>
-    private float GetPace(int news) => GetVelocityTo(news)?.magnitude ?? 0;
+    private float GetPace(int updateIndex) => GetVelocityTo(updateIndex)?.magnitude ?? 0;
 
     /// <summary>
     /// Seconds between two updates, but at least one step of the simulation: if
@@ -208,18 +208,18 @@ public class FrequentStateController : NetworkStateController
     private static float GetInterval(NetworkStateEntry from, NetworkStateEntry to) => Math.Max((float)(to.serverTime - from.serverTime), (float)GameTimer.baseSimulationDeltaTime);
 
     /// <summary>Finds the point on a way that is closest to a position and a time, and when the car is there.</summary>
-    private static (double Time, SimVector3 Place) GetTimeOn(List<(double Time, SimVector3 Place)> way, SimVector3 position, double moment)
+    private static (double Time, SimVector3 Place) FindNearestPoint(List<(double Time, SimVector3 Place)> way, SimVector3 position, double moment)
     {
-        var (found, nearest, min) = (moment, position, double.MaxValue);
+        var (nearestTime, nearestPosition, min) = (moment, position, double.MaxValue);
         for (var i = 1; i < way.Count; i++)
         {
             var (start, step, duration) = (way[i - 1].Place, way[i].Place - way[i - 1].Place, way[i].Time - way[i - 1].Time);
             var t = step.magnitude > 0 ? Math.Clamp(SimVector3.Dot(position - start, step) / (step.magnitude * step.magnitude), 0, 1) : duration > 0 ? Math.Clamp((moment - way[i - 1].Time) / duration, 0, 1) : 0;
-            var (at, there) = (way[i - 1].Time + duration * t, start + step * (float)t);
-            var off = (there - position).magnitude + Math.Abs(at - moment);
-            if (off < min) (found, nearest, min) = (at, there, off);
+            var (pointTime, pointPosition) = (way[i - 1].Time + duration * t, start + step * (float)t);
+            var deviation = (pointPosition - position).magnitude + Math.Abs(pointTime - moment);
+            if (deviation < min) (nearestTime, nearestPosition, min) = (pointTime, pointPosition, deviation);
         }
-        return (found, nearest);
+        return (nearestTime, nearestPosition);
     }
 
     /// <summary>
@@ -227,25 +227,25 @@ public class FrequentStateController : NetworkStateController
     /// because a straight way to the new position would cut the corners.
     /// </summary>
     /// <returns>False if the car can't have come along the road.</returns>
-    private bool TellWay(Vehicle car, int place)
+    private bool FillGapBefore(Vehicle car, int place)
     {
-        var (last, news, silence) = (networkStates[place - 1], networkStates[place], SilenceBefore(place));
-        var (from, to) = (StateOf(last), StateOf(news));
-        var (arrival, nearest) = GetTimeOn([(last.serverTime, PositionOf(from)), .. PredictPath(car, place - 1, silence * 2)], PositionOf(to), news.serverTime);
-        if ((PositionOf(to) - nearest).magnitude > MaxLateralOffset || Math.Abs(arrival - news.serverTime) > MaxSecondsAhead) return false;
-        var (drive, pace) = ((float)(arrival - last.serverTime), GetPace(place - 1));
-        var beside = PositionOf(to) - mReckoning.Drive(car, from, pace, drive).Place;
-        var count = (int)(silence / Interval);
+        var (last, newUpdate, silence) = (networkStates[place - 1], networkStates[place], GetSecondsBefore(place));
+        var (from, to) = (GetState(last), GetState(newUpdate));
+        var (arrivalTime, nearestPosition) = FindNearestPoint([(last.serverTime, GetStatePosition(from)), .. PredictPath(car, place - 1, silence * 2)], GetStatePosition(to), newUpdate.serverTime);
+        if ((GetStatePosition(to) - nearestPosition).magnitude > MaxLateralOffset || Math.Abs(arrivalTime - newUpdate.serverTime) > MaxSecondsAhead) return false;
+        var (driveSeconds, pace) = ((float)(arrivalTime - last.serverTime), GetPace(place - 1));
+        var offsetAtArrival = GetStatePosition(to) - mDeadReckoning.Predict(car, from, pace, driveSeconds).Position;
+        var count = (int)(silence / UpdateInterval);
         for (var i = 1; i < count; i++)
         {
             var t = (float)i / count;
-            var here = mReckoning.Drive(car, from, pace, drive * t);
+            var predictedPosition = mDeadReckoning.Predict(car, from, pace, driveSeconds * t);
             var state = NetworkStatePool<FrequentNetworkState>.Get();
             state.Clone(from);
-            (state.positionX, state.positionZ, state.heading) = (here.Place.x + beside.x * t, here.Place.z + beside.z * t, HeadingOf(here.Forward));
-            (state.currentPathType, state.previousGateID) = ((int)here.Path, here.Gate);
+            (state.positionX, state.positionZ, state.heading) = (predictedPosition.Position.x + offsetAtArrival.x * t, predictedPosition.Position.z + offsetAtArrival.z * t, GetHeading(predictedPosition.Forward));
+            (state.currentPathType, state.previousGateID) = ((int)predictedPosition.Path, predictedPosition.Gate);
             state.speed = (int)SimMathf.Lerp(from.speed, to.speed, t);
-            InsertGuess(place + i - 1, last.serverTime + silence * t, state);
+            InsertGuessedState(place + i - 1, last.serverTime + silence * t, state);
         }
         return true;
     }
@@ -254,46 +254,46 @@ public class FrequentStateController : NetworkStateController
 
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
     {
-        var (news, from, to) = (IndexOf(inMostRecent), StateOf(inPrevious), StateOf(inMostRecent));
-        mIsGuessed = false;
-        Show(inVehicle, GetPosition(news, inTime01), Quaternion.Lerp(RotationOf(from.heading), RotationOf(to.heading), WasPutInGarage(news) ? 0 : inTime01), PathOf(WasPutInGarage(news) ? from : to), from, to, inTime01);
+        var (updateIndex, from, to) = (IndexOf(inMostRecent), GetState(inPrevious), GetState(inMostRecent));
+        mIsPositionGuessed = false;
+        Show(inVehicle, GetPosition(updateIndex, inTime01), Quaternion.Lerp(GetRotation(from.heading), GetRotation(to.heading), WasMovedToGarage(updateIndex) ? 0 : inTime01), GetStatePath(WasMovedToGarage(updateIndex) ? from : to), from, to, inTime01);
     }
 
     protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket)
     {
-        var (before, last) = (StateOf(inPrevious), StateOf(inMostRecent));
+        var (previousState, last) = (GetState(inPrevious), GetState(inMostRecent));
         var (interval, pace) = (GetInterval(inPrevious, inMostRecent), GetPace(IndexOf(inMostRecent)));
-        var (position, heading, road) = (PositionOf(last), last.heading, PathOf(last));
+        var (position, heading, path) = (GetStatePosition(last), last.heading, GetStatePath(last));
         if (IsStillDriving(last, pace))
         {
-            var predicted = mReckoning.Drive(inVehicle, last, pace, (float)inTimeSinceLastPacket);
-            (position, heading, road) = (predicted.Place, HeadingOf(predicted.Forward), (predicted.Path, predicted.Gate));
+            var predictedPosition = mDeadReckoning.Predict(inVehicle, last, pace, (float)inTimeSinceLastPacket);
+            (position, heading, path) = (predictedPosition.Position, GetHeading(predictedPosition.Forward), (predictedPosition.Path, predictedPosition.Gate));
         }
-        mIsGuessed = true;
-        Show(inVehicle, position, RotationOf(heading), road, before, last, 1 + (float)inTimeSinceLastPacket / interval);
+        mIsPositionGuessed = true;
+        Show(inVehicle, position, GetRotation(heading), path, previousState, last, 1 + (float)inTimeSinceLastPacket / interval);
     }
 
-    private void Show(Vehicle car, SimVector3 position, Quaternion heading, (PathController.PathType Path, int Gate) road, FrequentNetworkState from, FrequentNetworkState to, float t)
+    private void Show(Vehicle car, SimVector3 position, Quaternion heading, (PathController.PathType Path, int Gate) path, FrequentNetworkState from, FrequentNetworkState to, float t)
     {
-        heading = Quaternion.Lerp(RotationOf(car.heading01), heading, 0.75f);
-        SetPosition(car, position + mLateralOffset, MathsUtility.NormalizeEulerAngle01(2 * MathF.Atan2(heading.Y, heading.W) * SimMathf.Rad2Deg), road);
+        heading = Quaternion.Lerp(GetRotation(car.heading01), heading, 0.75f);
+        SetPosition(car, position + mLateralOffset, MathsUtility.NormalizeEulerAngle01(2 * MathF.Atan2(heading.Y, heading.W) * SimMathf.Rad2Deg), path);
 
         var data = car.vehicleData;
-        data.ERSCharge01 = GoOn(from.ERSCharge01, to.ERSCharge01);
-        data.attackModeCharge01 = GoOn(from.attackModeCharge01, to.attackModeCharge01);
-        data.fanBoostTime01 = GoOn(from.fanBoostTime01, to.fanBoostTime01);
+        data.ERSCharge01 = ExtrapolateShare(from.ERSCharge01, to.ERSCharge01);
+        data.attackModeCharge01 = ExtrapolateShare(from.attackModeCharge01, to.attackModeCharge01);
+        data.fanBoostTime01 = ExtrapolateShare(from.fanBoostTime01, to.fanBoostTime01);
 
-        float GoOn(float before, float last) => Math.Clamp(before + (last - before) * t, 0, 1);
+        float ExtrapolateShare(float previousValue, float last) => Math.Clamp(previousValue + (last - previousValue) * t, 0, 1);
     }
 
-    private static Quaternion RotationOf(float heading01) => Quaternion.CreateFromAxisAngle(Vector3.UnitY, heading01 * MathF.Tau);
-    protected static float HeadingOf(SimVector3 forward) => MathsUtility.NormalizeEulerAngle01(MathF.Atan2(forward.x, forward.z) * SimMathf.Rad2Deg);
+    private static Quaternion GetRotation(float heading01) => Quaternion.CreateFromAxisAngle(Vector3.UnitY, heading01 * MathF.Tau);
+    protected static float GetHeading(SimVector3 forward) => MathsUtility.NormalizeEulerAngle01(MathF.Atan2(forward.x, forward.z) * SimMathf.Rad2Deg);
 
-    private static void SetPosition(Vehicle car, SimVector3 position, float heading01, (PathController.PathType Path, int Gate) road)
+    private static void SetPosition(Vehicle car, SimVector3 position, float heading01, (PathController.PathType Path, int Gate) path)
     {
         car.SetPosition(position);
         car.SetRotation(heading01);
-        car.pathController.UpdateCurrentPath(road.Path, road.Gate);
+        car.pathController.UpdateCurrentPath(path.Path, path.Gate);
         car.pathController.SetDistanceOnTrackPath01(position);
     }
 
@@ -302,11 +302,11 @@ public class FrequentStateController : NetworkStateController
     /// </summary>
     protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent)
     {
-        var (now, news) = (GetMostRecentState(GetCurrentClientTimeStamp()), IndexOf(inMostRecent));
-        var (state, shown) = (StateOf(now), StateOf(networkStates[WasPutInGarage(news) && !mIsGuessed ? news - 1 : news]));
+        var (now, updateIndex) = (GetMostRecentState(GetCurrentClientTimeStamp()), IndexOf(inMostRecent));
+        var (state, shownState) = (GetState(now), GetState(networkStates[WasMovedToGarage(updateIndex) && !mIsPositionGuessed ? updateIndex - 1 : updateIndex]));
         if (inVehicle is RacingVehicle racing) racing.mStandingsPosition = state.standingsPosition;
         inVehicle.vehicleData.UpdateStrategyStatus(now.serverTime, (SessionStrategy.Status)state.currentStrategyState);
         inVehicle.vehicleData.SetCurrentBehaviour((AIBehaviourStateManager.Behaviour)state.currentBehaviour);
-        inVehicle.speed = shown.speed;
+        inVehicle.speed = shownState.speed;
     }
 }

@@ -52,10 +52,10 @@ public sealed class MultiplayerChatManager : MatchStage
     }
 
     /// <summary>Receives the smileys that were sent since the last reply.</summary>
-    public void Receive(RSP_Chat_SyncChatData news)
+    public void Receive(RSP_Chat_SyncChatData reply)
     {
-        mLastUpdateTime = news.serverTime;
-        ChatMessage[] messages = [.. news.chatData.Where(message => message is { chatEntry: > 0 and < (short)SimChatEntry.Count, teamID: >= 0 and < TeamManager.TEAM_COUNT })];
+        mLastUpdateTime = reply.serverTime;
+        ChatMessage[] messages = [.. reply.chatData.Where(message => message is { chatEntry: > 0 and < (short)SimChatEntry.Count, teamID: >= 0 and < TeamManager.TEAM_COUNT })];
         if (messages.Length > 0) OnChatDataUpdated?.Invoke(messages);
     }
 }

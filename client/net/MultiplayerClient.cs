@@ -8,7 +8,7 @@ public sealed class MultiplayerManager : Component
 {
     private bool mHasStarted;
 
-    public static MultiplayerManager? instance => Services.Exist ? Services.Current.Multiplayer : null;
+    public static MultiplayerManager? instance => Services.HasCurrent ? Services.Current.Multiplayer : null;
 
     /// <summary>Runs early in the frame, so that everything else already finds what has arrived over the network.</summary>
     public override int FrameOrder => -30;
@@ -61,7 +61,7 @@ public sealed class MultiplayerManager : Component
 public sealed class MultiplayerClient
 {
     /// <summary>The client. It also exists in runs without the MultiplayerManager component, such as tests and tools.</summary>
-    public static MultiplayerClient instance => Services.Current.Multiplayer?.mClient ?? (Services.Current.LoneMultiplayerClient ??= new());
+    public static MultiplayerClient instance => Services.Current.Multiplayer?.mClient ?? (Services.Current.StandaloneMultiplayerClient ??= new());
     public static MultiplayerClient sInstance => instance;
 
     public readonly MultiplayerNetwork network;
@@ -209,7 +209,7 @@ public abstract class MatchStage(MultiplayerClient client)
     protected void LogInAgain(Action onDone, Action? onFailed = null, Action? onQueued = null) =>
         ServerLogin.Login(_ => onDone(), reason =>
         {
-            if (reason == ServerLoginErrorStatus.InvalidSessionID) TellLogout();
+            if (reason == ServerLoginErrorStatus.InvalidSessionID) ReportLogout();
             (onFailed ?? onDone)();
         }, (_, _) => (onQueued ?? onFailed ?? onDone)(), true);
 
@@ -217,17 +217,17 @@ public abstract class MatchStage(MultiplayerClient client)
     /// Tells the player if his career was opened on another machine, which now has his
     /// race. Asks the backend, because a message from the match server could be forged.
     /// </summary>
-    internal static void TellLogout() => PlayFabUtils.SendRequest(new GetServerTimeRequest(), _ => { }, TellLogout);
+    internal static void ReportLogout() => PlayFabUtils.SendRequest(new GetServerTimeRequest(), _ => { }, ReportLogout);
 
-    internal static void TellLogout(BackendError error)
+    internal static void ReportLogout(BackendError error)
     {
         if (error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired)
-            UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageMessages.Of(error.Code)!, true, null, "");
+            UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageMessages.GetText(error.Code)!, true, null, "");
     }
 
-    protected static void Tell(MultiplayerStageMSG news)
+    protected static void NotifyGameState(MultiplayerStageMSG message)
     {
-        if (Game.IsActive()) Game.instance.stateManager.ProcessMessage(news);
+        if (Game.IsActive()) Game.instance.stateManager.ProcessMessage(message);
     }
 }
 
@@ -252,5 +252,5 @@ public enum PlayWithFriendsError
 public sealed partial class Services
 {
     public MultiplayerManager? Multiplayer { get; set; }
-    internal MultiplayerClient? LoneMultiplayerClient { get; set; }
+    internal MultiplayerClient? StandaloneMultiplayerClient { get; set; }
 }

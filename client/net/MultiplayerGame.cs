@@ -10,7 +10,7 @@ public sealed class MultiplayerGame
     public readonly TrackPace pace = new();
 
     /// <summary>When the newest update of flag and lap was sent, in seconds by the match server's clock.</summary>
-    private double mNewest;
+    private double mNewestUpdateTime;
 
     public void SetCircuitDetails(RSPMatchDetails inDetails)
     {
@@ -57,8 +57,8 @@ public sealed class MultiplayerGame
         ProcessNetworkStates(client.data.mRegularUpdateData, NetworkStateType.RegularData, client.time.time);
     });
 
-    /// <param name="readFirstNews">Reads the first updates, which place the cars.</param>
-    public static void PrepareSession(Action readFirstNews)
+    /// <param name="readFirstUpdates">Reads the first updates, which place the cars.</param>
+    public static void PrepareSession(Action readFirstUpdates)
     {
         var (session, vehicles) = (Game.instance.sessionManager, Game.instance.vehicleManager);
         session.PrepareForSession();
@@ -69,10 +69,10 @@ public sealed class MultiplayerGame
         if (App.IsActive()) App.instance.sessionCameraManager?.SetDefaultTarget();
         session.StartSession();
         vehicles.OnSessionStart();
-        instance.pace.Forget();
+        instance.pace.Reset();
         instance.resyncFade.Begin();
-        readFirstNews();
-        instance.mNewest = 0;
+        readFirstUpdates();
+        instance.mNewestUpdateTime = 0;
         session.SimulationUpdate();
         vehicles.SimulationUpdate();
     }
@@ -93,16 +93,16 @@ public sealed class MultiplayerGame
             }
             var message = BitSerializer.Deserialize(FrequentUpdateMessagePool.Get(), inBytes)!;
             // Packets can overtake each other: a late one must not bring back an old flag or lap.
-            if (inServerTime >= instance.mNewest)
+            if (inServerTime >= instance.mNewestUpdateTime)
             {
-                MultiplayerTime.instance.OnNews(MultiplayerTime.instance.time - instance.mNewest);
+                MultiplayerTime.instance.OnRaceUpdate(MultiplayerTime.instance.time - instance.mNewestUpdateTime);
                 var session = Game.instance.sessionManager;
                 session.UpdateSessionFlag((SessionManager.Flag)message.sessionFlag, message.sessionFlagDuration01);
                 session.UpdateSessionTime(message.lap, message.lapCount, message.normalizedSessionTime);
-                instance.mNewest = inServerTime;
+                instance.mNewestUpdateTime = inServerTime;
             }
             UpdateVehicleNetworkStates(message.carStates, inServerTime);
-            Game.instance.vehicleManager.safetyVehicle?.AddNetworkState(new(inServerTime, CopyOf(message.safetyCarState)));
+            Game.instance.vehicleManager.safetyVehicle?.AddNetworkState(new(inServerTime, CopyState(message.safetyCarState)));
             FrequentUpdateMessagePool.Return(message, true);
         }
         catch (Exception error) when (error is InvalidDataException or EndOfStreamException)
@@ -114,11 +114,11 @@ public sealed class MultiplayerGame
     private static void UpdateVehicleNetworkStates<T>(T?[] inStates, double inServerTime) where T : NetworkState, new()
     {
         foreach (var state in inStates)
-            if (state?.IsValid() == true && HasPathOf(state)) Game.instance.vehicleManager.GetVehicle(state.GetCarID())?.AddNetworkState(new(inServerTime, CopyOf(state)));
+            if (state?.IsValid() == true && IsPathOnCircuit(state)) Game.instance.vehicleManager.GetVehicle(state.GetCarID())?.AddNetworkState(new(inServerTime, CopyState(state)));
     }
 
     /// <summary>Copies a state for a car, which keeps it for a while. The message itself is used again at once.</summary>
-    private static T CopyOf<T>(T inState) where T : NetworkState, new()
+    private static T CopyState<T>(T inState) where T : NetworkState, new()
     {
         var copy = NetworkStatePool<T>.Get();
         copy.Clone(inState);
@@ -126,7 +126,7 @@ public sealed class MultiplayerGame
     }
 
     /// <summary>Whether the circuit has the path that the car is said to be on: not every circuit has run-off lanes.</summary>
-    private static bool HasPathOf(NetworkState inState) =>
+    private static bool IsPathOnCircuit(NetworkState inState) =>
         inState is not FrequentNetworkState { currentPathType: (int)SimPathController.PathType.CrashLane } || Game.instance.sessionManager.circuit?.HasCrashLanes() == true;
 
     // ---- Loading ----

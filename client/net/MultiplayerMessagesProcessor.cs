@@ -3,18 +3,18 @@ public sealed class MultiplayerMessagesProcessor(MultiplayerClient client)
 {
     public void ProcessPacket(ServerPacket inPacket)
     {
-        var isClear = inPacket.encryptionMode == ServerPacketEncryptionMode.None;
-        if ((isClear ? inPacket.message : inPacket.encryptionMode == ServerPacketEncryptionMode.AES ? client.network.security.DecryptAES(inPacket.message) : null) is not { } body) return;
-        if (PacketValidator.ValidatePacketData(body) is { } wrong)
+        var isUnencrypted = inPacket.encryptionMode == ServerPacketEncryptionMode.None;
+        if ((isUnencrypted ? inPacket.message : inPacket.encryptionMode == ServerPacketEncryptionMode.AES ? client.network.security.DecryptAES(inPacket.message) : null) is not { } body) return;
+        if (PacketValidator.ValidatePacketData(body) is { } fault)
         {
-            PacketValidator.Report(wrong);
+            PacketValidator.Report(fault);
             return;
         }
         try
         {
             var packet = new NetworkPacket().ReadMessageByteArray(body, NetworkPacket.Mode.Client);
             var type = packet.GetNetworkMessageType();
-            if (isClear && !PacketValidator.MayBeClear(type)) return;
+            if (isUnencrypted && !PacketValidator.CanBeUnencrypted(type)) return;
             ProcessPacket(packet, type);
             if (TrafficLogger.Enabled) client.network.traffic.LogMessageReceived(type, packet.GetInternalMessageByteArray());
         }
@@ -34,10 +34,10 @@ public sealed class MultiplayerMessagesProcessor(MultiplayerClient client)
                 client.network.statusManager.ReceivePong(pong.id, pong.serverTime);
                 break;
             case MessageTypeHeader.PingExtended:
-                var extended = packet.Read<PongExtendedMessage>();
-                if (!PacketValidator.IsTime(extended.serverTime) || !Enum.IsDefined(extended.messageType)) return;
-                client.network.statusManager.ReceivePong(extended.id, extended.serverTime);
-                packet = new NetworkPacket().Setup(packet.GetPlayerID(), extended.messageType, extended.message);
+                var extendedPong = packet.Read<PongExtendedMessage>();
+                if (!PacketValidator.IsValidTime(extendedPong.serverTime) || !Enum.IsDefined(extendedPong.messageType)) return;
+                client.network.statusManager.ReceivePong(extendedPong.id, extendedPong.serverTime);
+                packet = new NetworkPacket().Setup(packet.GetPlayerID(), extendedPong.messageType, extendedPong.message);
                 break;
             case MessageTypeHeader.DebugMessage:
                 Debug.Log(packet.Read<NetworkMessage>().ReadMessageAsString());

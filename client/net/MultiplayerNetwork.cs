@@ -8,7 +8,7 @@ using System.Net.Sockets;
 /// </summary>
 public sealed class MultiplayerNetwork
 {
-    private const int targetPort = 8000, socketBufferSize = 1 << 20, socketTimeOutMS = 500, socketTimeToLive = 255, MaxWaiting = 2000, LongestDatagram = 2048;
+    private const int targetPort = 8000, socketBufferSize = 1 << 20, socketTimeOutMS = 500, socketTimeToLive = 255, MaxQueuedPackets = 2000, MaxDatagramBytes = 2048;
 
     private readonly MultiplayerClient mOwner;
     private readonly MultiplayerMessagesProcessor messagesProcessor;
@@ -21,12 +21,12 @@ public sealed class MultiplayerNetwork
     private readonly Func<double> mNow = Services.Current.HasWindow ? () => MonotonicTime.Now.TotalSeconds : () => Clock.RealTime;
     private Socket? mClient;
     private Thread? mListenerThread;
-    private readonly byte[] mBuffer = new byte[LongestDatagram];
+    private readonly byte[] mReceiveBuffer = new byte[MaxDatagramBytes];
     private volatile IPEndPoint? mTargetIP;
-    private IPAddress? mKnownAs;
+    private IPAddress? mPublicAddress;
 
     /// <summary>Why the last datagram was rejected. The listening thread can't log that itself.</summary>
-    private string? mRefused;
+    private string? mRejectionReason;
     private short mMessageCounter = 1, mSessionMessageCounter = 1;
 
     public readonly MultiplayerOrdersManager orders;
@@ -46,10 +46,10 @@ public sealed class MultiplayerNetwork
     }
 
     /// <summary>Sets the server that the game talks to from now on.</summary>
-    /// <param name="inKnownAs">The address by which other players know the server, if this player reaches it by a different one.</param>
-    public void SetTarget(IPAddress inAddress, IPAddress? inKnownAs = null)
+    /// <param name="inPublicAddress">The address by which other players know the server, if this player reaches it by a different one.</param>
+    public void SetTarget(IPAddress inAddress, IPAddress? inPublicAddress = null)
     {
-        (mTargetIP, mKnownAs) = (new(inAddress, targetPort), inKnownAs ?? inAddress);
+        (mTargetIP, mPublicAddress) = (new(inAddress, targetPort), inPublicAddress ?? inAddress);
         if (mClient?.AddressFamily != inAddress.AddressFamily) ForceStopClient(false);
     }
 
@@ -57,7 +57,7 @@ public sealed class MultiplayerNetwork
     /// Whether this is the address of the current server. Also true for 0.0.0.0, which stands for
     /// a server with a host name: that can't be compared, and is looked up again at each start.
     /// </summary>
-    public bool IsTarget(string? address) => IPAddress.TryParse(address, out var known) && (known.Equals(IPAddress.Any) || known.Equals(mKnownAs));
+    public bool IsCurrentServer(string? address) => IPAddress.TryParse(address, out var parsedAddress) && (parsedAddress.Equals(IPAddress.Any) || parsedAddress.Equals(mPublicAddress));
 
     // ---- The socket ----
 
@@ -88,7 +88,7 @@ public sealed class MultiplayerNetwork
         {
             try
             {
-                if (MatchServer.DatagramSocket.HasArrived(socket)) Receive(socket);
+                if (MatchServer.DatagramSocket.CanReceive(socket)) Receive(socket);
             }
             catch (ObjectDisposedException)
             {
@@ -121,10 +121,10 @@ public sealed class MultiplayerNetwork
     private void Receive(Socket socket)
     {
         EndPoint from = new IPEndPoint(socket.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0);
-        var length = socket.ReceiveFrom(mBuffer, ref from);
-        if (!mProcessPackets || mPacketQueue.Count >= MaxWaiting) return;
-        if (PacketValidator.ValidateServerPacket(mBuffer.AsSpan(0, length), from, mTargetIP) is { } wrong) mRefused = wrong;
-        else mPacketQueue.Enqueue((ServerPacket.Read(mBuffer.AsSpan(0, length)), mNow()));
+        var length = socket.ReceiveFrom(mReceiveBuffer, ref from);
+        if (!mProcessPackets || mPacketQueue.Count >= MaxQueuedPackets) return;
+        if (PacketValidator.ValidateServerPacket(mReceiveBuffer.AsSpan(0, length), from, mTargetIP) is { } fault) mRejectionReason = fault;
+        else mPacketQueue.Enqueue((ServerPacket.Read(mReceiveBuffer.AsSpan(0, length)), mNow()));
     }
 
     public void ForceStopClient(bool inStopStatusManager)
@@ -141,12 +141,12 @@ public sealed class MultiplayerNetwork
     public void OnUpdate()
     {
         if (mListenerThread == null && mClient is { } socket) ReceiveAll(socket);
-        if (Interlocked.Exchange(ref mRefused, null) is { } wrong) PacketValidator.Report(wrong);
+        if (Interlocked.Exchange(ref mRejectionReason, null) is { } fault) PacketValidator.Report(fault);
         if (mOwner.data.isSessionValid && mProcessPackets) orders.OnUpdate();
         // Usually one packet per frame is enough. Process more after a long frame or a pause, because the game would otherwise never catch up.
         for (var count = Math.Max(1, (int)(Clock.RealDelta * 30)) + mPacketQueue.Count / 4; count > 0 && mPacketQueue.TryDequeue(out var next); count--)
         {
-            statusManager.Waited = mNow() - next.Arrived;
+            statusManager.SecondsInQueue = mNow() - next.Arrived;
             messagesProcessor.ProcessPacket(next.Packet);
         }
     }
@@ -196,7 +196,7 @@ public sealed class MultiplayerNetwork
         if (!TryStartConnection()) return false;
         try
         {
-            mClient!.SendTo(new ClientPacket(ClientPacket.TypeOf(type), payload).toBytes(), mTargetIP!);
+            mClient!.SendTo(new ClientPacket(ClientPacket.GetPacketType(type), payload).toBytes(), mTargetIP!);
         }
         catch (SocketException error)
         {

@@ -12,66 +12,66 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     private Action? mSuccessHandler, mTimeoutHandler;
     private MultiplayerMessageLoop? mLoop;
     private IPAddress? mLastIPServerUsed;
-    private int mAttempt;
-    private bool mHasAskedInVain;
+    private int mAttemptNumber;
+    private bool mHasRequestTimedOut;
 
     public bool isRunning => mSuccessHandler != null;
 
     /// <summary>Whether a server hasn't answered, and none has answered since the game was started.</summary>
-    public bool isPortSilent => mHasAskedInVain && mLastIPServerUsed == null;
+    public bool hasNoServerReplied => mHasRequestTimedOut && mLastIPServerUsed == null;
 
     public void Run(Action inSuccess, Action inTimeout)
     {
         if (isRunning) return;
         (mSuccessHandler, mTimeoutHandler) = (inSuccess, inTimeout);
-        var run = ++mAttempt;
+        var run = ++mAttemptNumber;
         // The server is already known from the room's code.
-        if (client.data.mGameMode == GameModes.PlayWithFriends && client.playWithFriends.loginManager.TargetServer is { } room)
+        if (client.data.mGameMode == GameModes.PlayWithFriends && client.playWithFriends.loginManager.TargetServer is { } roomServer)
         {
-            if (client.network.security.SetCertificate(room.certificate)) Resolve(run, new() { ServerDns = Socket.OSSupportsIPv4 ? room.ipv4Address : room.ipv6Address });
+            if (client.network.security.SetCertificate(roomServer.certificate)) ResolveAddress(run, new() { ServerDns = Socket.OSSupportsIPv4 ? roomServer.ipv4Address : roomServer.ipv6Address });
             else Finish(false);
             return;
         }
         PlayFabUtils.SendRequest(new GetTitleDataRequest(["VersionData"]), reply =>
         {
-            if (run != mAttempt) return;
+            if (run != mAttemptNumber) return;
             var versions = reply.Data.TryGetValue("VersionData", out var text) ? Json.Read<Dictionary<string, VersionData?>>(text) : [];
             if (versions.GetValueOrDefault(PlayFabUtils.GetClientFullVersion()) is { ServerDns.Length: > 0 } server && client.network.security.SetCertificate(server.ServerCertificate))
-                Resolve(run, server);
+                ResolveAddress(run, server);
             else Finish(false);
         }, _ =>
         {
-            if (run == mAttempt) Finish(false);
+            if (run == mAttemptNumber) Finish(false);
         });
     }
 
     /// <summary>Looks up the server's address on another thread, because that can take seconds.</summary>
-    private void Resolve(int run, VersionData server)
+    private void ResolveAddress(int run, VersionData server)
     {
         if (IPAddress.TryParse(server.ServerDns, out var address) && IPAddress.IsLoopback(address))
         {
-            Probe([address]);
+            ProbeServers([address]);
             return;
         }
-        var house = Services.Current.Backend is HttpBackend backend && backend.Host != server.ServerDns ? backend.Host : null;
+        var backendHost = Services.Current.Backend is HttpBackend backend && backend.Host != server.ServerDns ? backend.Host : null;
         new Thread(() =>
         {
             // Many routers don't let players reach a server in their own home by its public name. They find it at the address of the backend.
-            var found = LookUp(server.ServerDns, server).Concat(house == null ? [] : LookUp(house, server).Where(IsAtHome)).Distinct().ToArray();
-            lock (this) mFound = (run, found);
+            var addresses = LookUpAddresses(server.ServerDns, server).Concat(backendHost == null ? [] : LookUpAddresses(backendHost, server).Where(IsInHomeNetwork)).Distinct().ToArray();
+            lock (this) mFoundAddresses = (run, addresses);
         })
         { Name = "NetworkResolver", IsBackground = true }.Start();
     }
 
-    private (int Run, IPAddress[] Addresses)? mFound;
+    private (int Run, IPAddress[] Addresses)? mFoundAddresses;
 
     /// <summary>The server's addresses, IPv4 before IPv6: some home networks accept incoming connections only over one of them.</summary>
-    private static IPAddress[] LookUp(string name, VersionData server)
+    private static IPAddress[] LookUpAddresses(string name, VersionData server)
     {
-        IPAddress[] known = [];
+        IPAddress[] resolvedAddresses = [];
         try
         {
-            known = Dns.GetHostAddresses(name);
+            resolvedAddresses = Dns.GetHostAddresses(name);
         }
         catch (Exception error) when (error is SocketException or ArgumentException)
         {
@@ -83,35 +83,35 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
             Socket.OSSupportsIPv6 ? Best(AddressFamily.InterNetworkV6, server.FallbackClusterIpv6) : null,
         }.OfType<IPAddress>()];
 
-        IPAddress? Best(AddressFamily family, string fallback) => Array.FindLast(known, address => address.AddressFamily == family && !address.IsIPv6LinkLocal)
+        IPAddress? Best(AddressFamily family, string fallback) => Array.FindLast(resolvedAddresses, address => address.AddressFamily == family && !address.IsIPv6LinkLocal)
             ?? (server.FallbackClusterName != "" && IPAddress.TryParse(fallback, out var other) ? other : null);
     }
 
-    private static bool IsAtHome(IPAddress address) => IPAddress.IsLoopback(address) || address.IsIPv6UniqueLocal
+    private static bool IsInHomeNetwork(IPAddress address) => IPAddress.IsLoopback(address) || address.IsIPv6UniqueLocal
         || address.GetAddressBytes() is [10, _, _, _] or [172, >= 16 and < 32, _, _] or [192, 168, _, _];
 
     /// <summary>Asks the addresses in turn until one answers.</summary>
-    private void Probe(IPAddress[] addresses)
+    private void ProbeServers(IPAddress[] addresses)
     {
         if (addresses.Length == 0)
         {
             Finish(false);
             return;
         }
-        var (sent, max) = (0, iterationsNumber * addresses.Length);
+        var (sentCount, max) = (0, iterationsNumber * addresses.Length);
         mLoop = new(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.SERVICE_status, serverMessageTypes = [MessageType.SERVICE_response_status],
             sendMessageIntervalSeconds = sendIntervalSec, timeoutMessageMaxCounter = 0, timeoutMaxTimeSec = max * sendIntervalSec + 1,
             sendMessageHandler = _ =>
             {
-                if (sent == max) return false;
-                client.network.SetTarget(addresses[sent++ % addresses.Length], addresses[0]);
+                if (sentCount == max) return false;
+                client.network.SetTarget(addresses[sentCount++ % addresses.Length], addresses[0]);
                 return client.network.SendServiceHealthMessage();
             },
             receivedMessageHandler = (packet, _) =>
             {
-                var address = addresses[(sent - 1) % addresses.Length];
+                var address = addresses[(sentCount - 1) % addresses.Length];
                 // Another server doesn't know the player, so he has to log in there.
                 if (!address.Equals(mLastIPServerUsed)) client.managers.serverLoginManager.SetPlayerToReauth();
                 mLastIPServerUsed = address;
@@ -120,32 +120,32 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
             },
             timeoutHandler = () =>
             {
-                mHasAskedInVain = true;
+                mHasRequestTimedOut = true;
                 Finish(false);
             },
         });
         mLoop.Start();
     }
 
-    private void Finish(bool isThere)
+    private void Finish(bool isServerFound)
     {
         mLoop?.Stop();
-        var then = isThere ? mSuccessHandler : mTimeoutHandler;
+        var then = isServerFound ? mSuccessHandler : mTimeoutHandler;
         (mLoop, mSuccessHandler, mTimeoutHandler) = (null, null, null);
         then?.Invoke();
     }
 
     public void Stop()
     {
-        mAttempt++;
+        mAttemptNumber++;
         (mLoop, mSuccessHandler, mTimeoutHandler) = (null, null, null);
     }
 
     public void OnUpdate()
     {
-        (int Run, IPAddress[] Addresses)? found;
-        lock (this) (found, mFound) = (mFound, null);
-        if (found is { } answer && answer.Run == mAttempt) Probe(answer.Addresses);
+        (int Run, IPAddress[] Addresses)? foundAddresses;
+        lock (this) (foundAddresses, mFoundAddresses) = (mFoundAddresses, null);
+        if (foundAddresses is { } result && result.Run == mAttemptNumber) ProbeServers(result.Addresses);
         mLoop?.OnUpdate(Clock.RealDelta);
     }
 

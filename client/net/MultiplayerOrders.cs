@@ -8,11 +8,11 @@ public sealed class MultiplayerOrderEntry(MultiplayerOrder order)
     public MultiplayerOrder order { get; } = order;
 
     /// <summary>When the server's confirmation arrived. Updates from before that may not include the order yet.</summary>
-    public double dateConfirmed { get; private set; }
+    public double confirmationTime { get; private set; }
 
     public bool ShouldBeSent() => mLastTimeOrderSent == null || MultiplayerTime.instance.time >= mLastTimeOrderSent + WaitingAckTimer;
     public void Send() => mLastTimeOrderSent = MultiplayerTime.instance.time;
-    public void Confirm() => dateConfirmed = MultiplayerTime.instance.time;
+    public void Confirm() => confirmationTime = MultiplayerTime.instance.time;
 }
 
 /// <summary>Sends the player's orders to the match server, again and again until it has confirmed them.</summary>
@@ -34,7 +34,7 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
     /// <summary>Sends the orders that are due, the newest first, because it replaces older ones of its kind.</summary>
     public void OnUpdate()
     {
-        while (mEntries.FindLast(entry => entry.ShouldBeSent()) is { } due) SendEntry(due);
+        while (mEntries.FindLast(entry => entry.ShouldBeSent()) is { } dueEntry) SendEntry(dueEntry);
     }
 
     private void SendEntry(MultiplayerOrderEntry inEntry)
@@ -47,11 +47,11 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
     /// <summary>Removes the confirmed order. If a newer one has already replaced it, nothing happens.</summary>
     public void ProcessAcknowledgement(MSG_ORDER_Acknowledgement inAcknowledgement)
     {
-        if (mEntries.Find(entry => entry.order.ID == inAcknowledgement.orderID) is not { } confirmed) return;
-        confirmed.Confirm();
-        mLastAckedEntries[(confirmed.order.group, confirmed.order.targetVehicleID)] = confirmed;
-        mEntries.Remove(confirmed);
-        if (confirmed.order.group == MultiplayerOrder.Group.QuitGame) Game.instance.stateManager.SetState(EGameState.MultiplayerQuitGameState);
+        if (mEntries.Find(entry => entry.order.ID == inAcknowledgement.orderID) is not { } confirmedEntry) return;
+        confirmedEntry.Confirm();
+        mLastAckedEntries[(confirmedEntry.order.group, confirmedEntry.order.targetVehicleID)] = confirmedEntry;
+        mEntries.Remove(confirmedEntry);
+        if (confirmedEntry.order.group == MultiplayerOrder.Group.QuitGame) Game.instance.stateManager.SetState(EGameState.MultiplayerQuitGameState);
     }
 
     public MultiplayerOrderEntry? GetMostRecentEntry(MultiplayerOrder.Group inGroup, int inVehicleID) =>

@@ -10,7 +10,7 @@ public enum MPManagerQueueStatus
 /// <summary>Waits in the match server's queue until there is a match.</summary>
 public sealed class MultiplayerQueueManager : MatchStage
 {
-    private const float LongestWait = 90;
+    private const float MaxWaitSeconds = 90;
 
     private readonly MultiplayerMessageLoop mPingLoop, mJoinRequestLoop, mCancelRequestLoop;
     private MPManagerQueueState mCurrentState;
@@ -19,13 +19,13 @@ public sealed class MultiplayerQueueManager : MatchStage
     {
         mPingLoop = Loop(new()
         {
-            clientMessageType = MessageType.PING_Queue, sendMessageIntervalSeconds = 1, timeoutMaxTimeSec = LongestWait,
+            clientMessageType = MessageType.PING_Queue, sendMessageIntervalSeconds = 1, timeoutMaxTimeSec = MaxWaitSeconds,
             serverMessageTypes = [MessageType.PONG, MessageType.HUB_response_MatchDetails, MessageType.HUB_response_RequestAuth, MessageType.HUB_response_CancelQueue],
             sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => GiveUp(MPManagerQueueStatus.InQueue_TimeOut),
         });
         mJoinRequestLoop = Loop(new()
         {
-            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.HUB_command_JoinQueue, timeoutMaxTimeSec = LongestWait,
+            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.HUB_command_JoinQueue, timeoutMaxTimeSec = MaxWaitSeconds,
             serverMessageTypes = [MessageType.HUB_response_JoinQueue, MessageType.HUB_response_RequestAuth],
             sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => GiveUp(MPManagerQueueStatus.JoinQueue_TimeOut),
         });
@@ -57,7 +57,7 @@ public sealed class MultiplayerQueueManager : MatchStage
         status = inStatus;
         Debug.Log($"[Queue Manager] New Status -> {inStatus}");
         mPingLoop.Set(inStatus is MPManagerQueueStatus.inQueue or MPManagerQueueStatus.MatchInProgress);
-        Tell(new MultiplayerStageMSG_Queue_OnStatusChange(inStatus));
+        NotifyGameState(new MultiplayerStageMSG_Queue_OnStatusChange(inStatus));
         return true;
     }
 
@@ -113,9 +113,9 @@ public sealed class MultiplayerQueueManager : MatchStage
                     SetStatus(MPManagerQueueStatus.CancelQueue_InQueueError);
                 }
                 break;
-            case MessageType.HUB_response_MatchDetails: TakeMatch(inPacket.ReadBody<RSPMatchDetails>()); break;
+            case MessageType.HUB_response_MatchDetails: AcceptMatch(inPacket.ReadBody<RSPMatchDetails>()); break;
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.ShouldFollowRequest()) return false;
+                if (!ServerLogin.TryAcceptLoginRequest()) return false;
                 SetState(MPManagerQueueState.Iddle);
                 LogInAgain(() => SetState(MPManagerQueueState.JoinQueue), () => SetStatus(MPManagerQueueStatus.QueueReauth_TimeOut),
                     () => SetStatus(MPManagerQueueStatus.QueueReauth_LoginQueueError));
@@ -124,7 +124,7 @@ public sealed class MultiplayerQueueManager : MatchStage
         return true;
     }
 
-    private void TakeMatch(RSPMatchDetails match)
+    private void AcceptMatch(RSPMatchDetails match)
     {
         if (!Game.instance.sessionManager.isDifferentMatchUniqueID(match.matchUuid)) return;
         if (Game.instance.circuitManager.GetCircuitByLocationNameLayout(match.name, match.layout) == null || !Enum.IsDefined((RaceSessionLength)match.raceLength))

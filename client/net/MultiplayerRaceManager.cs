@@ -31,30 +31,30 @@ public sealed class MultiplayerRaceManager : MatchStage
         switch (inType)
         {
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.ShouldFollowRequest()) return false;
+                if (!ServerLogin.TryAcceptLoginRequest()) return false;
                 SetState(State.Idle);
                 LogInAgain(() => SetState(State.Running), () =>
                 {
                     SetState(State.Running);
                     // The server asks for a login again and again, but may be another one by
                     // now that can't read it. So the backend is asked where the match is.
-                    (Game.instance.stateManager.currentState as MatchPhaseState)?.FindMatch(false);
+                    (Game.instance.stateManager.currentState as MatchPhaseState)?.CheckMatch(false);
                 });
                 break;
             case MessageType.MATCH_order_Acknowledgement:
                 Network.orders.ProcessAcknowledgement(Serializer.Deserialize(new MSG_ORDER_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!);
                 break;
             case MessageType.MATCH_order_PitVehicle_Acknowledgement:
-                var stop = Serializer.Deserialize(new MSG_ORDER_PitData_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!;
-                if (Game.instance.vehicleManager.GetVehicle(stop.vehicleID) is { } car && car.driver.IsPlayersDriver()) car.vehicleData.UpdatePitStop(stop);
-                Network.orders.ProcessAcknowledgement(stop);
+                var pitStop = Serializer.Deserialize(new MSG_ORDER_PitData_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!;
+                if (Game.instance.vehicleManager.GetVehicle(pitStop.vehicleID) is { } car && car.driver.IsPlayersDriver()) car.vehicleData.UpdatePitStop(pitStop);
+                Network.orders.ProcessAcknowledgement(pitStop);
                 break;
             case MessageType.MATCH_update_FrequentUpdate or MessageType.MATCH_update_RegularUpdate:
-                var news = inPacket.Read(MessagePooling.GetTimestampMessage());
-                if (PacketValidator.IsTime(news.serverTimeStamp))
-                    MultiplayerGame.ProcessNetworkStates(news.message, inType == MessageType.MATCH_update_FrequentUpdate ? NetworkState.NetworkStateType.FrequentData
-                        : NetworkState.NetworkStateType.RegularData, news.serverTimeStamp / 1000);
-                MessagePooling.ReturnTimestampMessage(news);
+                var raceUpdate = inPacket.Read(MessagePooling.GetTimestampMessage());
+                if (PacketValidator.IsValidTime(raceUpdate.serverTimeStamp))
+                    MultiplayerGame.ProcessNetworkStates(raceUpdate.message, inType == MessageType.MATCH_update_FrequentUpdate ? NetworkState.NetworkStateType.FrequentData
+                        : NetworkState.NetworkStateType.RegularData, raceUpdate.serverTimeStamp / 1000);
+                MessagePooling.ReturnTimestampMessage(raceUpdate);
                 break;
             case MessageType.MATCH_response_NoMatchFound: Game.instance.stateManager.GetState<MultiplayerRaceState>()?.OnMatchLost(); break;
         }
@@ -106,7 +106,7 @@ public sealed class MultiplayerRaceEndManager : MatchStage
         Debug.Log($"[Race End Manager] New Status -> {inStatus}");
         mPingLoop.Set(inStatus == RaceEndStatus.WaitingLapData);
         mSyncLapDataLoop.Set(inStatus == RaceEndStatus.WaitingLapData);
-        Tell(new MultiplayerStateMSG_RaceEnd_OnStatusChange(inStatus));
+        NotifyGameState(new MultiplayerStateMSG_RaceEnd_OnStatusChange(inStatus));
         return true;
     }
 
@@ -115,7 +115,7 @@ public sealed class MultiplayerRaceEndManager : MatchStage
         switch (inType)
         {
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.ShouldFollowRequest()) return false;
+                if (!ServerLogin.TryAcceptLoginRequest()) return false;
                 SetStatus(RaceEndStatus.Idle);
                 LogInAgain(() => SetStatus(RaceEndStatus.WaitingLapData));
                 break;

@@ -33,7 +33,7 @@ public sealed class MultiplayerReconnect
     }
 
     /// <param name="callback">Receives the address of the match's server; null if the player is in no match any more.</param>
-    public static void AskWhereMatchIs(Action<string?> callback) => PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([playerInRaceFlag]),
+    public static void FindMatchServer(Action<string?> callback) => PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([playerInRaceFlag]),
         reply => callback(reply.Data.TryGetValue(playerInRaceFlag, out var text) ? Json.Read<PlayerReconnectNormalData>(text).clusterIPAddress : null), _ => { });
 
     public bool IsNormalReconnectDataValid() => mNormalReconnectData is { raceFlag: true, gameMode: not (int)GameModes.NotSet } race

@@ -39,7 +39,7 @@ public sealed class MultiplayerResourcesManager : MatchStage
         status = inStatus;
         if (inStatus == MPManagerResourcesStatus.inLoadingResources) mLoadingResourcesLoop.Start();
         else if (inStatus is not (MPManagerResourcesStatus.inLoadingTeams or MPManagerResourcesStatus.Resources_Error)) mLoadingResourcesLoop.Stop();
-        Tell(new MultiplayerStageMSG_Resources_OnStatusChange(inStatus));
+        NotifyGameState(new MultiplayerStageMSG_Resources_OnStatusChange(inStatus));
         return true;
     }
 
@@ -52,7 +52,7 @@ public sealed class MultiplayerResourcesManager : MatchStage
         switch (inType)
         {
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.ShouldFollowRequest()) return false;
+                if (!ServerLogin.TryAcceptLoginRequest()) return false;
                 SetStatus(MPManagerResourcesStatus.Iddle);
                 LogInAgain(() => SetStatus(MPManagerResourcesStatus.inLoadingResources), () => SetStatus(MPManagerResourcesStatus.Resources_Error));
                 break;
@@ -62,7 +62,7 @@ public sealed class MultiplayerResourcesManager : MatchStage
                 Client.time.sync.SetupSyncedTime(match);
                 // First, the player's team gets his own colour, and each other team that of its
                 // place in the match. The championship's computer teams then get their own colours.
-                Game.instance.championship.GivePlayersColour(Array.FindIndex(match.playerData, team => team.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) is >= 0 and var own
+                Game.instance.championship.AssignPlayerColour(Array.FindIndex(match.playerData, team => team.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) is >= 0 and var own
                     ? match.playerData[own].playerTeamIndex : TeamManager.PLAYER_TEAM_INDEX);
                 Game.instance.teamManager.SetupTeams(match.playerData);
                 SetStatus(MPManagerResourcesStatus.WaitingTeamsLoad);

@@ -44,14 +44,14 @@ public sealed class MultiplayerSecurity
         mRSA?.VerifyData(mAuthCode, inVerificationCode, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1) == true;
 
     /// <returns>Null if it fails; the message is then left out.</returns>
-    public byte[]? EncryptRSA(byte[] inBytes) => Try("Encrypt RSA", () => mRSA?.Encrypt(inBytes, RSAEncryptionPadding.OaepSHA256));
+    public byte[]? EncryptRSA(byte[] inBytes) => RunCipher("Encrypt RSA", () => mRSA?.Encrypt(inBytes, RSAEncryptionPadding.OaepSHA256));
 
     public byte[] EncryptAES(byte[] inBytes) => mAES.EncryptEcb(inBytes, PaddingMode.PKCS7);
 
     /// <inheritdoc cref="EncryptRSA"/>
-    public byte[]? DecryptAES(byte[] inBytes) => Try("Decrypt AES", () => mAES.DecryptEcb(inBytes, PaddingMode.PKCS7));
+    public byte[]? DecryptAES(byte[] inBytes) => RunCipher("Decrypt AES", () => mAES.DecryptEcb(inBytes, PaddingMode.PKCS7));
 
-    private static byte[]? Try(string what, Func<byte[]?> cipher)
+    private static byte[]? RunCipher(string operationName, Func<byte[]?> cipher)
     {
         try
         {
@@ -60,7 +60,7 @@ public sealed class MultiplayerSecurity
         catch (CryptographicException error)
         {
             // After a new login the last packets under the old key are still on their way, and anybody can send rubbish.
-            Engine.Log.InfoOnce($"[Multiplayer {what}] Error - Packet to Ignore \n{error.Message}");
+            Engine.Log.InfoOnce($"[Multiplayer {operationName}] Error - Packet to Ignore \n{error.Message}");
             return null;
         }
     }

@@ -7,20 +7,20 @@ public sealed class MultiplayerSetupManager : MatchStage
 {
     private readonly MultiplayerMessageLoop mSetupLoop, mPingSetupLoop, mPingPreRaceLoop;
 
-    private MSG_ORDER_Setup _tyres = new();
+    private MSG_ORDER_Setup _tyreChoice = new();
 
     public MultiplayerSetupManager(MultiplayerClient client) : base(client)
     {
-        MessageType[] ends = [MessageType.MATCH_response_MatchEnded, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth, MessageType.PONG];
-        mSetupLoop = Loop(Settings(MessageType.MATCH_command_Setup, 2, 0, [MessageType.MATCH_response_Setup]));
+        MessageType[] commonReplyTypes = [MessageType.MATCH_response_MatchEnded, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth, MessageType.PONG];
+        mSetupLoop = Loop(CreateSettings(MessageType.MATCH_command_Setup, 2, 0, [MessageType.MATCH_response_Setup]));
         mSetupLoop.settings.mode = MultiplayerLoopMode.UntilReceived;
-        mPingSetupLoop = Loop(Settings(MessageType.PING_Setup, 2, 90,
-            [.. ends, MessageType.MATCH_response_ResourceData, MessageType.MATCH_response_Setup_QualifyingResults, MessageType.MATCH_response_Setup_FrequentData, MessageType.MATCH_response_Setup_RegularData]));
-        mPingPreRaceLoop = Loop(Settings(MessageType.PING_PreRace, 5, 60, ends));
+        mPingSetupLoop = Loop(CreateSettings(MessageType.PING_Setup, 2, 90,
+            [.. commonReplyTypes, MessageType.MATCH_response_ResourceData, MessageType.MATCH_response_Setup_QualifyingResults, MessageType.MATCH_response_Setup_FrequentData, MessageType.MATCH_response_Setup_RegularData]));
+        mPingPreRaceLoop = Loop(CreateSettings(MessageType.PING_PreRace, 5, 60, commonReplyTypes));
 
-        MultiplayerMessageLoopSettings Settings(MessageType asks, float interval, float limit, MessageType[] answers) => new()
+        MultiplayerMessageLoopSettings CreateSettings(MessageType requestType, float interval, float limit, MessageType[] replyTypes) => new()
         {
-            clientMessageType = asks, sendMessageIntervalSeconds = interval, timeoutMaxTimeSec = limit, serverMessageTypes = answers,
+            clientMessageType = requestType, sendMessageIntervalSeconds = interval, timeoutMaxTimeSec = limit, serverMessageTypes = replyTypes,
             sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = OnTimeoutHandler,
             // No limit on attempts, because a player can still join the running race when his connection is back.
             timeoutMessageMaxCounter = 0,
@@ -61,7 +61,7 @@ public sealed class MultiplayerSetupManager : MatchStage
                 break;
             case MPManagerSetupStatus.WaitingOthersSetup:
                 // The choice is copied, because the grid replaces it with other tyres if the server hasn't received it yet.
-                _tyres = new() { car1TyreOption = TyresOf(0), car2TyreOption = TyresOf(1) };
+                _tyreChoice = new() { car1TyreOption = GetTyreChoice(0), car2TyreOption = GetTyreChoice(1) };
                 mSetupLoop.Start();
                 break;
             case MPManagerSetupStatus.SetupComplete or MPManagerSetupStatus.WaitGameModeData: mSetupLoop.Stop(); break;
@@ -72,7 +72,7 @@ public sealed class MultiplayerSetupManager : MatchStage
                 mPingPreRaceLoop.Start();
                 break;
         }
-        Tell(new MultiplayerStateMSG_Setup_OnStatusChange(inStatus));
+        NotifyGameState(new MultiplayerStateMSG_Setup_OnStatusChange(inStatus));
         return true;
     }
 
@@ -85,15 +85,15 @@ public sealed class MultiplayerSetupManager : MatchStage
     private bool OnSendMessageHandler(MessageType inType) => inType switch
     {
         MessageType.PING_Setup => SendPing(),
-        MessageType.MATCH_command_Setup => Network.SendMessage(inType, NetworkMessage.Of(_tyres)),
+        MessageType.MATCH_command_Setup => Network.SendMessage(inType, NetworkMessage.Of(_tyreChoice)),
         _ => Network.SendMessage(inType, Network.statusManager.GetNewPingMessage()),
     };
 
     /// <summary>
     /// The tyres for one of the player's cars. If he was away when they were chosen, the crew takes those that the page recommends.
     /// </summary>
-    private static short TyresOf(int car) => (short)(Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car) is not (int)TyreOption.AutoPick and var chosen
-        ? chosen : (int)TyreSet.GetTyreOption(FirstTyres.Recommend(car)));
+    private static short GetTyreChoice(int car) => (short)(Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car) is not (int)TyreOption.AutoPick and var chosenOption
+        ? chosenOption : (int)TyreSet.GetTyreOption(RaceTyrePlanner.RecommendStartCompound(car)));
 
     private bool SendPing() => Network.SendMessage(MessageType.PING_Extended,
         Network.statusManager.GetNewExtendedPingMessage(MessageType.PING_Setup, new MSG_PING_Setup { stage = setupStage }));
@@ -111,7 +111,7 @@ public sealed class MultiplayerSetupManager : MatchStage
         switch (inType)
         {
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.ShouldFollowRequest()) return false;
+                if (!ServerLogin.TryAcceptLoginRequest()) return false;
                 SetStatus(MPManagerSetupStatus.Iddle);
                 LogInAgain(() => SetStatus(MPManagerSetupStatus.SetupRace), () => SetStatus(MPManagerSetupStatus.Setup_Error));
                 break;

@@ -5,18 +5,18 @@
 /// </summary>
 public sealed class MultiplayerTime
 {
-    private const double MaxCaughtUp = 0.2, CatchUpPace = 0.05;
+    private const double MaxGradualCorrection = 0.2, CorrectionRate = 0.05;
 
     /// <summary>
     /// In seconds: the gap between updates that the usual delay covers, the margin added
     /// to the longest gap, and the length from which a gap counts as a lost connection.
     /// </summary>
-    private const double UsualWait = 0.4, InHand = 0.15, Silence = 1;
+    private const double UsualGapSeconds = 0.4, GapMarginSeconds = 0.15, LostConnectionSeconds = 1;
 
     /// <summary>How fast the extra delay changes, and how fast the longest known gap is shortened again, in seconds per second.</summary>
-    private const double ReservePace = 0.1, Forgets = 0.01;
+    private const double ExtraDelayRate = 0.1, LongestGapDecayRate = 0.01;
 
-    private double mBehind, mLongestWait;
+    private double mSecondsBehind, mLongestGap;
 
     public static MultiplayerTime instance => MultiplayerClient.instance.time;
 
@@ -29,42 +29,42 @@ public sealed class MultiplayerTime
     /// How many seconds later the race is shown than on a good connection. If updates get lost, there are then still
     /// some from before and after the moment that is shown. Changes gradually, because all cars would jump otherwise.
     /// </summary>
-    public double reserve { get; private set; }
+    public double extraDelay { get; private set; }
 
     /// <summary>Call when an update of the race has arrived.</summary>
-    /// <param name="inWait">How old the previous update was by then, in seconds.</param>
-    public void OnNews(double inWait)
+    /// <param name="inSecondsSincePrevious">How old the previous update was by then, in seconds.</param>
+    public void OnRaceUpdate(double inSecondsSincePrevious)
     {
-        if (inWait < Silence) mLongestWait = Math.Max(mLongestWait, inWait);
+        if (inSecondsSincePrevious < LostConnectionSeconds) mLongestGap = Math.Max(mLongestGap, inSecondsSincePrevious);
     }
 
-    private void KeepReserve()
+    private void UpdateExtraDelay()
     {
-        mLongestWait -= Clock.RealDelta * Forgets;
-        var max = Clock.RealDelta * ReservePace;
-        reserve += Math.Clamp(Math.Max(0, mLongestWait + InHand - UsualWait) - reserve, -max, max);
+        mLongestGap -= Clock.RealDelta * LongestGapDecayRate;
+        var max = Clock.RealDelta * ExtraDelayRate;
+        extraDelay += Math.Clamp(Math.Max(0, mLongestGap + GapMarginSeconds - UsualGapSeconds) - extraDelay, -max, max);
     }
 
     /// <summary>Advances the clock by the whole frame, even by a long one while something loads.</summary>
     public void OnUpdate()
     {
-        KeepReserve();
-        var max = Clock.RealDelta * CatchUpPace;
-        var caughtUp = Math.Clamp(mBehind, -max, max);
-        mBehind -= caughtUp;
-        time += Clock.RealDelta + caughtUp;
+        UpdateExtraDelay();
+        var max = Clock.RealDelta * CorrectionRate;
+        var correction = Math.Clamp(mSecondsBehind, -max, max);
+        mSecondsBehind -= correction;
+        time += Clock.RealDelta + correction;
     }
 
-    public void UpdateNetworkTime(double inMilliseconds) => (time, mBehind) = (inMilliseconds / 1000, 0);
+    public void UpdateNetworkTime(double inMilliseconds) => (time, mSecondsBehind) = (inMilliseconds / 1000, 0);
 
     /// <summary>Follows the server's time: small differences are made up little by little, large ones at once.</summary>
-    /// <param name="inDoubt">By how much that time may be wrong, in milliseconds. A difference within that is ignored.</param>
-    public void Follow(double inMilliseconds, double inDoubt = 0)
+    /// <param name="inUncertainty">By how much that time may be wrong, in milliseconds. A difference within that is ignored.</param>
+    public void Synchronise(double inMilliseconds, double inUncertainty = 0)
     {
         var behind = inMilliseconds / 1000 - time;
-        behind -= Math.Clamp(behind, -inDoubt / 1000, inDoubt / 1000);
-        if (Math.Abs(behind) > MaxCaughtUp) UpdateNetworkTime(inMilliseconds);
-        else mBehind = behind;
+        behind -= Math.Clamp(behind, -inUncertainty / 1000, inUncertainty / 1000);
+        if (Math.Abs(behind) > MaxGradualCorrection) UpdateNetworkTime(inMilliseconds);
+        else mSecondsBehind = behind;
     }
 }
 

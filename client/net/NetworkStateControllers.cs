@@ -20,13 +20,13 @@ public abstract class NetworkStateController
     public IReadOnlyList<NetworkStateEntry> networkStates => mNetworkStates;
 
     /// <summary>How many seconds late the race is shown.</summary>
-    protected double GetDelay() => networkDelay + MultiplayerTime.instance.reserve;
-    public double GetCurrentClientTimeStamp() => MultiplayerTime.instance.time - GetDelay();
+    protected double GetDisplayDelay() => networkDelay + MultiplayerTime.instance.extraDelay;
+    public double GetCurrentClientTimeStamp() => MultiplayerTime.instance.time - GetDisplayDelay();
     public void ClearAccumulatedStates() => mNetworkStates.Clear();
 
     public void ReceiveNetworkState(NetworkStateEntry inEntry)
     {
-        var playbackTime = Math.Min(Math.Min(LastShown, LastKnown), Math.Min(ShownTime, GetCurrentClientTimeStamp()));
+        var playbackTime = Math.Min(Math.Min(LastShownUpdateTime, LastIncludedUpdateTime), Math.Min(ShownTime, GetCurrentClientTimeStamp()));
         // One more is kept than needed, because a car that falls behind the others is shown at a slightly earlier moment in the next step.
         while (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[2].serverTime < playbackTime)
         {
@@ -35,14 +35,14 @@ public abstract class NetworkStateController
         }
 
         // Packets can arrive out of order or twice. Drop an update that is too late to be shown, or that would change a predicted way.
-        var place = mNetworkStates.FindIndex(known => known.serverTime >= inEntry.serverTime);
+        var place = mNetworkStates.FindIndex(entry => entry.serverTime >= inEntry.serverTime);
         if (place < 0) mNetworkStates.Add(inEntry);
         else if (inEntry.serverTime > playbackTime && inEntry.serverTime < mNetworkStates[place].serverTime
             && !mNetworkStates[place].isGuess && (place == 0 || !mNetworkStates[place - 1].isGuess)) mNetworkStates.Insert(place, inEntry);
     }
 
     protected int IndexOf(NetworkStateEntry inEntry) => mNetworkStates.IndexOf(inEntry);
-    protected void InsertGuess(int inPlace, double inTime, NetworkState inState) => mNetworkStates.Insert(inPlace, new(inTime, inState, isGuess: true));
+    protected void InsertGuessedState(int inIndex, double inTime, NetworkState inState) => mNetworkStates.Insert(inIndex, new(inTime, inState, isGuess: true));
 
     public void Update(Vehicle inVehicle)
     {
@@ -63,13 +63,13 @@ public abstract class NetworkStateController
     protected virtual double ShownTime => GetCurrentClientTimeStamp();
 
     /// <summary>Updates after this time aren't shown yet.</summary>
-    protected virtual double LastShown => double.MaxValue;
+    protected virtual double LastShownUpdateTime => double.MaxValue;
 
     /// <summary>
     /// The time of the newest update that the car's way already includes. From there,
     /// the car still has to find its way to newer ones, so older ones are kept.
     /// </summary>
-    protected virtual double LastKnown => double.MaxValue;
+    protected virtual double LastIncludedUpdateTime => double.MaxValue;
 
     /// <summary>The first update that isn't older than the given time, or the last one if there is none.</summary>
     protected NetworkStateEntry GetMostRecentState(double inPlaybackTime)
@@ -77,7 +77,7 @@ public abstract class NetworkStateController
         var last = mNetworkStates[0];
         foreach (var entry in mNetworkStates)
         {
-            if (entry.serverTime > LastShown) break;
+            if (entry.serverTime > LastShownUpdateTime) break;
             last = entry;
             if (entry.serverTime >= inPlaybackTime) break;
         }
@@ -110,18 +110,18 @@ public sealed class RegularStateController : NetworkStateController
     /// <summary>The car's lap in its last update. On screen, laps are also counted while no updates come.</summary>
     private int mReportedLap;
 
-    private static RegularNetworkState StateOf(NetworkStateEntry entry) => (RegularNetworkState)entry.networkState;
+    private static RegularNetworkState GetState(NetworkStateEntry entry) => (RegularNetworkState)entry.networkState;
 
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
     {
-        var (data, from, to) = (inVehicle.vehicleData, StateOf(inPrevious), StateOf(inMostRecent));
+        var (data, from, to) = (inVehicle.vehicleData, GetState(inPrevious), GetState(inMostRecent));
         // Take tyres and condition from the newest update, so that the crew's work is seen while the car stands in its pit box.
         // With the delay of the other values, the car would be long gone. Only on its way to the box, the car keeps the old ones.
-        if (inVehicle.pathController.currentPathType != PathController.PathType.PitboxEntry || inVehicle.pathController.IsAtBox())
+        if (inVehicle.pathController.currentPathType != PathController.PathType.PitboxEntry || inVehicle.pathController.IsAtPitBox())
         {
-            var newest = StateOf(networkStates[^1]);
-            data.UpdateTyreSet((TyreSet.Compound)newest.tyreCompound, newest.tyreCondition);
-            data.carConditionNormalized = newest.carConditionNormalized;
+            var newestState = GetState(networkStates[^1]);
+            data.UpdateTyreSet((TyreSet.Compound)newestState.tyreCompound, newestState.tyreCondition);
+            data.carConditionNormalized = newestState.carConditionNormalized;
         }
         data.fuel.fuelLapCount = SimMathf.Lerp(data.fuel.fuelLapCount, SimMathf.Lerp(from.fuelLapCount, to.fuelLapCount, inTime01), LerpValue);
         data.fuel.fuelLapDelta = SimMathf.Lerp(data.fuel.fuelLapDelta, SimMathf.Lerp(from.fuelLapDelta, to.fuelLapDelta, inTime01), LerpValue);
@@ -130,11 +130,11 @@ public sealed class RegularStateController : NetworkStateController
     }
 
     protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket) =>
-        inVehicle.vehicleData.UpdateCar(StateOf(inMostRecent));
+        inVehicle.vehicleData.UpdateCar(GetState(inMostRecent));
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
-        var (data, state) = (inVehicle.vehicleData, StateOf(inEntry));
+        var (data, state) = (inVehicle.vehicleData, GetState(inEntry));
         data.UpdateCar(state);
         data.SetERSModeTutorialSim((ERSController.Mode)state.ERSMode);
         data.SetAttackModeTutorialSim((AttackModeController.Mode)state.attackMode);
@@ -142,13 +142,13 @@ public sealed class RegularStateController : NetworkStateController
 
     protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent)
     {
-        var (data, state, time) = (inVehicle.vehicleData, StateOf(inMostRecent), inMostRecent.serverTime);
-        if (Game.instance.sessionManager.mLap >= state.currentLap) data.UpdateFlags(state);
+        var (data, state, time) = (inVehicle.vehicleData, GetState(inMostRecent), inMostRecent.serverTime);
+        if (Game.instance.sessionManager.mLap >= state.currentLap) data.UpdateStartAndFinish(state);
         data.UpdateEngineModeAndDrivingStyle(time, state.engineMode, state.drivingStyle, state.teamOrders);
         data.SetERSMode(time, (ERSController.Mode)state.ERSMode);
         data.SetAttackMode(time, (AttackModeController.Mode)state.attackMode);
         data.SetFanBoostMode(time, (FanBoostController.Mode)state.fanBoostMode);
-        if (state.currentLap > mReportedLap + 1) Game.instance.sessionManager.ForgetFastestLap();
+        if (state.currentLap > mReportedLap + 1) Game.instance.sessionManager.ClearFastestLap();
         mReportedLap = state.currentLap;
         data.UpdateLaps(state);
         inVehicle.timer.gapToLeader = state.gapToLeader;
@@ -162,40 +162,40 @@ public sealed class SafetyCarStateController : FrequentStateController
     /// The paths that the safety car can be on. The pit entry is left out,
     /// because it lies beside the track and a car there is usually on the track.
     /// </summary>
-    private static readonly PathController.PathType[] Roads = [PathController.PathType.Track, PathController.PathType.Pitlane, PathController.PathType.PitlaneExit];
+    private static readonly PathController.PathType[] PossiblePaths = [PathController.PathType.Track, PathController.PathType.Pitlane, PathController.PathType.PitlaneExit];
 
-    public void ReceiveNetworkState(Vehicle car, double time, SafetyCarFrequentNetworkState news)
+    public void ReceiveNetworkState(Vehicle car, double time, SafetyCarFrequentNetworkState update)
     {
-        var position = new SimVector3(news.positionX, 0, news.positionZ);
-        var (road, gate) = Roads.Select(type => (type, Gate: SimPathController.FindGatesAround(car.pathController.GetPathData(type), position).Previous))
-            .MinBy(at => DistanceTo(car.pathController.GetPathData(at.type).centerLineSpline, position));
+        var position = new SimVector3(update.positionX, 0, update.positionZ);
+        var (path, gate) = PossiblePaths.Select(type => (type, Gate: SimPathController.FindGatesAround(car.pathController.GetPathData(type), position).Previous))
+            .MinBy(candidate => DistanceTo(car.pathController.GetPathData(candidate.type).centerLineSpline, position));
         var state = NetworkStatePool<FrequentNetworkState>.Get();
         state.Reset();
-        (state.positionX, state.positionZ, state.heading) = (news.positionX, news.positionZ, news.heading);
-        (state.currentPathType, state.previousGateID) = ((int)road, gate);
-        if (networkStates is [.., { networkState: FrequentNetworkState last } before] && time > before.serverTime)
+        (state.positionX, state.positionZ, state.heading) = (update.positionX, update.positionZ, update.heading);
+        (state.currentPathType, state.previousGateID) = ((int)path, gate);
+        if (networkStates is [.., { networkState: FrequentNetworkState last } previousEntry] && time > previousEntry.serverTime)
         {
-            var (from, seconds) = (new SimVector3(last.positionX, 0, last.positionZ), (float)(time - before.serverTime));
-            if (last.currentPathType == (int)PathController.PathType.Pitlane && !IsInGarage(car, from) && IsInGarage(car, position)) position = DriveIn(car, last, seconds, state);
+            var (from, seconds) = (new SimVector3(last.positionX, 0, last.positionZ), (float)(time - previousEntry.serverTime));
+            if (last.currentPathType == (int)PathController.PathType.Pitlane && !IsInGarage(car, from) && IsInGarage(car, position)) position = PredictWayIntoGarage(car, last, seconds, state);
             state.speed = (int)((position - from).magnitude / seconds / DesignData.instance.sessionData.timeScale);
         }
         ReceiveNetworkState(new(time, state));
     }
 
     /// <summary>Shows the safety car driving into its garage, although the race puts it there as soon as it leaves the pit lane.</summary>
-    private static SimVector3 DriveIn(Vehicle car, FrequentNetworkState last, float seconds, FrequentNetworkState state)
+    private static SimVector3 PredictWayIntoGarage(Vehicle car, FrequentNetworkState last, float seconds, FrequentNetworkState state)
     {
         var pace = last.speed * DesignData.instance.sessionData.timeScale;
         state.Clone(last);
         (state.currentPathType, state.previousGateID) = ((int)PathController.PathType.GarageEntry, 0);
-        var here = new DeadReckoning().Drive(car, state, pace, seconds);
-        (state.positionX, state.positionZ, state.heading) = (here.Place.x, here.Place.z, HeadingOf(here.Forward));
+        var predictedPosition = new DeadReckoning().Predict(car, state, pace, seconds);
+        (state.positionX, state.positionZ, state.heading) = (predictedPosition.Position.x, predictedPosition.Position.z, GetHeading(predictedPosition.Forward));
         state.currentPathType = last.currentPathType;
-        return here.Place;
+        return predictedPosition.Position;
     }
 
     private static bool IsInGarage(Vehicle car, SimVector3 position) =>
         DistanceTo(car.pathController.GetPathData(PathController.PathType.Pitlane).centerLineSpline, position) > PitLane.DoorOffset - PitLane.LaneOffset;
 
-    private static float DistanceTo(PathSpline line, SimVector3 position) => (line.splinePositions[line.FindClosestPointIDToPosition(position, -1)].position - position).magnitude;
+    private static float DistanceTo(PathSpline spline, SimVector3 position) => (spline.splinePositions[spline.FindClosestPointIDToPosition(position, -1)].position - position).magnitude;
 }

@@ -55,30 +55,30 @@ public sealed class NetworkStatusManager
     public PingMessage GetNewPingMessage() => new() { id = ReservePing() };
 
     /// <summary>Creates a ping that also contains a request.</summary>
-    public PingExtendedMessage GetNewExtendedPingMessage(NetworkPacketMessage.MessageType inType, object inWish) =>
-        new() { id = ReservePing(), messageType = inType, message = Serializer.Serialize(inWish) };
+    public PingExtendedMessage GetNewExtendedPingMessage(NetworkPacketMessage.MessageType inType, object inRequest) =>
+        new() { id = ReservePing(), messageType = inType, message = Serializer.Serialize(inRequest) };
 
     /// <summary>
     /// How long the packet that is being read has waited in this game, in
     /// seconds. It doesn't count as latency: a slow game is no slow connection.
     /// </summary>
-    public double Waited { get; set; }
+    public double SecondsInQueue { get; set; }
 
     /// <summary>Processes the reply to a ping, which also contains the server's time when it was sent.</summary>
     /// <param name="serverTime">The server's time in milliseconds.</param>
     public void ReceivePong(short id, double serverTime)
     {
         if (!mOperations.TryGetValue(id, out var ping)) return;
-        var waited = Math.Clamp(Waited, 0, Now - ping.sentTime);
-        ping = mOperations[id] = ping with { receivedTime = Now - waited };
+        var secondsInQueue = Math.Clamp(SecondsInQueue, 0, Now - ping.sentTime);
+        ping = mOperations[id] = ping with { receivedTime = Now - secondsInQueue };
         // If a reply took longer than usual, it is unknown whether the delay was on the way there or back, so half of it counts as doubt.
         var latency = ping.latencyMS!.Value;
-        MultiplayerTime.instance.Follow(serverTime + latency / 2 + waited * 1000, (latency - Latencies(double.PositiveInfinity).Min()) / 2);
+        MultiplayerTime.instance.Synchronise(serverTime + latency / 2 + secondsInQueue * 1000, (latency - GetLatencies(double.PositiveInfinity).Min()) / 2);
     }
 
     // ---- Quality of the connection ----
 
-    private List<double> Latencies(double window)
+    private List<double> GetLatencies(double window)
     {
         var now = Now;
         return [.. mOperations.Values.Where(ping => ping.receivedTime >= now - window && ping.receivedTime <= now).Select(ping => ping.latencyMS!.Value)];
@@ -90,12 +90,12 @@ public sealed class NetworkStatusManager
     /// </summary>
     public int GetStandardDeviationAverageMS(double window)
     {
-        var all = Latencies(window);
-        if (all.Count < 2) return 0;
-        var average = Math.Round(all.Average());
-        var deviation = Math.Round(Math.Sqrt(all.Average(latency => (latency - average) * (latency - average))));
-        var usual = all.FindAll(latency => Math.Abs(latency - average) <= deviation);
-        return usual.Count < 3 ? 0 : (int)Math.Round((usual.Sum() - usual.Max()) / (usual.Count - 1));
+        var latencies = GetLatencies(window);
+        if (latencies.Count < 2) return 0;
+        var average = Math.Round(latencies.Average());
+        var deviation = Math.Round(Math.Sqrt(latencies.Average(latency => (latency - average) * (latency - average))));
+        var usualLatencies = latencies.FindAll(latency => Math.Abs(latency - average) <= deviation);
+        return usualLatencies.Count < 3 ? 0 : (int)Math.Round((usualLatencies.Sum() - usualLatencies.Max()) / (usualLatencies.Count - 1));
     }
 
     public NetworkConnectionStatusType GetConnectionStatus() => GetStandardDeviationAverageMS(latencyCalculationWindowSecs) switch
@@ -108,16 +108,16 @@ public sealed class NetworkStatusManager
     public void CheckConnectionStatus()
     {
         if (!mActive) return;
-        var silence = Now - mLastPacketReceivedTime;
-        SetClientStatus(silence > clientTimeoutSecs ? NetworkClientStatusType.Disconnected : NetworkClientStatusType.Connected);
+        var secondsSincePacket = Now - mLastPacketReceivedTime;
+        SetClientStatus(secondsSincePacket > clientTimeoutSecs ? NetworkClientStatusType.Disconnected : NetworkClientStatusType.Connected);
         var (isLost, isSlow) = (clientStatus == NetworkClientStatusType.Disconnected, GetConnectionStatus() == NetworkConnectionStatusType.Poor);
-        if (isLost || isSlow) Debug.Log($"[Poor Connection] {silence:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
+        if (isLost || isSlow) Debug.Log($"[Poor Connection] {secondsSincePacket:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
         if (!UIManager.InstanceExists) return;
         var dialogs = UIManager.instance.dialogBoxManager;
         // If the race ran in another game on this machine that was closed, there is
         // another notice. This one would wrongly say that the computer drives on.
-        var isGone = Services.Current is { IsOnline: false, Backend: PeerBackend };
-        if ((isLost || isSlow) && !isGone) dialogs.GetDialog<ConnectionStatusDialogBox>()?.Show(isLost);
+        var isPeerGameClosed = Services.Current is { IsOnline: false, Backend: PeerBackend };
+        if ((isLost || isSlow) && !isPeerGameClosed) dialogs.GetDialog<ConnectionStatusDialogBox>()?.Show(isLost);
         else dialogs.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
     }
 

@@ -23,60 +23,60 @@ public static class PacketValidator
     {
         if (inBody.Length < Header) return "ValidatePacketDataBytes - Invalid packet detected - Message bytes doesn't have minimum length";
         var (type, length) = (BinaryPrimitives.ReadInt16LittleEndian(inBody), BinaryPrimitives.ReadInt16LittleEndian(inBody[2..]));
-        var rest = inBody[Header..];
+        var unreadBytes = inBody[Header..];
         if (type < 0) return "ValidateMessageType - Message Type - Short is Negative";
         if (type == short.MaxValue) return "ValidateMessageType - Message Type - Short is too big";
         if (!Enum.IsDefined((MessageType)type)) return "ValidateMessageType - Message Type - Type not defined";
-        if (length < 0 || length > rest.Length) return "ValidateMessageType - Message Length - Underflow Exception";
-        var envelope = MessageTypeHeader.GetMessageTypeHeaderFromMessageType((MessageType)type);
-        if (rest.Length == 0 || envelope == MessageTypeHeader.PingExtended) return null;
+        if (length < 0 || length > unreadBytes.Length) return "ValidateMessageType - Message Length - Underflow Exception";
+        var envelopeType = MessageTypeHeader.GetMessageTypeHeaderFromMessageType((MessageType)type);
+        if (unreadBytes.Length == 0 || envelopeType == MessageTypeHeader.PingExtended) return null;
 
         // The message begins with a list of the fields that are null.
-        if (rest.Length < 4) return "ValidateNullOccurrences - Null Counter - Underflow Exception";
-        var missing = Math.Max(0L, BinaryPrimitives.ReadInt32LittleEndian(rest)) * 2;
-        rest = rest[4..];
-        if (missing > rest.Length) return "ValidateNullOccurrences - Null Counter Array - Length is Too Big";
-        rest = rest[(int)missing..];
-        return envelope switch
+        if (unreadBytes.Length < 4) return "ValidateNullOccurrences - Null Counter - Underflow Exception";
+        var nullListLength = Math.Max(0L, BinaryPrimitives.ReadInt32LittleEndian(unreadBytes)) * 2;
+        unreadBytes = unreadBytes[4..];
+        if (nullListLength > unreadBytes.Length) return "ValidateNullOccurrences - Null Counter Array - Length is Too Big";
+        unreadBytes = unreadBytes[(int)nullListLength..];
+        return envelopeType switch
         {
-            MessageTypeHeader.Ping => ValidatePong(rest),
-            MessageTypeHeader.TimestampMessage when rest.Length < 8 => "ValidateMessageContent - Timestamp Message - Server Time Stamp is too big",
-            MessageTypeHeader.TimestampMessage => ValidateTime(rest, "Timestamp Message - Server Time") ?? ValidateBytes(rest[8..]),
-            _ => ValidateBytes(rest),
+            MessageTypeHeader.Ping => ValidatePong(unreadBytes),
+            MessageTypeHeader.TimestampMessage when unreadBytes.Length < 8 => "ValidateMessageContent - Timestamp Message - Server Time Stamp is too big",
+            MessageTypeHeader.TimestampMessage => ValidateTime(unreadBytes, "Timestamp Message - Server Time") ?? ValidateBytes(unreadBytes[8..]),
+            _ => ValidateBytes(unreadBytes),
         };
     }
 
-    private static string? ValidatePong(ReadOnlySpan<byte> rest)
+    private static string? ValidatePong(ReadOnlySpan<byte> unreadBytes)
     {
-        if (rest.Length < 2) return "ValidateMessageContent - Pong ID - Underflow Exception";
-        return BinaryPrimitives.ReadInt16LittleEndian(rest) switch
+        if (unreadBytes.Length < 2) return "ValidateMessageContent - Pong ID - Underflow Exception";
+        return BinaryPrimitives.ReadInt16LittleEndian(unreadBytes) switch
         {
             < 0 => "ValidateMessageContent - Pong ID - Negative Value",
             short.MaxValue => "ValidateMessageContent - Pong ID - Is Too Big",
-            _ when rest.Length < 10 => "ValidateMessageContent - Server Time - Underflow Exception",
-            _ => ValidateTime(rest[2..], "Server Time"),
+            _ when unreadBytes.Length < 10 => "ValidateMessageContent - Server Time - Underflow Exception",
+            _ => ValidateTime(unreadBytes[2..], "Server Time"),
         };
     }
 
-    private static string? ValidateTime(ReadOnlySpan<byte> rest, string what)
+    private static string? ValidateTime(ReadOnlySpan<byte> unreadBytes, string valueName)
     {
-        var time = BinaryPrimitives.ReadDoubleLittleEndian(rest);
-        return IsTime(time) ? null : $"ValidateMessageContent - {what} - {(time < 0 ? "Negative Value" : "Is Too Big")}";
+        var time = BinaryPrimitives.ReadDoubleLittleEndian(unreadBytes);
+        return IsValidTime(time) ? null : $"ValidateMessageContent - {valueName} - {(time < 0 ? "Negative Value" : "Is Too Big")}";
     }
 
-    private static string? ValidateBytes(ReadOnlySpan<byte> rest)
+    private static string? ValidateBytes(ReadOnlySpan<byte> unreadBytes)
     {
-        if (rest.Length == 0) return null;
-        if (rest.Length < 4) return "ValidateMessageContent - Network Message - Underflow Exception";
-        return BinaryPrimitives.ReadInt32LittleEndian(rest) == rest.Length - 4 ? null : "ValidateMessageContent - Network Message - Message Length does not match";
+        if (unreadBytes.Length == 0) return null;
+        if (unreadBytes.Length < 4) return "ValidateMessageContent - Network Message - Underflow Exception";
+        return BinaryPrimitives.ReadInt32LittleEndian(unreadBytes) == unreadBytes.Length - 4 ? null : "ValidateMessageContent - Network Message - Message Length does not match";
     }
 
     /// <summary>
     /// Whether the server sends this type of message without encryption. It does so only to
     /// players who aren't logged in; any other unencrypted message could be from anybody.
     /// </summary>
-    public static bool MayBeClear(MessageType inType) => inType is MessageType.HUB_response_RequestAuth or MessageType.SERVICE_response_status
+    public static bool CanBeUnencrypted(MessageType inType) => inType is MessageType.HUB_response_RequestAuth or MessageType.SERVICE_response_status
         or >= MessageType.AUTH_response_Success and <= MessageType.AUTH_response_LoginQueue;
 
-    public static bool IsTime(double inMilliseconds) => double.IsFinite(inMilliseconds) && inMilliseconds is >= 0 and < 1e15;
+    public static bool IsValidTime(double inMilliseconds) => double.IsFinite(inMilliseconds) && inMilliseconds is >= 0 and < 1e15;
 }

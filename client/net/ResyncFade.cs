@@ -11,32 +11,32 @@ public sealed class ResyncFade
     private const double CoveredSeconds = 0.1, FadeSeconds = 0.25;
 
     /// <summary>When the scene is fully covered, and when the cars are put in place, by the match server's clock.</summary>
-    private double mCoveredAt = double.MinValue, mPlacedAt = double.MinValue;
-    private double mLastStep = double.MaxValue;
+    private double mCoveredTime = double.MinValue, mPlacementTime = double.MinValue;
+    private double mLastStepTime = double.MaxValue;
 
     private static double Now => MultiplayerTime.instance.time;
 
     /// <summary>Whether all cars are put in place in this step.</summary>
-    public bool IsNow { get; private set; }
+    public bool ShouldPlaceCars { get; private set; }
 
     /// <summary>How opaque the cover over the scene is, from 0 to 1.</summary>
-    public float Cover => (float)Math.Clamp(1 - Math.Max(mCoveredAt - Now, Now - mPlacedAt - CoveredSeconds) / FadeSeconds, 0, 1);
+    public float CoveredShare => (float)Math.Clamp(1 - Math.Max(mCoveredTime - Now, Now - mPlacementTime - CoveredSeconds) / FadeSeconds, 0, 1);
 
     /// <summary>
     /// Call when the cars have been placed for a race. The scene is covered at first and then
     /// fades in, because a player who joins a running race still waits for the first updates.
     /// </summary>
-    public void Begin() => (mCoveredAt, mPlacedAt, mLastStep, IsNow) = (Now, Now, double.MaxValue, false);
+    public void Begin() => (mCoveredTime, mPlacementTime, mLastStepTime, ShouldPlaceCars) = (Now, Now, double.MaxValue, false);
 
     /// <param name="time">The earliest time at which the cars can be put in place, by the match server's clock.</param>
-    public void Ask(double time)
+    public void Request(double time)
     {
-        var (cover, soonest) = (Cover, Now + (1 - Cover) * FadeSeconds);
-        mPlacedAt = Math.Max(Now > mPlacedAt ? soonest + CoveredSeconds : mPlacedAt, time);
+        var (coveredShare, soonestCoveredTime) = (CoveredShare, Now + (1 - CoveredShare) * FadeSeconds);
+        mPlacementTime = Math.Max(Now > mPlacementTime ? soonestCoveredTime + CoveredSeconds : mPlacementTime, time);
         // If the scene is already covered it stays so, otherwise cars would be seen in the wrong places for a moment.
-        mCoveredAt = cover > 0 ? soonest : mPlacedAt - CoveredSeconds;
+        mCoveredTime = coveredShare > 0 ? soonestCoveredTime : mPlacementTime - CoveredSeconds;
     }
 
     /// <summary>Call in each step before the cars move.</summary>
-    public void Step() => (IsNow, mLastStep) = (mLastStep < mPlacedAt && mPlacedAt <= Now, Now);
+    public void Step() => (ShouldPlaceCars, mLastStepTime) = (mLastStepTime < mPlacementTime && mPlacementTime <= Now, Now);
 }

@@ -8,14 +8,14 @@ public sealed class ServerLoginManager : MatchStage
     /// <summary>
     /// Seconds for which further requests of the server to log in again are ignored after one was followed, because they may be forged.
     /// </summary>
-    private const double ObeysAgainAfter = 10;
+    private const double MinSecondsBetweenRelogins = 10;
 
     private readonly MultiplayerMessageLoop mLoginLoop, mLoginQueueLoop;
     private Action<RSPAuthSuccessStatus>? mServerAuthSuccessHandler;
     private Action<ServerLoginErrorStatus>? mServerAuthErrorHandler;
     private Action<bool, int>? mServerQueueHandler;
     private bool mIsPlayerInLoginQueue, mIsLoggingIn;
-    private double mLastRelogin = double.MinValue;
+    private double mLastReloginTime = double.MinValue;
 
     /// <summary>The key by which the server knows the player until he has logged in again.</summary>
     private byte[] mFormerAuthCode = [];
@@ -39,10 +39,10 @@ public sealed class ServerLoginManager : MatchStage
     public bool hasPlayerLoggedToServers { get; private set; }
 
     /// <summary>Whether to follow the server's request to log in again. If so, the next one is only followed after a while.</summary>
-    public bool ShouldFollowRequest()
+    public bool TryAcceptLoginRequest()
     {
-        if (mIsLoggingIn || Clock.RealTime - mLastRelogin < ObeysAgainAfter) return false;
-        mLastRelogin = Clock.RealTime;
+        if (mIsLoggingIn || Clock.RealTime - mLastReloginTime < MinSecondsBetweenRelogins) return false;
+        mLastReloginTime = Clock.RealTime;
         return true;
     }
 

@@ -23,33 +23,33 @@ public static class BackendCalls
         var call = FunctionCall.Of(server => function(server));
         Send(call, reply =>
         {
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<TReply>(reply, out var result)) onDone(result, call.Function);
+            if (PlayFabUtils.TryDeserializeCloudScriptResult<TReply>(reply, out var result)) onDone(result, call.FunctionName);
             else onFailed?.Invoke();
-        }, blocksInput, onError ?? (broken =>
+        }, blocksInput, onError ?? (error =>
         {
-            PlayFabUtils.OnErrorCallback(broken);
+            PlayFabUtils.OnErrorCallback(error);
             onFailed?.Invoke();
         }), priority, skip_queue);
     }
 
     /// <summary>Calls a server function that returns no data.</summary>
-    /// <param name="onAnswered">Called with the reply, also after a refusal, which <see cref="PlayFabUtils.CheckForError"/> reports to the player.</param>
+    /// <param name="onReply">Called with the reply, also after a refusal, which <see cref="PlayFabUtils.CheckForError"/> reports to the player.</param>
     /// <param name="onError">Called if there is no reply; if null, the player is notified.</param>
-    public static void Send(Action<IServerFunctions> function, Action<FunctionReply>? onAnswered = null, bool blocksInput = false, Action<BackendError>? onError = null,
+    public static void Send(Action<IServerFunctions> function, Action<FunctionReply>? onReply = null, bool blocksInput = false, Action<BackendError>? onError = null,
         PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal) =>
-        Send(FunctionCall.Of(function), onAnswered, blocksInput, onError ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false);
+        Send(FunctionCall.Of(function), onReply, blocksInput, onError ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false);
 
-    private static void Send(FunctionCall call, Action<FunctionReply>? onAnswered, bool blocksInput, Action<BackendError> onError, PlayFabUtils.Priority priority, bool skip_queue)
+    private static void Send(FunctionCall call, Action<FunctionReply>? onReply, bool blocksInput, Action<BackendError> onError, PlayFabUtils.Priority priority, bool skip_queue)
     {
         TalkingToPlayfabDialogBox.ShowWhile(() => blocksInput);
-        PlayFabUtils.ExecuteCloudScript(call.Function, call.Request, reply =>
+        PlayFabUtils.ExecuteCloudScript(call.FunctionName, call.Request, reply =>
         {
             blocksInput = false;
-            onAnswered?.Invoke(reply);
-        }, broken =>
+            onReply?.Invoke(reply);
+        }, error =>
         {
             blocksInput = false;
-            onError(broken);
+            onError(error);
         }, priority: priority, skip_queue: skip_queue);
     }
 
@@ -64,7 +64,7 @@ public static class BackendCalls
     /// <summary>Updates the balances and records the change after a function that can earn as well as cost something.</summary>
     /// <param name="function">The function's name, under which the change is recorded.</param>
     /// <param name="money">The new balance; null if it hasn't changed.</param>
-    public static void Settle(string function, int? money, int? tokens)
+    public static void UpdateBalances(string function, int? money, int? tokens)
     {
         foreach (var (currency, left) in new[] { (CurrencyType.Money, money), (CurrencyType.Tokens, tokens) })
         {

@@ -6,23 +6,23 @@ using Career;
 /// </summary>
 public sealed class PeerBackendHost : IDisposable
 {
-    private const string FileName = "neighbours";
+    private const string AddressFileName = "neighbours";
 
-    private readonly Task<BackendService?> _service;
+    private readonly Task<BackendService?> _serviceTask;
 
     /// <param name="profile">The folder in which other games look for this game's address.</param>
-    public PeerBackendHost(GameServer server, string profile) => _service = Task.Run(() => Open(server, Path.Combine(profile, FileName)));
+    public PeerBackendHost(GameServer server, string profile) => _serviceTask = Task.Run(() => Open(server, Path.Combine(profile, AddressFileName)));
 
     private static BackendService? Open(GameServer server, string file)
     {
         // Uses the same port as last time, so that a game that was connected finds this one again after a restart.
-        var known = Read(file) is { } address ? new Uri(address).Port : 0;
-        foreach (var port in new[] { known, 0 })
+        var previousPort = Read(file) is { } address ? new Uri(address).Port : 0;
+        foreach (var port in new[] { previousPort, 0 })
         {
             BackendService? service = null;
             try
             {
-                service = new(server, new ServiceOptions { Port = port, FoundsSeasonedTeams = true });
+                service = new(server, new ServiceOptions { Port = port, CanSkipFirstSeries = true });
                 File.WriteAllText(file, service.Address);
                 return service;
             }
@@ -49,12 +49,12 @@ public sealed class PeerBackendHost : IDisposable
         }
     }
 
-    public static string? AddressOf(string profile) => Read(Path.Combine(profile, FileName));
+    public static string? ReadAddress(string profile) => Read(Path.Combine(profile, AddressFileName));
 
     /// <summary>Blocks until other games can connect, or until opening the backend to them has failed.</summary>
-    public void Wait() => _service.GetAwaiter().GetResult();
+    public void WaitUntilOpen() => _serviceTask.GetAwaiter().GetResult();
 
-    public void Dispose() => _service.GetAwaiter().GetResult()?.Dispose();
+    public void Dispose() => _serviceTask.GetAwaiter().GetResult()?.Dispose();
 }
 
 /// <summary>The backend inside another game on this machine. Until that game is open to others, all requests wait.</summary>
@@ -62,29 +62,29 @@ public sealed class PeerBackendHost : IDisposable
 /// <param name="holdsFrames">Whether frames wait for replies; see <see cref="HttpBackend"/>.</param>
 public sealed class PeerBackend(string profile, bool holdsFrames) : IGameBackend
 {
-    private const int LooksEvery = 500, AsksEvery = 2000;
+    private const int SearchMilliseconds = 500, ConnectionCheckMilliseconds = 2000;
 
-    private readonly Queue<Action<IGameBackend>> _waiting = [];
+    private readonly Queue<Action<IGameBackend>> _waitingRequests = [];
     private HttpBackend? _backend;
-    private Task<string?>? _search;
-    private long _looked = -LooksEvery;
+    private Task<string?>? _searchTask;
+    private long _lastAttemptTime = -SearchMilliseconds;
 
-    public bool IsThere => _backend != null;
+    public bool IsConnected => _backend != null;
     public bool IsReachable => _backend?.IsReachable ?? true;
 
     public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
     {
         if (_backend != null) _backend.Send(request, onReply, onError);
-        else _waiting.Enqueue(backend => backend.Send(request, onReply, onError));
+        else _waitingRequests.Enqueue(backend => backend.Send(request, onReply, onError));
     }
 
     public void Update()
     {
         if (_backend == null) FindPeer();
-        else if (!holdsFrames && _backend.IsReachable && Environment.TickCount64 - _looked >= AsksEvery)
+        else if (!holdsFrames && _backend.IsReachable && Environment.TickCount64 - _lastAttemptTime >= ConnectionCheckMilliseconds)
         {
             // Send a request regularly. During a race, no other request would notice that the other game was closed, and the cars would drive on.
-            _looked = Environment.TickCount64;
+            _lastAttemptTime = Environment.TickCount64;
             _backend.Send(new GetServerTimeRequest(), _ => { }, _ => { });
         }
         _backend?.Update();
@@ -92,47 +92,47 @@ public sealed class PeerBackend(string profile, bool holdsFrames) : IGameBackend
 
     private void FindPeer()
     {
-        if (holdsFrames) _search ??= Task.Run(Find);
-        if (_search != null && (holdsFrames || _search.IsCompleted))
+        if (holdsFrames) _searchTask ??= Task.Run(FindAddress);
+        if (_searchTask != null && (holdsFrames || _searchTask.IsCompleted))
         {
-            if (_search.GetAwaiter().GetResult() is { } address)
+            if (_searchTask.GetAwaiter().GetResult() is { } address)
             {
                 _backend = new(address, holdsFrames);
-                while (_waiting.TryDequeue(out var request)) request(_backend);
+                while (_waitingRequests.TryDequeue(out var request)) request(_backend);
             }
-            _search = null;
+            _searchTask = null;
         }
-        else if (_search == null && Environment.TickCount64 - _looked >= LooksEvery)
+        else if (_searchTask == null && Environment.TickCount64 - _lastAttemptTime >= SearchMilliseconds)
         {
-            _looked = Environment.TickCount64;
-            _search = Task.Run(Find);
+            _lastAttemptTime = Environment.TickCount64;
+            _searchTask = Task.Run(FindAddress);
         }
     }
 
     /// <returns>The other game's address; null while it doesn't reply.</returns>
-    private async Task<string?> Find()
+    private async Task<string?> FindAddress()
     {
-        if (PeerBackendHost.AddressOf(profile) is not { } address) return null;
-        using var client = new ServiceClient(address, isPatient: holdsFrames);
+        if (PeerBackendHost.ReadAddress(profile) is not { } address) return null;
+        using var client = new ServiceClient(address, shouldUseLongTimeout: holdsFrames);
         return (await client.Send(new GetServerTimeRequest(), null)).Error?.Code == BackendErrorCode.NotLoggedIn ? address : null;
     }
 
     public void ForgetSession()
     {
-        _waiting.Clear();
+        _waitingRequests.Clear();
         _backend?.ForgetSession();
     }
 
     public void Dispose() => _backend?.Dispose();
 
     /// <summary>Shows a dialog while this game waits for the other one.</summary>
-    public IEnumerator<Wait> Explain()
+    public IEnumerator<Wait> ShowWaitingDialog()
     {
-        yield return Wait.Until(() => IsThere || UIManager.instance.dialogBoxManager is { isReady: true } dialogs && !dialogs.IsDialogOpen());
-        if (IsThere) yield break;
+        yield return Wait.Until(() => IsConnected || UIManager.instance.dialogBoxManager is { isReady: true } dialogs && !dialogs.IsDialogOpen());
+        if (IsConnected) yield break;
         var dialog = UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>();
         dialog?.Show(null, null, World.Current.Quit, Texts.Quit, Texts.WaitingForNeighbour, Texts.WaitingForNeighbourTitle);
-        yield return Wait.Until(() => IsThere);
+        yield return Wait.Until(() => IsConnected);
         dialog?.Hide();
     }
 }

@@ -14,7 +14,7 @@ public static class PlayFabUtils
     public sealed record CloudScriptCallRequest(string function, string argument, Action<FunctionReply>? callback, Action<BackendError>? errorCallback)
     {
         public string Id { get; } = Guid.NewGuid().ToString("N");
-        public bool IsFromHome { get; } = IsHome;
+        public bool IsFromHomeScreens { get; } = IsOnHomeScreens;
     }
 
     /// <summary>The state of <see cref="PlayFabUtils"/> in one run of the game.</summary>
@@ -29,9 +29,9 @@ public static class PlayFabUtils
         /// connection they could overtake each other, and a reply that had to be repeated would report an outdated state.
         /// Logins wait, too: the changes before them would otherwise be made to the career that the player opens.
         /// </summary>
-        public readonly Queue<Action> InTurn = [];
+        public readonly Queue<Action> OrderedRequests = [];
 
-        /// <summary>How many requests from <see cref="InTurn"/> have been sent and not answered yet.</summary>
+        /// <summary>How many requests from <see cref="OrderedRequests"/> have been sent and not answered yet.</summary>
         public int Underway;
 
         /// <summary>When <see cref="FlushQueuedRequests"/> was last called, in seconds of <see cref="Clock.RealTime"/>.</summary>
@@ -52,8 +52,8 @@ public static class PlayFabUtils
 
     public const string AZURE_VERSION_POSTFIX = FunctionCall.Version, DeviceUID = PreferenceKeys.DeviceID, PFIDKC = "pfid";
     public const float RETRY_WAIT = .5f;
-    private const double Window = 15;
-    private const int Limit = 7, LimitDuringBoot = 10;
+    private const double LimitSeconds = 15;
+    private const int MaxCalls = 7, MaxCallsDuringBoot = 10;
 
     private static CallState State => Services.Current.BackendCalls;
 
@@ -69,7 +69,7 @@ public static class PlayFabUtils
         Action<BackendError>? error_callback = null, Priority priority = Priority.Normal, bool skip_queue = false)
     {
         var request = new CloudScriptCallRequest(function_name, Json.Write<object>(function_parameter ?? new()), callback, error_callback);
-        CrashReport.Note("LastFunction", function_name);
+        CrashReport.AddNote("LastFunction", function_name);
         Debug.Log($"[AF] {function_name}");
 
         if (skip_queue || priority == Priority.High || Game.IsActive() && Game.instance.titleDataManager?.IsFeatureActive(FeatureToggle.TurnOffCloudScriptQueue) == true)
@@ -92,7 +92,7 @@ public static class PlayFabUtils
         TalkingToPlayfabDialogBox.ShowWhile(() => blocksInput);
         // A purchase can be repeated, because its ID makes sure that it is made only once. So can requests
         // whose errors the caller doesn't handle: the player needn't be told that they wait for the connection.
-        Deliver(request, IsHome, reply =>
+        SendToBackend(request, IsOnHomeScreens, reply =>
         {
             blocksInput = false;
             onReply(reply);
@@ -100,25 +100,25 @@ public static class PlayFabUtils
         {
             blocksInput = false;
             (onError ?? OnErrorCallback)(error);
-        }, resends: request is PurchaseItemRequest || onError == null, inTurn: request is PurchaseItemRequest or LinkProfileRequest or UnlinkIdentityRequest or LoginRequest);
+        }, shouldRetry: request is PurchaseItemRequest || onError == null, mustKeepOrder: request is PurchaseItemRequest or LinkProfileRequest or UnlinkIdentityRequest or LoginRequest);
     }
 
-    private static void SendCloudScriptRequestToServer(CloudScriptCallRequest request, bool inTurn = true)
+    private static void SendCloudScriptRequestToServer(CloudScriptCallRequest request, bool mustKeepOrder = true)
     {
         State.mRequestTimeLogs.Enqueue(Clock.RealTime);
-        Deliver(new ExecuteFunctionRequest(request.function, request.argument, request.Id), request.IsFromHome, reply => request.callback?.Invoke(reply), error => request.errorCallback?.Invoke(error),
-            resends: !App.IsActive() || App.instance.clientVersionManager?.versionData is not { PlayfabRetries: false }, inTurn);
+        SendToBackend(new ExecuteFunctionRequest(request.function, request.argument, request.Id), request.IsFromHomeScreens, reply => request.callback?.Invoke(reply), error => request.errorCallback?.Invoke(error),
+            shouldRetry: !App.IsActive() || App.instance.clientVersionManager?.versionData is not { PlayfabRetries: false }, mustKeepOrder);
     }
 
-    /// <param name="resends">Whether to repeat the request until it succeeds, or fails for a reason that won't pass.</param>
-    private static void Deliver<TReply>(BackendRequest<TReply> request, bool isFromHome, Action<TReply> onReply, Action<BackendError> onError, bool resends, bool inTurn)
+    /// <param name="shouldRetry">Whether to repeat the request until it succeeds, or fails for a reason that won't pass.</param>
+    private static void SendToBackend<TReply>(BackendRequest<TReply> request, bool isFromHomeScreens, Action<TReply> onReply, Action<BackendError> onError, bool shouldRetry, bool mustKeepOrder)
         where TReply : class
     {
         var game = State.Game;
-        if (inTurn)
+        if (mustKeepOrder)
         {
-            State.InTurn.Enqueue(Start);
-            SendNext();
+            State.OrderedRequests.Enqueue(Start);
+            SendNextOrderedRequest();
         }
         else Start();
 
@@ -130,11 +130,11 @@ public static class PlayFabUtils
 
         void Send()
         {
-            Backend.Send(request, reply => Answered(() => onReply(reply)), error =>
+            Backend.Send(request, reply => HandleReply(() => onReply(reply)), error =>
             {
-                if (!resends || !BackendErrorCode.IsTransient(error.Code) || !App.IsActive()) Answered(() => onError(error));
+                if (!shouldRetry || !BackendErrorCode.IsTransient(error.Code) || !App.IsActive()) HandleReply(() => onError(error));
                 // While the game closes, there is no time to repeat a request, but each one that still waits is sent once.
-                else if (App.IsLeavingGame || World.Current.Quitting) Answered(static () => { });
+                else if (App.IsLeavingGame || World.Current.Quitting) HandleReply(static () => { });
                 else if (game == State.Game) App.instance.Run(SendAgain());
             });
         }
@@ -148,20 +148,20 @@ public static class PlayFabUtils
             Send();
         }
 
-        void Answered(Action answer)
+        void HandleReply(Action callback)
         {
             if (game != State.Game) return;
             State.Open--;
-            if (inTurn)
+            if (mustKeepOrder)
             {
                 State.Underway--;
-                SendNext();
+                SendNextOrderedRequest();
             }
             if (App.IsLeavingGame) return;
-            State.IsStaleReply = isFromHome && !IsHome;
+            State.IsStaleReply = isFromHomeScreens && !IsOnHomeScreens;
             try
             {
-                answer();
+                callback();
             }
             finally
             {
@@ -175,32 +175,32 @@ public static class PlayFabUtils
     /// itself, or if the game has been closing for a second, because it doesn't wait much longer for replies.
     /// </summary>
     /// <param name="all">Whether to send all of them in any case.</param>
-    private static void SendNext(bool all = false)
+    private static void SendNextOrderedRequest(bool all = false)
     {
-        var sendsAll = all || Backend.KeepsOrder || World.Current.Quitting && Clock.RealTime - State.FlushedAt > 1;
-        while ((State.Underway == 0 || sendsAll) && State.InTurn.TryDequeue(out var next))
+        var sendsAll = all || Backend.IsOrderedAndReliable || World.Current.Quitting && Clock.RealTime - State.FlushedAt > 1;
+        while ((State.Underway == 0 || sendsAll) && State.OrderedRequests.TryDequeue(out var next))
         {
             State.Underway++;
             next();
         }
     }
 
-    private static bool IsHome => Game.IsActive() && Game.instance.stateManager?.IsInState(EGameState.Frontend) == true;
+    private static bool IsOnHomeScreens => Game.IsActive() && Game.instance.stateManager?.IsInState(EGameState.Frontend) == true;
 
     /// <summary>Sends as many waiting calls as the limit for the last 15 seconds allows. Called in every frame.</summary>
     public static void ProcessQueuedCloudScriptRequests()
     {
         var state = State;
-        while (state.mRequestTimeLogs.TryPeek(out var oldest) && Clock.RealTime - oldest > Window) state.mRequestTimeLogs.Dequeue();
-        var limit = App.IsActive() && App.instance.stateManager?.currentState is BootAppState ? LimitDuringBoot : Limit;
-        var waiting = state.mRequestQueue.Count + state.mRequestQueueLowPriority.Count;
-        for (var i = 0; i < waiting; i++)
+        while (state.mRequestTimeLogs.TryPeek(out var oldestTime) && Clock.RealTime - oldestTime > LimitSeconds) state.mRequestTimeLogs.Dequeue();
+        var limit = App.IsActive() && App.instance.stateManager?.currentState is BootAppState ? MaxCallsDuringBoot : MaxCalls;
+        var waitingCount = state.mRequestQueue.Count + state.mRequestQueueLowPriority.Count;
+        for (var i = 0; i < waitingCount; i++)
         {
             if (state.mRequestTimeLogs.Count < limit)
             {
                 if (state.mRequestQueue.TryDequeue(out var next) || state.mRequestQueueLowPriority.TryDequeue(out next)) SendCloudScriptRequestToServer(next);
             }
-            else Log.WarningOnce($"PlayFab Limit Hit: {waiting + state.mRequestTimeLogs.Count} in the last 15 seconds");
+            else Log.WarningOnce($"PlayFab Limit Hit: {waitingCount + state.mRequestTimeLogs.Count} in the last 15 seconds");
         }
     }
 
@@ -215,7 +215,7 @@ public static class PlayFabUtils
         State.FlushedAt = Clock.RealTime;
         State.mRequestQueueLowPriority.Clear();
         while (State.mRequestQueue.TryDequeue(out var request)) SendCloudScriptRequestToServer(request);
-        SendNext(all: !inOrder);
+        SendNextOrderedRequest(all: !inOrder);
         State.mRequestTimeLogs.Clear();
     }
 
@@ -223,7 +223,7 @@ public static class PlayFabUtils
     /// <returns>Whether all replies have arrived.</returns>
     public static bool Finish()
     {
-        SendNext();
+        SendNextOrderedRequest();
         return State.Open <= 0;
     }
 
@@ -232,7 +232,7 @@ public static class PlayFabUtils
     {
         State.Game++;
         State.Open = State.Underway = 0;
-        State.InTurn.Clear();
+        State.OrderedRequests.Clear();
         State.mRequestQueue.Clear();
         State.mRequestQueueLowPriority.Clear();
         State.mRequestTimeLogs.Clear();
@@ -294,7 +294,7 @@ public static class PlayFabUtils
             if (!NoInternetConnectionDialogBox.IsOnline) dialogs.GetDialog<NoInternetConnectionDialogBox>()?.Show();
             else if (!Game.IsActive() || Game.instance.stateManager?.mCurrentState?.IsSimulation() != true)
             {
-                if (Game.IsActive()) dialogs.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageMessages.Of(error.Code) ?? text, true, null, "");
+                if (Game.IsActive()) dialogs.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageMessages.GetText(error.Code) ?? text, true, null, "");
             }
             Debug.LogWarning($"Playfab Error:\n{text}");
         }
@@ -323,14 +323,14 @@ public static class PlayFabUtils
         year = 0;
         if (float.TryParse(version_string, NumberStyles.Float, CultureInfo.InvariantCulture, out version)) return;
         year = int.Parse(version_string.AsSpan(0, 4), CultureInfo.InvariantCulture);
-        var rest = version_string[5..].Split('.');
-        version = float.Parse(string.Join('.', rest.Take(2)), CultureInfo.InvariantCulture);
+        var versionParts = version_string[5..].Split('.');
+        version = float.Parse(string.Join('.', versionParts.Take(2)), CultureInfo.InvariantCulture);
     }
 
-    public static bool IsVersionYounger(string inVersion) => CompareToClient(inVersion) > 0;
-    public static bool IsVersionOlder(string inVersion) => CompareToClient(inVersion) < 0;
+    public static bool IsVersionYounger(string inVersion) => CompareToClientVersion(inVersion) > 0;
+    public static bool IsVersionOlder(string inVersion) => CompareToClientVersion(inVersion) < 0;
 
-    private static int CompareToClient(string other)
+    private static int CompareToClientVersion(string other)
     {
         SplitVersionNumber(other, out var year, out var version);
         SplitVersionNumber(GetClientVersion(), out var ownYear, out var ownVersion);
@@ -347,8 +347,8 @@ public static class PlayFabUtils
     public static string GetUniqueDeviceID()
     {
         // The login refuses keys with fewer than 8 characters, so a shorter one means that the settings are damaged.
-        if (Preferences.GetText(DeviceUID) is { Length: >= 8 } known) return known;
-        var id = DeviceKey.Read() ?? DeviceKey.New();
+        if (Preferences.GetText(DeviceUID) is { Length: >= 8 } savedKey) return savedKey;
+        var id = DeviceKey.Read() ?? DeviceKey.CreateKey();
         DeviceKey.Write(id);
         Preferences.SetText(DeviceUID, id);
         Preferences.Save();
@@ -363,17 +363,17 @@ public static class PlayFabUtils
 /// </summary>
 internal static class DeviceKey
 {
-    private static string? File => World.Current.Options.DataFolder is { } folder ? Path.Combine(folder, "account.key") : null;
+    private static string? FilePath => World.Current.Options.DataFolder is { } folder ? Path.Combine(folder, "account.key") : null;
 
     public static string? Read() =>
-        File is { } file && System.IO.File.Exists(file) && System.IO.File.ReadAllText(file).Trim() is { Length: 32 } key ? key : null;
+        FilePath is { } file && System.IO.File.Exists(file) && System.IO.File.ReadAllText(file).Trim() is { Length: 32 } key ? key : null;
 
-    public static string New() => Convert.ToHexString(System.Security.Cryptography.RandomNumberGenerator.GetBytes(16));
+    public static string CreateKey() => Convert.ToHexString(System.Security.Cryptography.RandomNumberGenerator.GetBytes(16));
 
     /// <summary>Call before an account is created with the key.</summary>
     public static void Write(string key)
     {
-        if (File is { } file && Read() != key) KeyFile.Write(file, System.Text.Encoding.ASCII.GetBytes(key));
+        if (FilePath is { } file && Read() != key) KeyFile.Write(file, System.Text.Encoding.ASCII.GetBytes(key));
     }
 }
 

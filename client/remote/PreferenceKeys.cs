@@ -8,32 +8,32 @@ public static class PreferenceKeys
         ShowCarVisualMode = "ShowCarVisualMode", PlayerLivery = "PlayerLiveryCachePref";
 
     /// <summary>The window's last position and size.</summary>
-    public const string Window = "Window";
+    public const string WindowPlacement = "Window";
 
-    public const string LastLiveryStoreIndex = "LastLiveryStoreIndex", DealsDay = "DEALS_DAY", LastLiveryId = "LastLiveryId", ReadNewsID = "ReadNewsID",
+    public const string LastLiveryStoreIndex = "LastLiveryStoreIndex", LastSeenDealsDay = "DEALS_DAY", LastLiveryId = "LastLiveryId", ReadNewsID = "ReadNewsID",
         RateUsVersion = "RateUs_Version", LastUpsellData = "lastUpsellData",
         LastANRTimeStamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
 
     /// <summary>The finishing time of the last part about which the player was notified. The type of part is appended to the key.</summary>
-    public const string ToldOfPart = "ToldOfPart";
+    public const string LastNotifiedPartTime = "ToldOfPart";
 
     /// <summary>The notifications about a new series that the player hasn't seen yet.</summary>
-    public const string UntoldSeriesNews = "UntoldSeriesNews";
+    public const string UnseenSeriesNews = "UntoldSeriesNews";
 
     /// <summary>
     /// The player's answer about usage events (1 yes, 0 no), the ID under which
     /// they are sent, and earlier IDs whose events still have to be deleted.
     /// </summary>
-    public const string UsageEvents = "UsageEvents", UsageSource = "UsageSource", UsageForget = "UsageForget";
+    public const string UsageEventsConsent = "UsageEvents", UsageEventsId = "UsageSource", UsageIdsToDelete = "UsageForget";
 
     public const string NotificationsAccepted = "Notifications_HasAccepted", NotificationsEnabled = "NotificationsEnabled",
         TournamentNotifications = "TournamentNotificationsEnabled", HQNotifications = "HQNotificationsEnabled",
-        SponsorNotifications = "SponsorNotificationsEnabled", NotificationsLastAsk = "Notifications_TimeAtLastAsk",
+        SponsorNotifications = "SponsorNotificationsEnabled", LastNotificationsQuestion = "Notifications_TimeAtLastAsk",
         StoredNotification = "StoredNotification";
 
     // ---- Keys of the career that is open; each career on this machine has its own ----
 
-    public static string HasProject => CareerKey("HasProj");
+    public static string WasProjectRunning => CareerKey("HasProj");
     public static string ShowEndGame => CareerKey("ShowEndGame");
     public static string HasShownEndGame => CareerKey("HasShownEndGame");
     public static string StoredRaceNotificationTime => CareerKey("StoredRaceNotificationTime");

@@ -13,10 +13,10 @@ public abstract class RemoteCache
     }
 
     /// <summary>Another key under which the value may be stored.</summary>
-    protected virtual string Alternative(string key) => key;
+    protected virtual string GetAlternativeKey(string key) => key;
 
     private bool TryFind(string key, out string text) =>
-        _texts.TryGetValue(key, out text!) || _texts.TryGetValue(Alternative(key), out text!);
+        _texts.TryGetValue(key, out text!) || _texts.TryGetValue(GetAlternativeKey(key), out text!);
 
     public bool HasCachedKey(string inKey) => TryFind(inKey, out _);
 

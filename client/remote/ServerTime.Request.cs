@@ -3,7 +3,7 @@ using Career;
 public static partial class ServerTime
 {
     /// <summary>Whether the backend's time is known, and no new request for it is open.</summary>
-    public static bool isReady => Services.Current.ServerTimeIsKnown;
+    public static bool isReady => Services.Current.IsServerTimeKnown;
 
     /// <summary>The machine's clock minus the time for which it has run. It changes when the clock is set, and when the machine was asleep.</summary>
     private static DateTime Set => Now - Services.Current.Clock.Elapsed;
@@ -12,51 +12,51 @@ public static partial class ServerTime
     public static void GetServerTime() => RequestTime(() => { }, PlayFabUtils.OnErrorCallback);
 
     /// <summary>Asks for the backend's time again if the machine's clock has been set.</summary>
-    public static void Watch()
+    public static void CheckClockChange()
     {
-        if (!isReady || (Set - Services.Current.ServerTimeAskedAt).Duration() < TimeSpan.FromSeconds(1) || !Services.Current.IsOnline) return;
-        var before = GetServerTimeOffset();
+        if (!isReady || (Set - Services.Current.ClockStartAtTimeRequest).Duration() < TimeSpan.FromSeconds(1) || !Services.Current.IsOnline) return;
+        var previousOffset = GetServerTimeOffset();
         RequestTime(() =>
         {
             // Refresh the page, because its countdowns were computed with the old difference between the clocks.
-            if ((GetServerTimeOffset() - before).Duration() > TimeSpan.FromSeconds(1) && Game.IsActiveAndComplete()
+            if ((GetServerTimeOffset() - previousOffset).Duration() > TimeSpan.FromSeconds(1) && Game.IsActiveAndComplete()
                 && Game.instance.stateManager.IsInState(EGameState.Frontend) && !UIManager.instance.isChangingScreen) UIManager.instance.RefreshCurrentPage();
-        }, static _ => Services.Current.ServerTimeIsKnown = true);
+        }, static _ => Services.Current.IsServerTimeKnown = true);
     }
 
     /// <summary>Asks for the backend's time. The game can't start without it, so the request is repeated if there is no reply.</summary>
     /// <param name="onFailed">Called if there will be no reply; the next login asks again.</param>
     private static void RequestTime(Action onDone, Action<BackendError> onFailed)
     {
-        var (calls, game) = (Services.Current.BackendCalls, Services.Current.BackendCalls.Game);
-        (Services.Current.ServerTimeIsKnown, Services.Current.ServerTimeAskedAt) = (false, Set);
-        var asked = Now;
+        var (callState, game) = (Services.Current.BackendCalls, Services.Current.BackendCalls.Game);
+        (Services.Current.IsServerTimeKnown, Services.Current.ClockStartAtTimeRequest) = (false, Set);
+        var requestTime = Now;
         PlayFabUtils.SendRequest(new GetServerTimeRequest(), reply =>
         {
-            Services.Current.ServerTimeIsKnown = true;
+            Services.Current.IsServerTimeKnown = true;
             // The reply may be delayed, for instance if the machine was asleep. Ignore any difference between the clocks that this delay can explain.
-            var (min, max) = (reply.Time - Now, reply.Time - asked);
+            var (min, max) = (reply.Time - Now, reply.Time - requestTime);
             // The game's time should rather be behind the backend's than ahead of it: just
             // after midnight, the backend would otherwise still answer for the old day.
-            var latest = (max < TimeSpan.Zero ? max : TimeSpan.Zero) - TimeSpan.FromSeconds(1);
-            Services.Current.ServerTimeOffset = min > latest ? min : latest;
+            var maxOffset = (max < TimeSpan.Zero ? max : TimeSpan.Zero) - TimeSpan.FromSeconds(1);
+            Services.Current.ServerTimeOffset = min > maxOffset ? min : maxOffset;
             onDone();
         }, error =>
         {
-            if (BackendErrorCode.IsTransient(error.Code) && App.IsActive()) App.instance.Run(AskAgain());
+            if (BackendErrorCode.IsTransient(error.Code) && App.IsActive()) App.instance.Run(RequestAgain());
             else onFailed(error);
         });
 
-        IEnumerator<Wait> AskAgain()
+        IEnumerator<Wait> RequestAgain()
         {
             yield return Wait.Seconds(PlayFabUtils.RETRY_WAIT);
-            if (game == calls.Game) RequestTime(onDone, onFailed);
+            if (game == callState.Game) RequestTime(onDone, onFailed);
         }
     }
 }
 
 public sealed partial class Services
 {
-    internal bool ServerTimeIsKnown { get; set; }
-    internal DateTime ServerTimeAskedAt { get; set; }
+    internal bool IsServerTimeKnown { get; set; }
+    internal DateTime ClockStartAtTimeRequest { get; set; }
 }

@@ -94,10 +94,10 @@ public sealed partial class UserDataManager : RemoteCache
         tutorialCheckpoint = GetDataOrDefault<int?>(CHECKPOINT_DATA_KEY, null);
         headquartersData = GetDataOrDefault<HeadquartersData>(HEADQUARTERS_DATA, null!);
         customEngine = GetDataOrDefault<CustomEngine>(CUSTOM_ENGINE, null!);
-        mClaimedCollectionIDs = OrNew<List<string>>(CLAIMED_COLLECTION_DATA);
+        mClaimedCollectionIDs = GetDataOrNew<List<string>>(CLAIMED_COLLECTION_DATA);
         sponsorData = GetDataOrDefault(SPONSOR_DATA, new SponsorPlayerData());
-        achievementLevels = OrNew<PlayerAchievementLevels>(COSMETIC_REWARDS);
-        mEventData = OrNew<PlayerEventData>(PLAYER_EVENT_DATA);
+        achievementLevels = GetDataOrNew<PlayerAchievementLevels>(COSMETIC_REWARDS);
+        mEventData = GetDataOrNew<PlayerEventData>(PLAYER_EVENT_DATA);
         storeData = GetDataOrDefault<StoreData>(STORE_DATA, null!);
         if (storeData != null) SetRankDealEndTime(storeData.RankEndTime, false);
 
@@ -106,9 +106,9 @@ public sealed partial class UserDataManager : RemoteCache
         game.vipManager.LoadPlayerTitleData(GetDataOrDefault<int?>(VIP, null));
         if (HasCachedKey(DEVELOPMENT_CURRENCY)) mDevelopmentCurrency = GetData<DevelopmentCurency>(DEVELOPMENT_CURRENCY);
         else DevelopmentItems.GiveInitialDevCurrency();
-        exhibitionData = OrNew<ExhbitionData>(EXHIBITION_INDEX);
-        tooltips = OrNew<List<int>>(TOOLTIPS);
-        mDeveloperGifts = OrNew<List<string>>(DEVELOPER_GIFTS);
+        exhibitionData = GetDataOrNew<ExhbitionData>(EXHIBITION_INDEX);
+        tooltips = GetDataOrNew<List<int>>(TOOLTIPS);
+        mDeveloperGifts = GetDataOrNew<List<string>>(DEVELOPER_GIFTS);
         removedDriversVersion = GetDataOrDefault(REMOVED_DRIVERS, 0);
         game.playerRank.ProcessPlayerTitleData();
         game.gmaManager?.ProcessPlayerTitleData();
@@ -122,7 +122,7 @@ public sealed partial class UserDataManager : RemoteCache
     /// Reads a value of the player's data, such as what he owns. If there is none, he is new and gets an
     /// empty one. If the value can't be read, this throws, so that he doesn't have to start from scratch.
     /// </summary>
-    private T OrNew<T>(string key) where T : new() => HasCachedKey(key) ? GetData<T>(key) : new T();
+    private T GetDataOrNew<T>(string key) where T : new() => HasCachedKey(key) ? GetData<T>(key) : new T();
 
     /// <summary>Loads the player's team from the backend again, and applies it to his cars.</summary>
     /// <param name="onFailed">Called if there is no reply; if null, the player is notified.</param>
@@ -159,8 +159,8 @@ public sealed partial class UserDataManager : RemoteCache
     public void SetEventRewardCollected() => mEventData.collectedLeaderboardVersion = mEventData.lastPlayedLeaderboardVersion;
     public void SetEventPlayed(int id, int version, int day) =>
         (mEventData.lastPlayedEventID, mEventData.lastPlayedLeaderboardVersion, mEventData.lastPlayedDay) = (id, version, day);
-    public bool HasRacedInEventToday() => mEventData.lastPlayedDay == Today;
-    private static int Today => Calendar.DayIndex(ServerTime.GetCurrentServerTime());
+    public bool HasRacedInEventToday() => mEventData.lastPlayedDay == TodayIndex;
+    private static int TodayIndex => Calendar.DayIndex(ServerTime.GetCurrentServerTime());
     public int GetLastPlayedEventID() => mEventData.lastPlayedEventID;
     public int GetLastPlayedEventVerison() => mEventData.lastPlayedLeaderboardVersion;
 
@@ -170,7 +170,7 @@ public sealed partial class UserDataManager : RemoteCache
 
     public void CheckForDevGift()
     {
-        if (!Game.instance.tutorialManager.tutorialFirstCoreLoop && !mDeveloperGifts.Contains(DeveloperGift.Current))
+        if (!Game.instance.tutorialManager.tutorialFirstCoreLoop && !mDeveloperGifts.Contains(DeveloperGift.CurrentVersion))
             Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DeveloperGift);
     }
 

@@ -5,7 +5,7 @@ using SkiaSharp;
 public sealed class CarRenderManager
 {
     public const string FRONTEND_CAR_SCENE = "FrontendCar", PLAYER_LIVERY_PREF = PreferenceKeys.PlayerLivery;
-    public const int PLAYER_LIVERY_DEFAULT = LiveryPropertiesEntry.DefaultLivery, shadowDownsample = 4, antiAliasing = 2;
+    public const int PLAYER_LIVERY_DEFAULT = LiveryPropertiesEntry.DefaultLiveryID, shadowDownsample = 4, antiAliasing = 2;
 
     public static readonly LiveryDatabaseFile[] databaseFiles =
     [
@@ -13,7 +13,7 @@ public sealed class CarRenderManager
         new("ConLiveryDatabase", "conliverydata"), new("RetroLiveryDatabase", "retroliverydata"),
     ];
 
-    private readonly LiveryPictures mPictures = new();
+    private readonly LiveryTextureCache mLiveryTextures = new();
     private VehicleAndLiveryDataAsset? mBalanceAndLiveryData;
     private LiveryDatabase mLiveryDatabase = new();
     private LiveryPropertiesEntry? mCachedLivery;
@@ -48,61 +48,61 @@ public sealed class CarRenderManager
             return;
         }
         LoadData();
-        PrepareShapes();
+        PreparePlayerCarMeshes();
         mIsWaitingToShow = false;
         if (!Scenes.IsRegistered(FRONTEND_CAR_SCENE)) Scenes.Register(FRONTEND_CAR_SCENE, _ => new Node("FrontendCar").Add<FrontendCarDisplay>());
-        var loading = Scenes.Load(FRONTEND_CAR_SCENE);
-        App.instance.Run(Wait());
+        var sceneLoad = Scenes.Load(FRONTEND_CAR_SCENE);
+        App.instance.Run(WaitForMeshes());
 
-        IEnumerator<Wait> Wait()
+        IEnumerator<Wait> WaitForMeshes()
         {
-            while (!loading.Done || mShapes.Values.Any(shaping => !shaping.IsCompleted)) yield return Engine.Wait.Frame;
+            while (!sceneLoad.Done || mMeshTasks.Values.Any(meshTask => !meshTask.IsCompleted)) yield return Engine.Wait.NextFrame;
             OnSceneLoaded();
             onComplete?.Invoke();
         }
     }
 
-    private readonly Dictionary<(string Body, bool First), Task> mShapes = [];
+    private readonly Dictionary<(string Body, bool First), Task> mMeshTasks = [];
 
     /// <summary>Starts to build the meshes of the player's car on other cores, while the game is still loading.</summary>
-    public void PrepareShapes()
+    public void PreparePlayerCarMeshes()
     {
         LoadData();
-        if (mBalanceAndLiveryData != null) IsShaped(GetLivery(Preferences.GetInt(PLAYER_LIVERY_PREF, PLAYER_LIVERY_DEFAULT)), inFirst: true);
+        if (mBalanceAndLiveryData != null) AreMeshesReady(GetLivery(Preferences.GetInt(PLAYER_LIVERY_PREF, PLAYER_LIVERY_DEFAULT)), inIsUrgent: true);
     }
 
     /// <summary>
     /// Whether the meshes of a car are ready, so that it can be drawn at once. The first call for
     /// a class of car starts to build them on other cores, which takes about a second.
     /// </summary>
-    /// <param name="inFirst">Whether to build these meshes before all others that are waiting.</param>
-    public bool IsShaped(LiveryPropertiesEntry? inLivery, bool inFirst = false) => IsShaped(GetBody(inLivery), inFirst);
+    /// <param name="inIsUrgent">Whether to build these meshes before all others that are waiting.</param>
+    public bool AreMeshesReady(LiveryPropertiesEntry? inLivery, bool inIsUrgent = false) => AreMeshesReady(GetBodyClass(inLivery), inIsUrgent);
 
-    public bool IsShaped(string body, bool inFirst = false)
+    public bool AreMeshesReady(string body, bool inIsUrgent = false)
     {
         if (!World.Current.HasWindow) return true;
-        if (!mShapes.TryGetValue((body, inFirst), out var shaping)) mShapes[(body, inFirst)] = shaping = BackgroundWork.Start(() => Parallel.For(0, 4, BackgroundWork.Here, level =>
+        if (!mMeshTasks.TryGetValue((body, inIsUrgent), out var meshTask)) mMeshTasks[(body, inIsUrgent)] = meshTask = BackgroundWork.Start(() => Parallel.For(0, 4, BackgroundWork.LoopOptions, level =>
         {
-            if (level != CarShapes.Blurred)
+            if (level != CarMeshes.BlurredLevel)
             {
-                CarShapes.Body(body, level);
-                CarShapes.Driver(body, level);
+                CarMeshes.Body(body, level);
+                CarMeshes.Driver(body, level);
             }
             foreach (var front in (bool[])[true, false])
             {
-                CarShapes.Wheel(body, front, null, level);
-                if (level == 0) CarShapes.Trim(body, front);
+                CarMeshes.GetWheel(body, front, null, level);
+                if (level == 0) CarMeshes.GetRim(body, front);
             }
-        }), inFirst);
-        return shaping.IsCompleted;
+        }), inIsUrgent);
+        return meshTask.IsCompleted;
     }
 
     /// <summary>
     /// Whether a car's meshes and its livery, painted at this size in pixels, are
     /// ready, so that it can be drawn at once. If not, other cores start to prepare them.
     /// </summary>
-    public bool IsReady(LiveryPropertiesEntry inLivery, int inSize, int inNumber = 1, string? inSponsor = null, bool inFirst = false) =>
-        mPictures.IsPainted(GetPaint(inLivery, inNumber, inSponsor), GetBody(inLivery), inSize, inFirst) & IsShaped(inLivery, inFirst);
+    public bool IsReady(LiveryPropertiesEntry inLivery, int inSize, int inNumber = 1, string? inSponsor = null, bool inIsUrgent = false) =>
+        mLiveryTextures.IsTextureReady(GetPaint(inLivery, inNumber, inSponsor), GetBodyClass(inLivery), inSize, inIsUrgent) & AreMeshesReady(inLivery, inIsUrgent);
 
     private void OnSceneLoaded()
     {
@@ -203,28 +203,28 @@ public sealed class CarRenderManager
     /// <summary>The livery of the team with the longest car, to show all cars at the same scale; null if no team has one.</summary>
     public LiveryPropertiesEntry? CalculateBiggestLivery(IEnumerable<Team> inTeams)
     {
-        var (longest, found) = (0f, (LiveryPropertiesEntry?)null);
+        var (maxLength, longestLivery) = (0f, (LiveryPropertiesEntry?)null);
         foreach (var team in inTeams)
         {
             if (team.GetLiveryData() is not { } livery) continue;
-            var length = CarShapes.Body(GetBody(livery), 2) is var mesh ? mesh.Max.Z - mesh.Min.Z : 0;
-            if (length > longest) (longest, found) = (length, livery);
+            var length = CarMeshes.Body(GetBodyClass(livery), 2) is var mesh ? mesh.Max.Z - mesh.Min.Z : 0;
+            if (length > maxLength) (maxLength, longestLivery) = (length, livery);
         }
-        return found;
+        return longestLivery;
     }
 
     // ---- Paint and textures ----
 
     /// <summary>The class of body that a livery belongs to; a grand prix car if the class is unknown.</summary>
-    public string GetBody(LiveryPropertiesEntry? inLivery)
+    public string GetBodyClass(LiveryPropertiesEntry? inLivery)
     {
         var template = inLivery == null ? "" : GetVehicle(inLivery.VehicleID)?.simTemplate ?? "";
         var body = template[(template.IndexOf('_') + 1)..];
-        return CarShapes.Classes.Contains(body) ? body : CarShapes.Classes[0];
+        return CarMeshes.BodyClasses.Contains(body) ? body : CarMeshes.BodyClasses[0];
     }
 
     /// <summary>The name of the sponsor under contract with the player's team; null if there is none.</summary>
-    public static string? SignedSponsor => Game.IsActive() && Game.instance.userDataManager.sponsorData is { state: SponsorState.InProgress or SponsorState.Complete } signed
+    public static string? SignedSponsorName => Game.IsActive() && Game.instance.userDataManager.sponsorData is { state: SponsorState.InProgress or SponsorState.Complete } signed
         && Game.instance.sponsorManager.GetSponsorByID(signed.sponsorID) is { } objective ? TrackSigns.Sponsor(objective.logoID) : null;
 
     /// <summary>Design and colours of a livery. If the livery is unknown, the car is plain grey and a warning is logged once.</summary>
@@ -234,7 +234,7 @@ public sealed class CarRenderManager
         var entry = inLivery == null ? null : liveryDatabase.GetLiveryFileData(inLivery);
         var variation = entry?.GetVariation(inLivery!.VariationID) ?? entry?.variations.FirstOrDefault();
         inSponsor ??= TrackSigns.Sponsor(inLivery?.ID ?? 0);
-        var partner = TrackSigns.Sponsor((inLivery?.ID ?? 0) * 5 + 3) is var name && name != inSponsor ? name : TrackSigns.Sponsor((inLivery?.ID ?? 0) * 5 + 4);
+        var partnerSponsor = TrackSigns.Sponsor((inLivery?.ID ?? 0) * 5 + 3) is var name && name != inSponsor ? name : TrackSigns.Sponsor((inLivery?.ID ?? 0) * 5 + 4);
         if (entry == null || variation == null)
         {
             Log.WarningOnce($"Could not find meta for: {inLivery?.ID.ToString() ?? "a car without livery"}");
@@ -243,7 +243,7 @@ public sealed class CarRenderManager
         var design = entry.name[(entry.name.IndexOf('_') + 1)..];
         var paint = new CarPaint(design, variation.primary.ToColour(), variation.secondary.ToColour(), variation.tertiary.ToColour(), inNumber, inSponsor)
         {
-            Partner = partner, Finish = new(variation.roughness, variation.secondRoughness, variation.overrideMetallic ? variation.metallicness : 0),
+            Partner = partnerSponsor, Finish = new(variation.roughness, variation.secondRoughness, variation.overrideMetallic ? variation.metallicness : 0),
         };
         return inLivery!.Colours is { } team
             ? paint with { Primary = team.primaryColor, Secondary = team.secondaryColor, Tertiary = team.tertiaryColor }
@@ -251,27 +251,27 @@ public sealed class CarRenderManager
     }
 
     /// <summary>The texture of a livery, painted on the first call.</summary>
-    public Texture GetPicture(CarPaint inPaint, string inBody, int inSize) => mPictures.Get(inPaint, inBody, inSize);
+    public Texture GetLiveryTexture(CarPaint inPaint, string inBodyClass, int inSize) => mLiveryTextures.Get(inPaint, inBodyClass, inSize);
 
     public void LoadLiveryTextures(LiveryPropertiesEntry? inLivery)
     {
         if (inLivery == null || liveryDatabase.GetLiveryFileData(inLivery) == null) return;
         // This small texture only marks the livery as loaded. Cars are painted again at the size in which they are shown.
-        inLivery.Texture ??= GetPicture(GetPaint(inLivery), GetBody(inLivery), 128);
+        inLivery.Texture ??= GetLiveryTexture(GetPaint(inLivery), GetBodyClass(inLivery), 128);
     }
 
     /// <summary>Frees the textures of all liveries except the player's own, the given ones, and the one shown in the studio.</summary>
-    public void CleanupTextureCache(LiveryPropertiesEntry[]? inKeep)
+    public void CleanupTextureCache(LiveryPropertiesEntry[]? inKeptLiveries)
     {
-        var kept = new HashSet<Texture>();
-        if (mIsEnable && carDisplay?.customizedCar.picture is { } worn) kept.Add(worn);
+        var keptTextures = new HashSet<Texture>();
+        if (mIsEnable && carDisplay?.customizedCar.picture is { } studioTexture) keptTextures.Add(studioTexture);
         foreach (var livery in liveryData ?? [])
         {
             if (livery.Texture is not { } texture) continue;
-            if (livery == mCachedLivery || inKeep?.Contains(livery) == true) kept.Add(texture);
+            if (livery == mCachedLivery || inKeptLiveries?.Contains(livery) == true) keptTextures.Add(texture);
             else livery.Texture = null;
         }
-        mPictures.Clear(kept);
+        mLiveryTextures.Clear(keptTextures);
     }
 
     // ---- The server ----
@@ -280,12 +280,12 @@ public sealed class CarRenderManager
     public void EquipLivery(int inLiveryID, Action<FunctionReply>? onResponse, Action<BackendError>? onError = null)
     {
         if (!InventoryManager.IsLiveryOwned(inLiveryID)) return;
-        var (before, user) = (mCachedLivery, Game.instance.userDataManager);
+        var (previousLivery, userData) = (mCachedLivery, Game.instance.userDataManager);
         SetPlayerLiveryLocal(GetLiveryProperties(inLiveryID));
         CallBackend(server => server.Liveries_EquipLivery(new() { liveryID = inLiveryID }), onResponse, onError, () =>
         {
-            SetPlayerLiveryLocal(before);
-            if (before != null) user.SetLiveryID(before.ID);
+            SetPlayerLiveryLocal(previousLivery);
+            if (previousLivery != null) userData.SetLiveryID(previousLivery.ID);
         });
     }
 
@@ -294,18 +294,18 @@ public sealed class CarRenderManager
         if (!InventoryManager.IsLiveryOwned(inLiveryID)) return;
         var selections = Game.instance.userDataManager.liverySelections;
         var livery = GetLivery(inLiveryID);
-        var before = livery == null ? null : GetLivery(selections.GetLiveryIDForVehicle(livery.VehicleID));
+        var previousLivery = livery == null ? null : GetLivery(selections.GetLiveryIDForVehicle(livery.VehicleID));
         if (livery != null) selections.SetLiverySelection(livery);
         CallBackend(server => server.Liveries_SetLiverySelection(new() { livID = inLiveryID }), onResponse, onError, () =>
         {
-            if (before != null) selections.SetLiverySelection(before);
+            if (previousLivery != null) selections.SetLiverySelection(previousLivery);
         });
     }
 
-    private static void CallBackend(Action<IServerFunctions> function, Action<FunctionReply>? onResponse, Action<BackendError>? onError, Action takeBack) =>
+    private static void CallBackend(Action<IServerFunctions> function, Action<FunctionReply>? onResponse, Action<BackendError>? onError, Action undoChange) =>
         BackendCalls.Send(function, onResponse, onError: error =>
         {
-            takeBack();
+            undoChange();
             PlayFabUtils.OnErrorCallback(error);
             onError?.Invoke(error);
         });

@@ -7,8 +7,8 @@ public struct ColourValue
 {
     public float r, g, b, a;
 
-    public readonly SKColor ToColour() => new(Byte(r), Byte(g), Byte(b));
-    private static byte Byte(float value) => (byte)(Math.Clamp(value, 0, 1) * 255 + 0.5f);
+    public readonly SKColor ToColour() => new(ToByte(r), ToByte(g), ToByte(b));
+    private static byte ToByte(float value) => (byte)(Math.Clamp(value, 0, 1) * 255 + 0.5f);
 }
 
 public sealed class LiveryVariation
@@ -30,7 +30,7 @@ public sealed class LiveryMetaEntry
     public LiveryVariation[] variations = [];
     public string simTextureFile = "Livery1", simAssetBundle = "liveriesdata";
 
-    private readonly Dictionary<string, LiveryVariation> mVariations = [];
+    private readonly Dictionary<string, LiveryVariation> mVariationsByName = [];
 
     public bool hasMask => maskFilePath != "";
     public bool hasWheelTrim => wheelTrimFilePath != "";
@@ -40,11 +40,11 @@ public sealed class LiveryMetaEntry
         for (var i = 0; i < variations.Length; i++)
         {
             if (variations[i].name == "") Debug.Log($"Variation is missing name {i} of {name}");
-            mVariations.Add(variations[i].name, variations[i]);
+            mVariationsByName.Add(variations[i].name, variations[i]);
         }
     }
 
-    public LiveryVariation? GetVariation(string inName) => mVariations.GetValueOrDefault(inName);
+    public LiveryVariation? GetVariation(string inName) => mVariationsByName.GetValueOrDefault(inName);
 }
 
 public enum LiveryValidity { LiveryIDInvalid, VariantIDInvalid, Valid }
@@ -53,7 +53,7 @@ public sealed class LiveryDatabase
 {
     public List<LiveryMetaEntry> liveries = [];
 
-    private Dictionary<string, LiveryMetaEntry>? mByName;
+    private Dictionary<string, LiveryMetaEntry>? mLiveriesByName;
 
     public void Merge(LiveryDatabase? inOther)
     {
@@ -63,17 +63,17 @@ public sealed class LiveryDatabase
     /// <exception cref="ArgumentException">Two liveries, or two variations of the same livery, share a name.</exception>
     public void BuildTables()
     {
-        if (mByName != null) return;
-        mByName = [];
+        if (mLiveriesByName != null) return;
+        mLiveriesByName = [];
         foreach (var entry in liveries)
         {
             entry.BuildVariations();
-            mByName.Add(entry.name, entry);
+            mLiveriesByName.Add(entry.name, entry);
         }
     }
 
     public LiveryMetaEntry? GetLiveryFileData(LiveryPropertiesEntry inLivery) => GetLiveryFileData(inLivery.LiveryID);
-    public LiveryMetaEntry? GetLiveryFileData(string inLiveryID) => inLiveryID == "" ? null : mByName?.GetValueOrDefault(inLiveryID);
+    public LiveryMetaEntry? GetLiveryFileData(string inLiveryID) => inLiveryID == "" ? null : mLiveriesByName?.GetValueOrDefault(inLiveryID);
 
     public LiveryValidity ValidateLivery(LiveryPropertiesEntry inLivery)
     {
@@ -88,20 +88,20 @@ public sealed record LiveryDatabaseFile(string Name, string AssetBundle);
 /// <summary>Adds to the catalogue's types what only the client needs, such as textures and sorted lists.</summary>
 public static class CatalogueExtensions
 {
-    private sealed class Textures { public Texture? Livery, Mask, WheelTrim; public TeamColor? Colours; }
+    private sealed class LiveryTextures { public Texture? Livery, Mask, WheelTrim; public TeamColor? Colours; }
 
-    private static readonly ConditionalWeakTable<LiveryPropertiesEntry, Textures> Loaded = [];
+    private static readonly ConditionalWeakTable<LiveryPropertiesEntry, LiveryTextures> TexturesByLivery = [];
     private static readonly ConditionalWeakTable<VehicleData, List<LiveryPropertiesEntry>> Liveries = [];
 
     extension(LiveryPropertiesEntry livery)
     {
-        public Texture? Texture { get => Loaded.GetOrCreateValue(livery).Livery; set => Loaded.GetOrCreateValue(livery).Livery = value; }
-        public Texture? Mask { get => Loaded.GetOrCreateValue(livery).Mask; set => Loaded.GetOrCreateValue(livery).Mask = value; }
-        public Texture? WheelTrimTex { get => Loaded.GetOrCreateValue(livery).WheelTrim; set => Loaded.GetOrCreateValue(livery).WheelTrim = value; }
+        public Texture? Texture { get => TexturesByLivery.GetOrCreateValue(livery).Livery; set => TexturesByLivery.GetOrCreateValue(livery).Livery = value; }
+        public Texture? Mask { get => TexturesByLivery.GetOrCreateValue(livery).Mask; set => TexturesByLivery.GetOrCreateValue(livery).Mask = value; }
+        public Texture? WheelTrimTex { get => TexturesByLivery.GetOrCreateValue(livery).WheelTrim; set => TexturesByLivery.GetOrCreateValue(livery).WheelTrim = value; }
         public bool isTexturesLoaded => livery.Texture != null;
 
         /// <summary>The team colours that replace the livery's own; null if it keeps those.</summary>
-        public TeamColor? Colours { get => Loaded.GetOrCreateValue(livery).Colours; private set => Loaded.GetOrCreateValue(livery).Colours = value; }
+        public TeamColor? Colours { get => TexturesByLivery.GetOrCreateValue(livery).Colours; private set => TexturesByLivery.GetOrCreateValue(livery).Colours = value; }
 
         /// <summary>Creates a livery with the same design for another car, in a team's colours.</summary>
         public LiveryPropertiesEntry For(int vehicleID, TeamColor colours) =>
@@ -143,9 +143,9 @@ public static class CatalogueExtensions
         private void PutDefaultFirst()
         {
             var list = vehicle.allVehicleLiveries;
-            if (list.FindIndex(livery => livery.ID == vehicle.defaultLiveryID) is not (>= 0 and var at)) return;
-            var first = list[at];
-            list.RemoveAt(at);
+            if (list.FindIndex(livery => livery.ID == vehicle.defaultLiveryID) is not (>= 0 and var defaultIndex)) return;
+            var first = list[defaultIndex];
+            list.RemoveAt(defaultIndex);
             list.Insert(0, first);
         }
     }
@@ -171,9 +171,9 @@ public static class CatalogueExtensions
 
         public void SetLiverySelection(LiveryPropertiesEntry inLivery)
         {
-            var known = selected.selections.FindAll(entry => entry.vehicleID == inLivery.VehicleID);
-            foreach (var entry in known) entry.liveryID = inLivery.ID;
-            if (known.Count == 0) selected.selections.Add(new() { vehicleID = inLivery.VehicleID, liveryID = inLivery.ID });
+            var existingEntries = selected.selections.FindAll(entry => entry.vehicleID == inLivery.VehicleID);
+            foreach (var entry in existingEntries) entry.liveryID = inLivery.ID;
+            if (existingEntries.Count == 0) selected.selections.Add(new() { vehicleID = inLivery.VehicleID, liveryID = inLivery.ID });
         }
     }
 }

@@ -4,66 +4,66 @@ using System.Numerics;
 public sealed class CameraMotion
 {
     private readonly List<MeshRenderer> _walls;
-    private readonly Queue<(double Time, float Yaw)> _lastSecond = [];
-    private Vector3 _at, _car;
-    private Quaternion _turn;
-    private object? _shot;
-    private readonly JitterDetector _swing = new(8);
-    private float _yaw;
+    private readonly Queue<(double Time, float Yaw)> _recentYaws = [];
+    private Vector3 _cameraPosition, _carPosition;
+    private Quaternion _cameraRotation;
+    private object? _previousShot;
+    private readonly JitterDetector _yawJitter = new(8);
+    private float _previousYaw;
 
     public CameraMotion(CircuitScene circuit) =>
-        _walls = [.. circuit.visual?.Root.Below<MeshRenderer>().Where(part => part.Node.Name is "Wall" or "PitWall" or "Garages" && part.Mesh != null) ?? []];
+        _walls = [.. circuit.visual?.Root.GetAllBelow<MeshRenderer>().Where(part => part.Node.Name is "Wall" or "PitWall" or "Garages" && part.Mesh != null) ?? []];
 
     /// <summary>How far the camera has turned since the last frame, in degrees.</summary>
-    public float Turn { get; private set; }
+    public float TurnDegrees { get; private set; }
 
     /// <summary>How far the camera has turned within the last second, in degrees.</summary>
-    public float TurnInSecond { get; private set; }
+    public float DegreesInLastSecond { get; private set; }
 
     /// <summary>How fast the camera has turned one way and at once back, in degrees per second; 0 if it hasn't.</summary>
-    public float Twitch { get; private set; }
+    public float YawJitter { get; private set; }
 
     /// <summary>How far the camera has moved relative to its car since the last frame, in metres.</summary>
-    public float Jump { get; private set; }
-    public bool IsCarInPicture { get; private set; }
+    public float JumpDistance { get; private set; }
+    public bool IsCarInView { get; private set; }
     public bool IsCarHidden { get; private set; }
 
     /// <summary>Call when the next frame belongs to another shot.</summary>
-    public void Forget() => _shot = null;
+    public void Reset() => _previousShot = null;
 
     /// <returns>Whether the camera goes on with the same shot of a car, so that its movement can be judged.</returns>
-    public bool Look(float seconds, double time)
+    public bool Update(float seconds, double time)
     {
         var controller = SessionCameraController.instance;
         if (controller is not { type: SessionCameraController.Behaviour.CarLock, vehicle.visualVehicle: { } car })
         {
-            Forget();
+            Reset();
             return false;
         }
         var behaviour = controller.GetBehaviour(controller.type);
-        var shot = (car, behaviour.lookAt != null);
-        var (camera, ((at, rotation), position)) = (controller.GetCamera(), (controller.GetCamera().Shown, car.Node.Below<MeshRenderer>().First().Shown.Translation));
+        var shot = (car, behaviour.lookAtPoint != null);
+        var (camera, ((cameraPosition, rotation), carPosition)) = (controller.GetCamera(), (controller.GetCamera().SmoothedPose, car.Node.GetAllBelow<MeshRenderer>().First().SmoothedTransform.Translation));
         var ahead = Vector3.Transform(Vector3.UnitZ, rotation);
         var yaw = MathF.Atan2(ahead.X, ahead.Z) * 180 / MathF.PI;
-        var goesOn = shot.Equals(_shot) && behaviour.lookAt == null;
-        if (!goesOn)
+        var isSameShot = shot.Equals(_previousShot) && behaviour.lookAtPoint == null;
+        if (!isSameShot)
         {
-            _yaw = yaw;
-            _swing.Forget();
-            _lastSecond.Clear();
+            _previousYaw = yaw;
+            _yawJitter.Reset();
+            _recentYaws.Clear();
         }
 
-        Turn = 2 * MathF.Acos(Math.Clamp(MathF.Abs(Quaternion.Dot(rotation, _turn)), 0, 1)) * 180 / MathF.PI;
-        Jump = (at - _at - (position - _car)).Length();
-        Twitch = _swing.Follow(MathF.IEEERemainder(yaw - _yaw, 360) / seconds, time);
-        while (_lastSecond.TryPeek(out var oldest) && time - oldest.Time > 1) _lastSecond.Dequeue();
-        TurnInSecond = _lastSecond.Count == 0 ? 0 : _lastSecond.Max(then => MathF.Abs(MathF.IEEERemainder(yaw - then.Yaw, 360)));
-        _lastSecond.Enqueue((time, yaw));
-        IsCarInPicture = camera.ToViewport(car.shownAt) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 };
-        IsCarHidden = IsBehindWall(position with { Y = 0.9f }, at);
-        (_at, _car, _turn, _yaw, _shot) = (at, position, rotation, yaw, shot);
+        TurnDegrees = 2 * MathF.Acos(Math.Clamp(MathF.Abs(Quaternion.Dot(rotation, _cameraRotation)), 0, 1)) * 180 / MathF.PI;
+        JumpDistance = (cameraPosition - _cameraPosition - (carPosition - _carPosition)).Length();
+        YawJitter = _yawJitter.Update(MathF.IEEERemainder(yaw - _previousYaw, 360) / seconds, time);
+        while (_recentYaws.TryPeek(out var oldest) && time - oldest.Time > 1) _recentYaws.Dequeue();
+        DegreesInLastSecond = _recentYaws.Count == 0 ? 0 : _recentYaws.Max(then => MathF.Abs(MathF.IEEERemainder(yaw - then.Yaw, 360)));
+        _recentYaws.Enqueue((time, yaw));
+        IsCarInView = camera.ToViewport(car.modelPosition) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 };
+        IsCarHidden = IsBehindWall(carPosition with { Y = 0.9f }, cameraPosition);
+        (_cameraPosition, _carPosition, _cameraRotation, _previousYaw, _previousShot) = (cameraPosition, carPosition, rotation, yaw, shot);
         // The camera isn't judged while it moves to another car, because it may be as fast as it wants then.
-        return goesOn && !controller.isTransitioning;
+        return isSameShot && !controller.isTransitioning;
     }
 
     private bool IsBehindWall(Vector3 from, Vector3 to)
@@ -72,27 +72,27 @@ public sealed class CameraMotion
         foreach (var wall in _walls)
         {
             var mesh = wall.Mesh!;
-            var off = mesh.Centre - from;
-            if ((off - offset * Math.Clamp(Vector3.Dot(off, offset) / offset.LengthSquared(), 0, 1)).LengthSquared() > mesh.Radius * mesh.Radius) continue;
+            var toWall = mesh.Centre - from;
+            if ((toWall - offset * Math.Clamp(Vector3.Dot(toWall, offset) / offset.LengthSquared(), 0, 1)).LengthSquared() > mesh.Radius * mesh.Radius) continue;
             var corners = mesh.Vertices;
             var order = mesh.Indices;
             for (var i = 0; i < order.Length; i += 3)
-                if (Meets(from, offset, corners[order[i]].Position, corners[order[i + 1]].Position, corners[order[i + 2]].Position)) return true;
+                if (IntersectsTriangle(from, offset, corners[order[i]].Position, corners[order[i + 1]].Position, corners[order[i + 2]].Position)) return true;
         }
         return false;
     }
 
     /// <summary>Whether a movement passes through a triangle, such as one of a wall.</summary>
-    private static bool Meets(Vector3 from, Vector3 direction, Vector3 a, Vector3 b, Vector3 c)
+    private static bool IntersectsTriangle(Vector3 from, Vector3 direction, Vector3 a, Vector3 b, Vector3 c)
     {
         var (one, other) = (b - a, c - a);
-        var across = Vector3.Cross(direction, other);
-        var size = Vector3.Dot(one, across);
+        var perpendicular = Vector3.Cross(direction, other);
+        var size = Vector3.Dot(one, perpendicular);
         if (MathF.Abs(size) < 1e-9f) return false;
-        var off = from - a;
-        var u = Vector3.Dot(off, across) / size;
+        var fromCorner = from - a;
+        var u = Vector3.Dot(fromCorner, perpendicular) / size;
         if (u is < 0 or > 1) return false;
-        var up = Vector3.Cross(off, one);
+        var up = Vector3.Cross(fromCorner, one);
         var v = Vector3.Dot(direction, up) / size;
         return v >= 0 && u + v <= 1 && Vector3.Dot(other, up) / size is > 0 and < 1;
     }

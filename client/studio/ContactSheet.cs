@@ -3,53 +3,53 @@ using SkiaSharp;
 /// <summary>Draws all screens and dialogs side by side into one image, each filled with sample data.</summary>
 public static class ContactSheet
 {
-    private const int Width = 400, Height = 225, Columns = 5, Gap = 12, Caption = 26;
+    private const int Width = 400, Height = 225, ColumnCount = 5, Gap = 12, CaptionHeight = 26;
 
-    public sealed record Page(string Name, SKImage Picture, IReadOnlyList<string> Complaints);
+    public sealed record Page(string Name, SKImage Image, IReadOnlyList<string> Faults);
 
     /// <summary>The names of all screens, then of the dialogs, of variants of pages, and of pages that can't be reached in the game.</summary>
-    public static IEnumerable<string> Names => UIScenes.Pages.Select(type => type.ToString())
-        .Concat(UIScenes.DialogClasses.Keys.Order(StringComparer.Ordinal)).Concat(SampleFinish.Variants)
-        .Concat(UIScenes.LoosePages);
+    public static IEnumerable<string> PageNames => UIScenes.PageTypes.Select(type => type.ToString())
+        .Concat(UIScenes.DialogClasses.Keys.Order(StringComparer.Ordinal)).Concat(SampleFinish.PageVariants)
+        .Concat(UIScenes.PagesWithoutType);
 
     public static List<Page> Open(InterfaceRun run)
     {
         var pages = new List<Page>();
-        foreach (var name in Names)
+        foreach (var name in PageNames)
         {
             run.Open(name);
-            pages.Add(new(name, run.World.Picture(), [.. Complaints(name), .. LostTexts(name), .. Invariants.Misnamed().Append(Legibility.FindOverlap(Root)).OfType<string>().Select(fault => $"{name}: {fault}")]));
+            pages.Add(new(name, run.World.CaptureImage(), [.. FindFaults(name), .. FindUnreadableTexts(name), .. Invariants.FindMisplacedData().Append(LegibilityChecker.FindOverlap(PageRoot)).OfType<string>().Select(fault => $"{name}: {fault}")]));
             UIManager.instance.dialogBoxManager.HideAll(true);
         }
         return pages;
     }
 
-    public static Node Root => UIManager.instance.dialogBoxManager.openDialogs.LastOrDefault()?.Node ?? UIManager.instance.currentScreen!.Node;
+    public static Node PageRoot => UIManager.instance.dialogBoxManager.openDialogs.LastOrDefault()?.Node ?? UIManager.instance.currentScreen!.Node;
 
-    public static IEnumerable<string> LostTexts(string name) => Legibility.FindLostTexts(Root).Distinct().Select(text => $"{name}: \"{text}\" is hard to read on its background");
+    public static IEnumerable<string> FindUnreadableTexts(string name) => LegibilityChecker.FindUnreadableTexts(PageRoot).Distinct().Select(text => $"{name}: \"{text}\" is hard to read on its background");
 
     /// <summary>The faults of the open screen or dialog: fields that were never set, and texts that don't fit.</summary>
-    public static List<string> Complaints(string name)
+    public static List<string> FindFaults(string name)
     {
-        var complaints = new List<string>();
-        var root = Root;
-        foreach (var element in root.Below<UIElement>()) complaints.AddRange(UIScenes.EmptyFields(element).Select(field => $"{name}: {field} is empty"));
-        foreach (var label in root.Below<Label>(alsoInactive: false))
-            if (!label.Plain && label.Truncated && label.Node.Rect.Width > 0) complaints.Add($"{name}: \"{label.Text}\" does not fit");
-        return [.. complaints.Distinct()];
+        var faults = new List<string>();
+        var root = PageRoot;
+        foreach (var element in root.GetAllBelow<UIElement>()) faults.AddRange(UIScenes.FindEmptyFields(element).Select(field => $"{name}: {field} is empty"));
+        foreach (var label in root.GetAllBelow<Label>(shouldIncludeInactive: false))
+            if (!label.IsPlainText && label.IsTruncated && label.Node.Rect.Width > 0) faults.Add($"{name}: \"{label.Text}\" does not fit");
+        return [.. faults.Distinct()];
     }
 
     public static void Save(string file, IReadOnlyList<Page> pages)
     {
-        var rows = (pages.Count + Columns - 1) / Columns;
-        using var surface = SKSurface.Create(new SKImageInfo(Columns * (Width + Gap) + Gap, rows * (Height + Caption + Gap) + Gap));
+        var rows = (pages.Count + ColumnCount - 1) / ColumnCount;
+        using var surface = SKSurface.Create(new SKImageInfo(ColumnCount * (Width + Gap) + Gap, rows * (Height + CaptionHeight + Gap) + Gap));
         var canvas = surface.Canvas;
         canvas.Clear(Theme.Dark1);
         for (var i = 0; i < pages.Count; i++)
         {
-            var (x, y) = (Gap + i % Columns * (Width + Gap), Gap + i / Columns * (Height + Caption + Gap));
-            canvas.DrawImage(pages[i].Picture, SKRect.Create(x, y, Width, Height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
-            Lettering.Left(canvas, pages[i].Name, x, y + Height + Caption / 2f, 700, 15, pages[i].Complaints.Count == 0 ? Theme.Bone2 : Theme.Bad);
+            var (x, y) = (Gap + i % ColumnCount * (Width + Gap), Gap + i / ColumnCount * (Height + CaptionHeight + Gap));
+            canvas.DrawImage(pages[i].Image, SKRect.Create(x, y, Width, Height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
+            Lettering.Left(canvas, pages[i].Name, x, y + Height + CaptionHeight / 2f, 700, 15, pages[i].Faults.Count == 0 ? Theme.Bone2 : Theme.Bad);
         }
         InterfaceRun.Save(surface.Snapshot(), file);
     }

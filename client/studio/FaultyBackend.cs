@@ -4,7 +4,7 @@ using Career;
 /// <summary>The game's connection to the backend, which can be made bad on purpose.</summary>
 public sealed class FaultyBackend : IGameBackend
 {
-    public enum Trouble
+    public enum ConnectionFault
     {
         None,
 
@@ -22,11 +22,11 @@ public sealed class FaultyBackend : IGameBackend
     }
 
     private readonly IGameBackend _backend;
-    private readonly List<(double Due, Action Deliver)> _underway = [];
-    private readonly Random _luck = new(1);
-    private Trouble _trouble;
-    private float _seconds;
-    private bool _isLost;
+    private readonly List<(double Due, Action Deliver)> _delayedActions = [];
+    private readonly Random _random = new(1);
+    private ConnectionFault _currentFault;
+    private float _delaySeconds;
+    private bool _isConnectionLost;
 
     private FaultyBackend(IGameBackend backend) => _backend = backend;
 
@@ -36,72 +36,72 @@ public sealed class FaultyBackend : IGameBackend
     public static GameServer Server => Services.Current.SharedServer ?? ((EmbeddedBackend)(Services.Current.Backend is FaultyBackend backend ? backend._backend : Services.Current.Backend!)).Server;
 
     /// <summary>The match server in this process; null until it is open.</summary>
-    public static MatchServer.Hub? Matches => Services.Current.SharedMatches ?? Services.Current.EmbeddedMatchServer?.Hub;
+    public static MatchServer.Hub? MatchServerHub => Services.Current.SharedMatchServer ?? Services.Current.EmbeddedMatchServer?.Hub;
 
     /// <param name="seconds">Seconds until a reply comes, or until the game gives up waiting for it.</param>
-    public static void Break(Trouble trouble = Trouble.Silent, float seconds = 0) =>
-        (Current._trouble, Current._seconds, Current._isLost) = (trouble, seconds, trouble == Trouble.Silent && seconds == 0);
+    public static void Break(ConnectionFault fault = ConnectionFault.Silent, float seconds = 0) =>
+        (Current._currentFault, Current._delaySeconds, Current._isConnectionLost) = (fault, seconds, fault == ConnectionFault.Silent && seconds == 0);
 
     public static void Repair()
     {
         var backend = Current;
-        (backend._trouble, backend._isLost) = (Trouble.None, false);
-        if (backend.Asked == null && backend._underway.Count == 0) Services.Current.Backend = backend._backend;
+        (backend._currentFault, backend._isConnectionLost) = (ConnectionFault.None, false);
+        if (backend.RequestSent == null && backend._delayedActions.Count == 0) Services.Current.Backend = backend._backend;
     }
 
-    public bool IsBad => _trouble != Trouble.None || _underway.Count > 0;
-    public bool IsReachable => !_isLost && _backend.IsReachable;
+    public bool IsFaulty => _currentFault != ConnectionFault.None || _delayedActions.Count > 0;
+    public bool IsReachable => !_isConnectionLost && _backend.IsReachable;
 
     /// <summary>
     /// The first event is raised when the game makes a call, the second one when
     /// the backend has carried the call out, whether or not its reply arrives.
     /// </summary>
-    public event Action<object>? Asked, Done;
+    public event Action<object>? RequestSent, RequestCompleted;
 
     public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
     {
-        Asked?.Invoke(request);
-        switch (_trouble != Trouble.Patchy ? _trouble : _luck.Next(3) == 0 ? Trouble.Silent : Trouble.None)
+        RequestSent?.Invoke(request);
+        switch (_currentFault != ConnectionFault.Patchy ? _currentFault : _random.Next(3) == 0 ? ConnectionFault.Silent : ConnectionFault.None)
         {
             // Without a connection, calls don't wait, but fail at once.
-            case Trouble.Silent when _seconds == 0: MainThread.Post(Fail); break;
-            case Trouble.Silent: Delay(Fail); break;
-            case Trouble.Late: Delay(() => Pass(onReply, onError)); break;
-            case Trouble.Deaf: Pass(_ => Delay(Fail), _ => Delay(Fail)); break;
+            case ConnectionFault.Silent when _delaySeconds == 0: MainThread.Post(Fail); break;
+            case ConnectionFault.Silent: Delay(Fail); break;
+            case ConnectionFault.Late: Delay(() => Pass(onReply, onError)); break;
+            case ConnectionFault.Deaf: Pass(_ => Delay(Fail), _ => Delay(Fail)); break;
             default:
-                _isLost = false;
+                _isConnectionLost = false;
                 Pass(onReply, onError);
                 break;
         }
 
-        void Pass(Action<TReply> onAnswered, Action<BackendError> onFailed) => _backend.Send(request, reply =>
+        void Pass(Action<TReply> onSuccess, Action<BackendError> onFailed) => _backend.Send(request, reply =>
         {
-            Done?.Invoke(request);
-            onAnswered(reply);
+            RequestCompleted?.Invoke(request);
+            onSuccess(reply);
         }, onFailed);
 
         void Fail()
         {
-            _isLost = _trouble != Trouble.None;
+            _isConnectionLost = _currentFault != ConnectionFault.None;
             onError(new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't respond.", Endpoint = request.GetType().Name });
         }
     }
 
-    private void Delay(Action deliver) => _underway.Add((Clock.RealTime + _seconds, deliver));
+    private void Delay(Action action) => _delayedActions.Add((Clock.RealTime + _delaySeconds, action));
 
     public void Update()
     {
-        foreach (var due in _underway.FindAll(one => one.Due <= Clock.RealTime))
+        foreach (var dueAction in _delayedActions.FindAll(one => one.Due <= Clock.RealTime))
         {
-            _underway.Remove(due);
-            due.Deliver();
+            _delayedActions.Remove(dueAction);
+            dueAction.Deliver();
         }
         _backend.Update();
     }
 
     public void ForgetSession()
     {
-        _underway.Clear();
+        _delayedActions.Clear();
         _backend.ForgetSession();
     }
 

@@ -16,10 +16,10 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     // Each step runs on the thread of its game, so this is the world of that game.
     private static World world => World.Current;
 
-    private const int Timeout = 300, LongestPlay = 30 * 3600 * 10, Tiers = 7;
-    private readonly HashSet<(World, string)> _read = [];
+    private const int Timeout = 300, MaxPlayFrames = 30 * 3600 * 10, TierCount = 7;
+    private readonly HashSet<(World, string)> _readDialogs = [];
     private readonly Dictionary<World, InvariantChecker> _checkers = [];
-    private int _step;
+    private int _stepNumber;
 
     private InvariantChecker? Checker => _checkers.GetValueOrDefault(world);
 
@@ -33,27 +33,27 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         using var games = Games;
         var failures = new List<string>();
         var number = 0;
-        var typed = script == "-";
-        foreach (var line in typed ? TypedLines() : File.ReadLines(script))
+        var isTyped = script == "-";
+        foreach (var line in isTyped ? ReadTypedLines() : File.ReadLines(script))
         {
             number++;
             if (line.Trim() is not { Length: > 0 } step || step[0] == '#') continue;
-            var (game, _) = ReadGame(step);
+            var (game, _) = ParseGameNumber(step);
             var failure = Step(step);
-            var picture = Path.Combine(folder, $"{++_step:000}-{FileName(step)}.png");
+            var picture = Path.Combine(folder, $"{++_stepNumber:000}-{GetFileName(step)}.png");
             Games.In(game, () => SavePicture(picture));
-            if (typed) Console.WriteLine(failure ?? picture);
-            if (typed || failure == null) continue;
+            if (isTyped) Console.WriteLine(failure ?? picture);
+            if (isTyped || failure == null) continue;
             failures.Add($"{Path.GetFileName(script)}:{number}: {step}: {failure}");
             break;
         }
         return failures;
     }
 
-    private (int Game, string Deed) ReadGame(string step) =>
-        step.Split(": ", 2) is [var number, var deed] && int.TryParse(number, out var game) && game >= 1 && game <= Games.Count ? (game, deed) : (1, step);
+    private (int Game, string Deed) ParseGameNumber(string step) =>
+        step.Split(": ", 2) is [var number, var command] && int.TryParse(number, out var game) && game >= 1 && game <= Games.Count ? (game, command) : (1, step);
 
-    private IEnumerable<string> TypedLines()
+    private IEnumerable<string> ReadTypedLines()
     {
         var lines = new BlockingCollection<string>();
         new Thread(() =>
@@ -66,7 +66,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         var isLive = Services.Current.HasWindow;
         while (!lines.IsCompleted)
             if (lines.TryTake(out var line, isLive ? 0 : 100)) yield return line;
-            else if (isLive || window is { IsAskedToEnd: true }) world.RunFrames(1);
+            else if (isLive || window is { HasQuitSignal: true }) world.RunFrames(1);
     }
 
     private void SavePicture(string file)
@@ -83,29 +83,29 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     /// <returns>Why the step can't be done or, after the step "watch", what is wrong in the game now; null if nothing is.</returns>
     public string? Step(string step)
     {
-        var (game, deed) = ReadGame(step);
+        var (game, command) = ParseGameNumber(step);
         return Games.In(game, () =>
         {
-            var failure = Try(deed);
+            var failure = TryStep(command);
             // These steps close messages unread, so the player needn't have been told what he has received.
-            if (deed is "alone" or "read" or "home" || deed.StartsWith("home or ", StringComparison.Ordinal)) Checker?.Won.Clear();
+            if (command is "alone" or "read" or "home" || command.StartsWith("home or ", StringComparison.Ordinal)) Checker?.UnshownGains.Clear();
             return failure;
-        }) ?? Look();
+        }) ?? CheckGames();
     }
 
     /// <summary>
     /// Checks every game that is watched, because what one player does can
     /// break something for the others. Returns the first fault, or null.
     /// </summary>
-    private string? Look()
+    private string? CheckGames()
     {
         for (var game = 1; game <= Games.Count; game++)
-            if (Games.In(game, () => Checker?.Look()) is { } fault) return Games.Count == 1 ? fault : $"Game {game}: {fault}";
+            if (Games.In(game, () => Checker?.FindViolation()) is { } fault) return Games.Count == 1 ? fault : $"Game {game}: {fault}";
         return null;
     }
 
     /// <summary>Does a step. It fails, instead of ending the program, if a page or a number is mistyped, or if there is no career yet.</summary>
-    private string? Try(string step)
+    private string? TryStep(string step)
     {
         try
         {
@@ -120,24 +120,24 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     private static int Number(string text, int min, int max) =>
         int.Parse(text) is var number && number >= min && number <= max ? number : throw new InvalidDataException($"{text} is not between {min} and {max}.");
 
-    private static string FileName(string step) => string.Concat(step.Take(40).Select(c => char.IsLetterOrDigit(c) ? c : '-')).Trim('-');
+    private static string GetFileName(string step) => string.Concat(step.Take(40).Select(c => char.IsLetterOrDigit(c) ? c : '-')).Trim('-');
 
     private string? RunStep(string step)
     {
-        foreach (var known in Steps)
+        foreach (var knownStep in Steps)
         {
-            var words = known.Words.Split(' ');
-            var said = step.Split(' ', words.Length, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);
-            if (said.Length == words.Length && words.Zip(said).All(pair => char.IsUpper(pair.First[0]) || pair.First == pair.Second)) return known.Deed(said);
+            var patternWords = knownStep.Pattern.Split(' ');
+            var typedWords = step.Split(' ', patternWords.Length, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);
+            if (typedWords.Length == patternWords.Length && patternWords.Zip(typedWords).All(pair => char.IsUpper(pair.First[0]) || pair.First == pair.Second)) return knownStep.Run(typedWords);
         }
-        return $"These are the steps:\n{string.Join('\n', Steps.Select(known => $"{known.Words,-24}{known.Help}"))}";
+        return $"These are the steps:\n{string.Join('\n', Steps.Select(knownStep => $"{knownStep.Pattern,-24}{knownStep.Help}"))}";
     }
 
-    /// <param name="Words">What to type. Words in capitals stand for values; the last one takes the rest of the line.</param>
-    /// <param name="Deed">Does the step with the words that were typed. Returns why that isn't possible; null if it was done.</param>
-    private sealed record KnownStep(string Words, string Help, Func<string[], string?> Deed)
+    /// <param name="Pattern">What to type. Words in capitals stand for values; the last one takes the rest of the line.</param>
+    /// <param name="Run">Does the step with the words that were typed. Returns why that isn't possible; null if it was done.</param>
+    private sealed record KnownStep(string Pattern, string Help, Func<string[], string?> Run)
     {
-        public KnownStep(string words, string help, Action<string[]> deed) : this(words, help, said => { deed(said); return null; }) { }
+        public KnownStep(string pattern, string help, Action<string[]> action) : this(pattern, help, typedWords => { action(typedWords); return null; }) { }
     }
 
     /// <summary>All steps that a script can use. If a line matches several of them, the first one is played.</summary>
@@ -146,37 +146,37 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         new("open PAGE", "opens a screen directly", a => open(a[1])),
         new("click CONTROL", "clicks a control, found by its \"text\", its name in the code, or its path: /HomeScreen/Button#2 is the third one with that name", a => Click(a[1])),
         new("press CONTROL", "clicks a control even if the tutorial covers it", a => Press(a[1])),
-        new("focus CONTROL", "gives a control the keyboard focus", a => { Engine.Input.Focus = Find(a[1])?.Get<Control>() ?? throw new InvalidDataException(NotFoundMessage); world.RunFrames(12); }),
-        new("key KEY", "presses a key, such as Escape", a => { Checker?.Press(null); world.TapKey(Enum.Parse<Key>(a[1], true)); world.RunFrames(12); }),
-        new("type code", "types the room code from the link that was copied last", _ => { world.Type(DeeplinkListener.CodeIn(Clipboard.Text)); world.RunFrames(2); }),
+        new("focus CONTROL", "gives a control the keyboard focus", a => { Engine.Input.FocusedControl = FindControl(a[1])?.Get<Control>() ?? throw new InvalidDataException(NotFoundMessage); world.RunFrames(12); }),
+        new("key KEY", "presses a key, such as Escape", a => { Checker?.PreparePress(null); world.TapKey(Enum.Parse<Key>(a[1], true)); world.RunFrames(12); }),
+        new("type code", "types the room code from the link that was copied last", _ => { world.Type(DeeplinkListener.ExtractCode(Clipboard.Text)); world.RunFrames(2); }),
         new("type TEXT", "types into the focused control", a => { world.Type(Unquote(a[1])); world.RunFrames(2); }),
         new("scroll NOTCHES", "turns the mouse wheel", a => { world.ScrollWheel(Number(a[1])); world.RunFrames(20); }),
         new("drag X Y X Y", "drags the pointer from one position to another", a => { world.DragPointer(Number(a[1]), Number(a[2]), Number(a[3]), Number(a[4])); world.RunFrames(12); }),
         new("wait SECONDS", "lets the game run for this long", a => RunSeconds(a[1])),
-        new("until WHAT", "waits until something is true; takes the same as expect", a => Waits(a[1]) ? null : "did not happen in time"),
-        new("expect fits", "checks that no text is cut off", _ => ContactSheet.Complaints("").FirstOrDefault()),
-        new("expect WHAT", "checks for a \"text\" or screen PAGE; with no \"text\", checks that it is absent", a => world.RunUntil(() => Holds(a[1]), 30) ? null : $"not true; the screen shows {Seen()}"),
+        new("until WHAT", "waits until something is true; takes the same as expect", a => WaitUntilMet(a[1]) ? null : "did not happen in time"),
+        new("expect fits", "checks that no text is cut off", _ => ContactSheet.FindFaults("").FirstOrDefault()),
+        new("expect WHAT", "checks for a \"text\" or screen PAGE; with no \"text\", checks that it is absent", a => world.RunUntil(() => IsConditionMet(a[1]), 30) ? null : $"not true; the screen shows {Seen()}"),
         new("shot NAME", "only saves a picture, like every step", _ => { }),
         new("size WIDTH HEIGHT", "resizes the window", a =>
         {
-            var isLost = Checker == null ? null : Invariants.Within(world);
+            var findLostControl = Checker == null ? null : Invariants.CreateResizeCheck(world);
             var (width, height) = (Number(a[1], 320, 7680), Number(a[2], 200, 4320));
             // With each picture, a window sets the world to its own size, so the window itself has to be resized.
             if (window != null && world.HasWindow) window.Resize(width, height);
             else world.Resize(width, height);
             world.RunFrames(12);
-            Checker?.Race.Measure();
+            Checker?.Race.ForgetPanelPosition();
             // Gives the page some frames, because a control may be covered for a moment.
-            return world.RunUntil(() => isLost?.Invoke() == null, MayBeClosed) ? null : isLost!();
+            return world.RunUntil(() => findLostControl?.Invoke() == null, MaxDisabledFrames) ? null : findLostControl!();
         }),
-        new("away MINUTES", "minimises the game for this long", a => Leave(TimeSpan.FromMinutes(Number(a[1])))),
-        new("at pass", "minimises it until two minutes before the season pass ends", _ => Leave(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2))),
-        new("at event NAME", "minimises it until the first morning of the next such event, such as Electric Series", a => Leave(UntilEvent(a[2]))),
+        new("away MINUTES", "minimises the game for this long", a => MinimiseFor(TimeSpan.FromMinutes(Number(a[1])))),
+        new("at pass", "minimises it until two minutes before the season pass ends", _ => MinimiseFor(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2))),
+        new("at event NAME", "minimises it until the first morning of the next such event, such as Electric Series", a => MinimiseFor(GetTimeUntilEvent(a[2]))),
         new("at DAY HOUR", "minimises it until this time on the server, such as Monday 01:00", a =>
         {
             var now = Services.Current.Clock.UtcNow;
             var then = now.Date.AddDays(((int)Enum.Parse<DayOfWeek>(a[1]) - (int)now.DayOfWeek + 7) % 7) + TimeSpan.Parse(a[2]);
-            Leave((then > now ? then : then.AddDays(7)) - now);
+            MinimiseFor((then > now ? then : then.AddDays(7)) - now);
         }),
         new("over", "moves the clock past the next countdown on the screen", _ => SkipToEndOf("")),
         new("over day", "moves the clock past the start of the next day", _ => SkipToEndOf("day")),
@@ -186,53 +186,53 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         new("outage ends", "the backend responds again", _ => FaultyBackend.Repair()),
         new("outage SECONDS", "the backend doesn't respond for this long", a => { FaultyBackend.Break(); RunSeconds(a[1]); FaultyBackend.Repair(); }),
         new("line TROUBLE SECONDS", "late: replies take this long; deaf: requests are carried out, but replies get lost; patchy: one request in three is lost; silent: requests fail after this long",
-            a => FaultyBackend.Break(Enum.Parse<FaultyBackend.Trouble>(a[1], true), Number(a[2]))),
+            a => FaultyBackend.Break(Enum.Parse<FaultyBackend.ConnectionFault>(a[1], true), Number(a[2]))),
         new("line good", "the backend responds at once", _ => FaultyBackend.Repair()),
-        new("flag FLAG", "sets a flag in a race; Yellow acts like debris on the track", a => Wave(Enum.Parse<RaceFlag>(a[1]))),
+        new("flag FLAG", "sets a flag in a race; Yellow acts like debris on the track", a => ShowFlag(Enum.Parse<RaceFlag>(a[1]))),
         new("trial RACE", "starts a race of the introduction: 0 is the scripted first one, 1 and 2 are guided", a =>
         {
-            GoToTrial(Number(a[1], 0, 2));
+            StartTutorialRace(Number(a[1], 0, 2));
             return world.RunUntil(() => UIManager.instance.currentScreen is not HomeScreen, Timeout) ? null : "does not begin";
         }),
-        new("learned STEP", "restarts the game with the introduction finished up to this step, such as 26", a => Rewrite(call => call.Player.Set("CurrentTutorialStep", int.Parse(a[1])))),
-        new("series SERIES", "restarts the game with the career in this series", a => Rewrite(call =>
+        new("learned STEP", "restarts the game with the introduction finished up to this step, such as 26", a => ChangeCareer(call => call.Player.Set("CurrentTutorialStep", int.Parse(a[1])))),
+        new("series SERIES", "restarts the game with the career in this series", a => ChangeCareer(call =>
         {
-            call.CareerProgress.Series = Number(a[1], 0, Tiers - 1);
+            call.CareerProgress.Series = Number(a[1], 0, TierCount - 1);
             call.CareerProgress.Championship = call.CareerProgress.ChampInterview = call.Series.Championships[0];
             call.CareerProgress.HasJoinedSeries = true;
-            call.GiveOpenCards();
+            call.GiveUnlockedCards();
         })),
-        new("tier TIER SEED", "the same, with money, staff and materials, and with some kind of trouble", a => GoToTier(Number(a[1], 1, Tiers), call => SampleTrouble.Arrange(call, new(int.Parse(a[2]))))),
-        new("tier TIER", "the same without trouble", a => GoToTier(Number(a[1], 1, Tiers))),
-        new("veteran", "the same in the top tier, with everything unlocked, bought and learnt", _ => GoToTier(Tiers, SampleVeteran.Arrange)),
-        new("play free", "plays the introduction to its end, by pressing what the game suggests", _ => Play(() => Novice.IsFree)),
+        new("tier TIER SEED", "the same, with money, staff and materials, and with some kind of trouble", a => GoToTier(Number(a[1], 1, TierCount), call => SampleProblems.CauseProblems(call, new(int.Parse(a[2]))))),
+        new("tier TIER", "the same without trouble", a => GoToTier(Number(a[1], 1, TierCount))),
+        new("veteran", "the same in the top tier, with everything unlocked, bought and learnt", _ => GoToTier(TierCount, SampleVeteran.CompleteCareer)),
+        new("play free", "plays the introduction to its end, by pressing what the game suggests", _ => Play(() => NovicePlayer.IsTutorialOver)),
         new("play races NUMBER", "plays on like this for this number of races", a =>
         {
             var last = (Game.IsActive() ? Game.instance.playerRank.numTotalRaces : 0) + int.Parse(a[2]);
             return Play(() => Game.instance.playerRank.numTotalRaces >= last && UIManager.instance.currentScreen is HomeScreen);
         }),
         new("play series SERIES", "plays on like this until the team reaches this series", a => Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(a[2]))),
-        new("survive", "plays the introduction, with the game killed once", _ => new Novice(world, moment => Survival.DieOnce(folder, moment)).PlayUntil(() => Novice.IsFree, LongestPlay)),
-        new("read", "collects and closes all dialogs on the home screen, and checks that none comes twice", _ => ReadPost()),
-        new("home", "finishes the current race, then presses on until the home screen", _ => PressOn(world) ? null : NotFoundMessage),
-        new("home or PAGE", "the same, but stops at this screen if it comes first", a => PressOn(world, a[2]) ? null : NotFoundMessage),
+        new("survive", "plays the introduction, with the game killed once", _ => new NovicePlayer(world, moment => SurvivalTest.KillProcessOnce(folder, moment)).PlayUntil(() => NovicePlayer.IsTutorialOver, MaxPlayFrames)),
+        new("read", "collects and closes all dialogs on the home screen, and checks that none comes twice", _ => ReadDialogs()),
+        new("home", "finishes the current race, then presses on until the home screen", _ => ContinueToHome(world) ? null : NotFoundMessage),
+        new("home or PAGE", "the same, but stops at this screen if it comes first", a => ContinueToHome(world, a[2]) ? null : NotFoundMessage),
         new("alone", "closes all news and messages in front of the screen", _ => CloseNews(world) ? null : $"does not end; the screen shows {Seen()}"),
-        new("race KIND", "enters an Exhibition, Championship, Event or Tournament race and waits for its start", a => Enter(Enum.Parse<GameModes>(a[1], true))),
+        new("race KIND", "enters an Exhibition, Championship, Event or Tournament race and waits for its start", a => EnterRace(Enum.Parse<GameModes>(a[1], true))),
         new("laps NUMBER", "sets the length of races on the game's own match server; use it before that server starts", a =>
         {
-            var (arrange, laps) = (Services.Current.ConfigureMatchServer, Number(a[1], 1, QuickRace.MaxLaps));
-            Services.Current.ConfigureMatchServer = options => (arrange?.Invoke(options) ?? options) with { Laps = laps };
+            var (configure, laps) = (Services.Current.ConfigureMatchServer, Number(a[1], 1, QuickRace.MaxLaps));
+            Services.Current.ConfigureMatchServer = options => (configure?.Invoke(options) ?? options) with { LapCount = laps };
         }),
-        new("network held", "holds back all traffic with the match server until the next network step", _ => Games.Network.IsHeld = true),
+        new("network held", "holds back all traffic with the match server until the next network step", _ => Games.Network.IsHoldingDatagrams = true),
         new("network good", "removes delay and losses", _ => RunStep("network 0 0")),
-        new("network SECONDS SHARE", "sets the delay and the share of lost packets, such as .15 .05", a => (Games.Network.IsHeld, Games.Network.Delay, Games.Network.Loss) = (false, Number(a[1]), Number(a[2]))),
+        new("network SECONDS SHARE", "sets the delay and the share of lost packets, such as .15 .05", a => (Games.Network.IsHoldingDatagrams, Games.Network.DelaySeconds, Games.Network.LossShare) = (false, Number(a[1]), Number(a[2]))),
         new("join", "starts another game that plays with the first. \"2: home\" runs home in the second game, while the others continue", _ => Games.Join()),
         new("link", "opens the room link that was copied last in any of the games", _ => { DeeplinkListener.instance!.OnDeeplink(Clipboard.Text); world.RunFrames(12); }),
-        new("elsewhere", "continues the career on another machine", _ => PlayElsewhere()),
+        new("elsewhere", "continues the career on another machine", _ => ContinueElsewhere()),
         new("restart", "restarts the game", _ => App.instance.RestartGame(false, true)),
         new("close", "closes the game and starts it again", _ => Close()),
         new("watch", "from now on, checks after each step everything that must always be true", _ => { _checkers[world] = new(world, Games); }),
-        new("anew", "redraws the screen and checks that it looks the same", _ => Invariants.Anew(world)),
+        new("anew", "redraws the screen and checks that it looks the same", _ => Invariants.FindRefreshDifference(world)),
     ];
 
     private static string NotFoundMessage => $"not found; the screen shows {Seen()}";
@@ -241,7 +241,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
 
     private static float Number(string word) => float.Parse(word, System.Globalization.CultureInfo.InvariantCulture);
 
-    private static TimeSpan UntilEvent(string name)
+    private static TimeSpan GetTimeUntilEvent(string name)
     {
         var now = Services.Current.Clock.UtcNow;
         var then = Calendar.WeekStart(Calendar.WeekIndex(now) + 1).AddDays(1).AddHours(6);
@@ -249,12 +249,12 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         return then - now;
     }
 
-    private void Leave(TimeSpan time)
+    private void MinimiseFor(TimeSpan time)
     {
-        Games.InAll(() => world.Pause(true));
+        Games.RunInAll(() => world.Pause(true));
         world.RunFrames(3);
-        Games.InAll(() => Services.Current.Clock.Move(time));
-        Games.InAll(() => world.Pause(false));
+        Games.RunInAll(() => Services.Current.Clock.Move(time));
+        Games.RunInAll(() => world.Pause(false));
         world.RunFrames(3);
     }
 
@@ -269,147 +269,147 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     {
         if (run == null || window != null) return "only a whole game without a window can be closed and opened again";
         var isWatched = _checkers.Remove(world);
-        run.StartAgain();
+        run.Restart();
         FilmClock.Start();
-        if (!PressOn(world)) return $"not on the home screen; the screen shows {Seen()}";
+        if (!ContinueToHome(world)) return $"not on the home screen; the screen shows {Seen()}";
         if (isWatched) _checkers[world] = new(world, Games);
         return null;
     }
 
     /// <summary>Goes on with the career on another machine. This game learns of it from its next call to the backend, and restarts.</summary>
-    private string? PlayElsewhere()
+    private string? ContinueElsewhere()
     {
         const string machine = "elsewhere";
         var (ticket, isLinked, isAnswered) = ((string?)null, false, false);
         PlayFabUtils.SendRequest(new LinkIdentityRequest(machine), _ => isLinked = true);
         if (!world.RunUntil(() => isLinked, Timeout)) return "the career can't be opened elsewhere";
-        FaultyBackend.Server.Handle(new LoginRequest(machine), ref ticket);
+        FaultyBackend.Server.HandleRequest(new LoginRequest(machine), ref ticket);
         FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player[CurrencyType.Money] += 1_000);
         BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => isAnswered = true);
-        PlayfabErrorDialogBox? notice = null;
-        world.RunUntil(() => isAnswered || (notice = UIManager.instance.dialogBoxManager.openDialogs.OfType<PlayfabErrorDialogBox>().FirstOrDefault()) != null, Timeout * 3);
-        notice?.OnContinueButton();
+        PlayfabErrorDialogBox? errorDialog = null;
+        world.RunUntil(() => isAnswered || (errorDialog = UIManager.instance.dialogBoxManager.openDialogs.OfType<PlayfabErrorDialogBox>().FirstOrDefault()) != null, Timeout * 3);
+        errorDialog?.OnContinueButton();
         world.RunFrames(30);
-        Checker?.Forgive();
+        Checker?.IgnoreChanges();
         return null;
     }
 
     /// <summary>Moves the clock to just before something ends, so that it ends while the player looks at the page.</summary>
     private void SkipToEndOf(string target)
     {
-        var (clock, desktop) = (Services.Current.Clock, App.instance.notifications);
+        var (clock, notifications) = (Services.Current.Clock, App.instance.notifications);
         var day = Calendar.DayIndex(clock.UtcNow);
         if (target == "work" && Game.IsActiveAndComplete())
         {
-            SetToWork();
-            desktop.Plan();
+            StartProject();
+            notifications.PlanReminders();
         }
         IEnumerable<DateTime> ends = target switch
         {
             "day" => [Calendar.DayStart(Calendar.DayIndex(clock.UtcNow) + 1)],
             // Leaves out the money that can be collected every few hours, because it would always come first.
-            "work" => desktop.Scheduled.Where(entry => entry.Id != AppNotifications.MONEY_TO_COLLET_3_HOURS).Select(entry => entry.Reminder.Due),
-            ['/', ..] => ScreenInspector.At(target)?.Get<UITextCountdown>() is { } countdown ? [countdown.targetTime] : [],
-            _ => ScreenInspector.Countdowns(left: !ScreenInspector.Countdowns().Any()).Select(countdown => countdown.targetTime),
+            "work" => notifications.PlannedReminders.Where(entry => entry.Id != AppNotifications.MONEY_TO_COLLET_3_HOURS).Select(entry => entry.Reminder.Due),
+            ['/', ..] => ScreenInspector.FindNode(target)?.Get<UITextCountdown>() is { } countdown ? [countdown.targetTime] : [],
+            _ => ScreenInspector.GetCountdowns(includesClosedPages: !ScreenInspector.GetCountdowns().Any()).Select(countdown => countdown.targetTime),
         };
         var left = ends.Select(end => end - clock.UtcNow).Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
         var end = clock.UtcNow + left;
         // Moves the clock a week at a time. A game that is open for weeks calls the backend in between, and so stays logged in.
         for (var week = TimeSpan.FromDays(7); end - clock.UtcNow > week; world.RunFrames(20 * 30)) clock.Move(week);
-        if (end - clock.UtcNow is var rest && rest > TimeSpan.FromSeconds(4)) clock.Move(rest - TimeSpan.FromSeconds(4));
+        if (end - clock.UtcNow is var timeLeft && timeLeft > TimeSpan.FromSeconds(4)) clock.Move(timeLeft - TimeSpan.FromSeconds(4));
         world.RunFrames(8 * 30);
         // If a new day has begun, waits 20 more seconds, because the game loads its content a little later.
         if (Calendar.DayIndex(clock.UtcNow) != day) world.RunFrames(20 * 30);
     }
 
     /// <summary>Starts a project in the factory and shows it on the current page, so that later only its end changes the page.</summary>
-    private static void SetToWork()
+    private static void StartProject()
     {
-        if (Game.instance.headquarters.projects.IsBuilding() || FaultyBackend.Current.IsBad) return;
-        var factory = FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Json.Write(SampleTrouble.SetToWork(call)));
-        Game.instance.headquarters.Setup(Json.Read<HeadquartersData>(factory));
+        if (Game.instance.headquarters.projects.IsBuilding() || FaultyBackend.Current.IsFaulty) return;
+        var headquartersJson = FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Json.Write(SampleProblems.StartNextProject(call)));
+        Game.instance.headquarters.Setup(Json.Read<HeadquartersData>(headquartersJson));
         UIManager.instance.RefreshCurrentPage();
         world.RunFrames(30);
     }
 
     /// <summary>Enters a race of this kind: pays the fee, and waits on the home screen until the race begins.</summary>
-    private string? Enter(GameModes kind)
+    private string? EnterRace(GameModes kind)
     {
         var (run, entered) = (Game.instance, false);
         if (!run.stateManager.IsInState(EGameState.Frontend)) return "another race is running";
         if (kind == GameModes.Championship) run.player.playerChampionshipData.raceIndex = run.raceQueueManager.nextRaceIndex;
         else EmbeddedMatchServer.Open();
-        if (kind == GameModes.Event && run.eventManager is { selectedTeamID: < 0 } seats && seats.GetEventChampionshipData() is { hasTeamSelect: true } data)
-            seats.SelectTeam(seats.GetEventTeamData(data.teamIds[0])!, () => { });
+        if (kind == GameModes.Event && run.eventManager is { selectedTeamID: < 0 } eventManager && eventManager.GetEventChampionshipData() is { hasTeamSelect: true } data)
+            eventManager.SelectTeam(eventManager.GetEventTeamData(data.teamIds[0])!, () => { });
         run.raceQueueManager.PayForRace(kind, () =>
         {
-            run.raceQueueManager.Enter(kind);
+            run.raceQueueManager.EnterRace(kind);
             entered = true;
         });
         // If the player has left a match, the game asks him first whether he wants to return to it.
-        if (!world.RunUntil(() => entered && !run.stateManager.IsInState(EGameState.Frontend) || Question() != null, 600 * 30)) return $"does not begin; the screen shows {Seen()}";
-        if (Question() is { } question)
+        if (!world.RunUntil(() => entered && !run.stateManager.IsInState(EGameState.Frontend) || FindQuestion() != null, 600 * 30)) return $"does not begin; the screen shows {Seen()}";
+        if (FindQuestion() is { } question)
         {
-            world.RunUntil(() => world.Click(question.continueButton!.Node), MayBeClosed);
+            world.RunUntil(() => world.Click(question.continueButton!.Node), MaxDisabledFrames);
             // If that match has ended meanwhile, or has to end without the player, he stays on the home screen.
             if (!world.RunUntil(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true || UIManager.instance.currentScreen is PostRaceRewardsScreen, 120 * 30)
                 && UIManager.instance.currentScreen is not HomeScreen)
                 return $"does not continue; the screen shows {Seen()}";
         }
-        Checker?.Forgive();
+        Checker?.IgnoreChanges();
         return null;
 
-        static GenericConfirmationDialogBox? Question() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>().FirstOrDefault();
+        static GenericConfirmationDialogBox? FindQuestion() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>().FirstOrDefault();
     }
 
-    private string? ReadPost()
+    private string? ReadDialogs()
     {
         while (true)
         {
             // The home screen has to be open first: the game restarts after some time away, and some messages are pages of their own.
-            if (!PressOn(world)) return $"not on the home screen; the screen shows {Seen()}";
+            if (!ContinueToHome(world)) return $"not on the home screen; the screen shows {Seen()}";
             var manager = UIManager.instance.dialogBoxManager;
             if (!world.RunUntil(() => manager.openDialogs is [.., not TalkingToPlayfabDialogBox] || UIManager.instance.isChangingScreen, 90)) return null;
             if (manager.openDialogs is not [.., not TalkingToPlayfabDialogBox]) continue;
 
             var dialog = manager.openDialogs[^1];
             world.RunFrames(45);
-            var (name, says) = (dialog.GetType().Name, Says(dialog));
-            SavePicture(Path.Combine(folder, $"{++_step:000}-{name}.png"));
+            var (name, dialogText) = (dialog.GetType().Name, GetText(dialog));
+            SavePicture(Path.Combine(folder, $"{++_stepNumber:000}-{name}.png"));
             // A dialog may only open once with the same text. The exceptions are offers,
             // which take turns, and daily presents, which start again after the last one.
-            if (name != nameof(OpenAppBundleDialogBox) && !_read.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? Calendar.DayIndex(Services.Current.Clock.UtcNow) : says)}"))) return $"{name} came twice: {says}";
+            if (name != nameof(OpenAppBundleDialogBox) && !_readDialogs.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? Calendar.DayIndex(Services.Current.Clock.UtcNow) : dialogText)}"))) return $"{name} came twice: {dialogText}";
 
-            if (dialog is DailyLoginDialogBox presents && Array.Find(presents.days, day => day.today.Active) is { } today)
+            if (dialog is DailyLoginDialogBox loginDialog && Array.Find(loginDialog.days, day => day.today.Active) is { } today)
             {
                 world.Click(today.button.Node);
                 world.RunUntil(() => !today.today.Active, 300);
             }
             Close(world, dialog);
             // The dialog may open again at once with another text. While it pays out, only its numbers change.
-            if (!world.RunUntil(() => !manager.openDialogs.Contains(dialog) || !dialog.Node.Active || dialog.continueButton is not { Interactable: false } && Says(dialog) != says, 600)) return $"{name} does not close";
+            if (!world.RunUntil(() => !manager.openDialogs.Contains(dialog) || !dialog.Node.Active || dialog.continueButton is not { Interactable: false } && GetText(dialog) != dialogText, 600)) return $"{name} does not close";
         }
 
-        static string Says(UIDialogBox dialog) =>
-            string.Join(' ', dialog.Node.Below<Label>(alsoInactive: false).Where(label => label.Get<UITextCountdown>() == null).Select(label => label.VisibleText));
+        static string GetText(UIDialogBox dialog) =>
+            string.Join(' ', dialog.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Where(label => label.Get<UITextCountdown>() == null).Select(label => label.VisibleText));
     }
 
-    /// <summary>Lets a <see cref="Novice"/> play, and saves a picture of everything that he sees for the first time.</summary>
-    private string? Play(Func<bool> until) => Follow(novice => novice.PlayUntil(() => Game.IsActive() && until(), LongestPlay));
+    /// <summary>Lets a <see cref="NovicePlayer"/> play, and saves a picture of everything that he sees for the first time.</summary>
+    private string? Play(Func<bool> until) => PlayAsNovice(novice => novice.PlayUntil(() => Game.IsActive() && until(), MaxPlayFrames));
 
-    private string? Follow(Func<Novice, string?> how)
+    private string? PlayAsNovice(Func<NovicePlayer, string?> play)
     {
-        var seen = 0;
-        return how(new(world, query =>
+        var pictureNumber = 0;
+        return play(new(world, query =>
         {
             Console.WriteLine(query);
-            SavePicture(Path.Combine(folder, $"{_step + 1:000}-{++seen:000}-{FileName(query)}.png"));
+            SavePicture(Path.Combine(folder, $"{_stepNumber + 1:000}-{++pictureNumber:000}-{GetFileName(query)}.png"));
         }));
     }
 
-    internal static bool PressOn(World world, string page = "")
+    internal static bool ContinueToHome(World world, string page = "")
     {
-        var (frame, reader) = (0, new Novice(world, static _ => { }));
+        var (frame, reader) = (0, new NovicePlayer(world, static _ => { }));
         return world.RunUntil(() =>
         {
             if (UIManager.instance is not { isChangingScreen: false, currentScreen: { } screen } ui) return false;
@@ -422,7 +422,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             if (screen is PartsDecayScreen parts)
             {
                 if (parts.continueButton.Interactable) parts.continueButton.Click();
-                else if (screen.Node.Below<UIWornStat>(alsoInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } worn) worn.toggle.On = true;
+                else if (screen.Node.GetAllBelow<UIWornStat>(shouldIncludeInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } wornPart) wornPart.toggle.On = true;
             }
             else if (ui.navigationBars is { } bars) bars.GetTopBar(bars.GetActiveTopBar())?.OnContinueButton();
             return false;
@@ -432,13 +432,13 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     /// <summary>Closes messages until none has come for two seconds, because their number depends on the day.</summary>
     internal static bool CloseNews(World world)
     {
-        var (frame, quiet) = (0, 0);
+        var (frame, quietFrames) = (0, 0);
         return world.RunUntil(() =>
         {
-            if (!Game.IsActiveAndComplete() || UIManager.instance.currentScreen is not { } screen || screen is TitleLoadingScreen) quiet = 0;
-            else if (UIManager.instance.dialogBoxManager?.openDialogs is not { Count: > 0 }) return ++quiet > 60;
-            quiet = 0;
-            if (++frame % 20 == 0 && UIManager.instance.dialogBoxManager?.openDialogs is [.., var news]) Close(world, news);
+            if (!Game.IsActiveAndComplete() || UIManager.instance.currentScreen is not { } screen || screen is TitleLoadingScreen) quietFrames = 0;
+            else if (UIManager.instance.dialogBoxManager?.openDialogs is not { Count: > 0 }) return ++quietFrames > 60;
+            quietFrames = 0;
+            if (++frame % 20 == 0 && UIManager.instance.dialogBoxManager?.openDialogs is [.., var newsDialog]) Close(world, newsDialog);
             return false;
         }, 3_000);
     }
@@ -450,34 +450,34 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         else if (dialog.continueButton is { } button) world.Click(button.Node);
     }
 
-    private static void Rewrite(Action<ServerCall> change)
+    private static void ChangeCareer(Action<ServerCall> change)
     {
         FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
         App.instance.RestartGame(false, true);
     }
 
-    internal static void GoToTier(int tier, Action<ServerCall>? more = null) => Rewrite(call =>
+    internal static void GoToTier(int tier, Action<ServerCall>? furtherChange = null) => ChangeCareer(call =>
     {
         // Clears the results of the tier, because a player who is moved down would already have completed all of its classes.
         call.CareerProgress.Results.Clear();
         call.CareerProgress.ChampionshipPoints.Clear();
-        NewAccount.Season(call, tier - 1);
+        NewAccount.StartInSeries(call, tier - 1);
         foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom && call.CareerProgress.IsUnlocked(call.Content, engine))) call.GiveCard(engine.ID);
-        SampleCareer.KeepQuiet(call);
+        SampleCareer.MarkNewsAsRead(call);
         (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens], call.Player[CurrencyType.InstantResearchTokens]) = (90_000, 900, 5);
         Array.Fill(call.Materials.DevItems, 900);
         var level = call.Content.Championship(call.CareerProgress.Championship)!.AvgBrakesLevel;
         foreach (var department in call.Parts.PartBuilder) department.Level = level;
-        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.Fit(call, part, level);
-        var factory = call.Headquarters;
-        (factory.HQLevel, factory.StaffLevel, factory.Engineer!.contractRaces) = (10, 20, 8);
-        factory.CompletedProjects = [.. call.Content.Projects.Projects.Select(project => project.id)];
+        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.SetPartLevel(call, part, level);
+        var headquarters = call.Headquarters;
+        (headquarters.HQLevel, headquarters.StaffLevel, headquarters.Engineer!.contractRaces) = (10, 20, 8);
+        headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Select(project => project.id)];
         CareerUpkeep.RefreshBonuses(call);
-        more?.Invoke(call);
+        furtherChange?.Invoke(call);
     });
 
     /// <summary>Starts one of the first three races, which belong to the tutorial.</summary>
-    public static void GoToTrial(int race)
+    public static void StartTutorialRace(int race)
     {
         var game = Game.instance;
         game.tutorialManager.sessionTutorialId = race;
@@ -496,7 +496,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     }
 
     /// <summary>Shows a flag at once, because films would otherwise have to wait for one, and most races have none.</summary>
-    internal static void Wave(RaceFlag flag)
+    internal static void ShowFlag(RaceFlag flag)
     {
         var race = Game.instance.localSimManager.localSimulation.raceManager;
         if (race?.vehicleManager.safetyVehicle is not { } safetyCar) throw new InvalidDataException("No race is running on this machine.");
@@ -518,7 +518,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         // Shows the green flag when the safety car returns to the pits by itself, because race control doesn't do so here.
         IEnumerator<Wait> EndWithSafetyCar()
         {
-            do yield return Wait.Frame;
+            do yield return Wait.NextFrame;
             while (!safetyCar.IsEnding() && race.sessionManager.flag != RaceFlag.Chequered);
             if (race.sessionManager.flag == RaceFlag.SafetyCar) race.sessionManager.SetDesiredFlag(RaceFlag.Green);
         }
@@ -528,11 +528,11 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     /// Waits until a condition of the step "expect" is met. With a window, it waits for up to ten minutes
     /// of real time, because frames can pass faster than other threads prepare what the game needs.
     /// </summary>
-    private bool Waits(string condition)
+    private bool WaitUntilMet(string condition)
     {
         var watch = System.Diagnostics.Stopwatch.StartNew();
         do
-            if (world.RunUntil(() => Holds(condition), Timeout * 3)) return true;
+            if (world.RunUntil(() => IsConditionMet(condition), Timeout * 3)) return true;
         while (window != null && watch.Elapsed.TotalSeconds < 600);
         return false;
     }
@@ -541,15 +541,15 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     /// How many frames a control may stay disabled before pressing it counts as failed.
     /// The buttons into a race are disabled for the last two seconds before a start.
     /// </summary>
-    private const int MayBeClosed = 90;
+    private const int MaxDisabledFrames = 90;
 
     private string? Press(string query)
     {
         Node? target = null;
-        if (!world.RunUntil(() => (target = Find(query)) is { Active: true } && !IsClosed(target), MayBeClosed))
+        if (!world.RunUntil(() => (target = FindControl(query)) is { Active: true } && !IsDisabled(target), MaxDisabledFrames))
             return target is { Active: true } ? Closed : NotFoundMessage;
-        Checker?.Press(target!.Get<Control>());
-        world.ClickAt(target!);
+        Checker?.PreparePress(target!.Get<Control>());
+        world.ClickEvenIfCovered(target!);
         world.RunFrames(14);
         return null;
     }
@@ -557,49 +557,49 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     private string? Click(string query)
     {
         Node? target = null;
-        bool Reacts(Node? node) => node != null && world.CanClick(node) && !IsClosed(node);
+        bool IsClickable(Node? node) => node != null && world.CanClick(node) && !IsDisabled(node);
         // The same text may be on a page and on the dialog that covers it.
-        if (!world.RunUntil(() => Reacts(target = Find(query)), MayBeClosed) && FindByText(query).FirstOrDefault(Reacts) is { } other) target = other;
-        if (target == null) return Texts(query).Any() ? $"that is a text: click \"{query}\"" : NotFoundMessage;
-        if (!Reacts(target)) return IsClosed(target) ? Closed : "something covers this control; use \"press\" to click it anyway";
-        Checker?.Press(target.Get<Control>());
+        if (!world.RunUntil(() => IsClickable(target = FindControl(query)), MaxDisabledFrames) && FindByText(query).FirstOrDefault(IsClickable) is { } other) target = other;
+        if (target == null) return FindLabels(query).Any() ? $"that is a text: click \"{query}\"" : NotFoundMessage;
+        if (!IsClickable(target)) return IsDisabled(target) ? Closed : "something covers this control; use \"press\" to click it anyway";
+        Checker?.PreparePress(target.Get<Control>());
         world.Click(target);
-        if (Checker is { } checker) checker.Follow();
+        if (Checker is { } checker) checker.RecordPress();
         else world.RunFrames(14);
         return null;
     }
 
     private const string Closed = "this control is disabled";
 
-    private static bool IsClosed(Node target) => target.Get<Control>() is { AcceptsInput: false };
+    private static bool IsDisabled(Node target) => target.Get<Control>() is { AcceptsInput: false };
 
-    private bool Holds(string condition)
+    private bool IsConditionMet(string condition)
     {
-        if (condition.StartsWith("no ")) return !Holds(condition[3..]);
+        if (condition.StartsWith("no ")) return !IsConditionMet(condition[3..]);
         if (condition.StartsWith("screen ")) return UIManager.instance.currentScreenName == condition[7..];
-        return Texts(Unquote(condition)).Any();
+        return FindLabels(Unquote(condition)).Any();
     }
 
     private static string Unquote(string text) => text.Trim('"');
 
-    private static IEnumerable<Label> Texts(string text) => ScreenInspector.Roots.Reverse().SelectMany(root => root.Below<Label>(alsoInactive: false))
-        .Where(label => ScreenInspector.IsSeen(label.Node) && string.Equals(label.VisibleText, text, StringComparison.Ordinal));
+    private static IEnumerable<Label> FindLabels(string text) => ScreenInspector.Roots.Reverse().SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false))
+        .Where(label => ScreenInspector.IsVisible(label.Node) && string.Equals(label.VisibleText, text, StringComparison.Ordinal));
 
     /// <summary>The controls on which a text in quotes stands, or the text itself where there is no control.</summary>
     private static IEnumerable<Node> FindByText(string query) =>
-        query.StartsWith('"') ? Texts(Unquote(query)).Select(label => label.Node.GetAbove<Control>()?.Node ?? label.Node) : [];
+        query.StartsWith('"') ? FindLabels(Unquote(query)).Select(label => label.Node.GetAbove<Control>()?.Node ?? label.Node) : [];
 
     /// <summary>
     /// Finds a control by its path, by the text on it (in quotes), or by the name of
     /// its field in the open lesson, dialog, screen or bar; null if there is none.
     /// </summary>
-    internal static Node? Find(string query)
+    internal static Node? FindControl(string query)
     {
-        if (query.StartsWith('/')) return ScreenInspector.At(query);
+        if (query.StartsWith('/')) return ScreenInspector.FindNode(query);
         if (query.StartsWith('"')) return FindByText(query).FirstOrDefault();
         var manager = UIManager.instance;
         var bar = manager.navigationBars is { } bars ? bars.GetTopBar(bars.GetActiveTopBar()) : null;
-        foreach (var place in new Component?[] { Novice.Lesson, manager.dialogBoxManager?.openDialogs.LastOrDefault(), manager.currentScreen, bar })
+        foreach (var place in new Component?[] { NovicePlayer.Lesson, manager.dialogBoxManager?.openDialogs.LastOrDefault(), manager.currentScreen, bar })
             if (place != null && Field(place, query) is { } found) return found;
         return null;
     }

@@ -4,14 +4,14 @@
 /// </summary>
 public sealed class FilmClock : Component
 {
-    /// <param name="repeats">
+    /// <param name="startsAtFullTenSeconds">
     /// Whether to begin at a full ten seconds, so that a film always begins at the same time, however long the game took to open.
     /// </param>
-    public static void Start(bool repeats = false)
+    public static void Start(bool startsAtFullTenSeconds = false)
     {
         var (clock, step) = (Services.Current.Clock, TimeSpan.FromSeconds(10));
         var now = clock.GetUtcNow();
-        clock.Hold(repeats ? now.AddTicks(step.Ticks - now.Ticks % step.Ticks) : now);
+        clock.Hold(startsAtFullTenSeconds ? now.AddTicks(step.Ticks - now.Ticks % step.Ticks) : now);
         new Node("Film clock").Add<FilmClock>();
     }
 
@@ -19,20 +19,20 @@ public sealed class FilmClock : Component
 }
 
 /// <summary>Runs the frames in real time, for films in which other players take part.</summary>
-public sealed class RealTime
+public sealed class RealTimePacer
 {
-    private readonly System.Diagnostics.Stopwatch _watch = System.Diagnostics.Stopwatch.StartNew();
+    private readonly System.Diagnostics.Stopwatch _stopwatch = System.Diagnostics.Stopwatch.StartNew();
     private readonly ManualResetEventSlim _pause = new();
-    private TimeSpan _last;
+    private TimeSpan _lastFrameTime;
 
-    public static void Start() => World.Current.Pace = new RealTime().Wait;
+    public static void Start() => World.Current.FrameLengthAdjuster = new RealTimePacer().WaitForNextFrame;
 
-    private float Wait(float seconds)
+    private float WaitForNextFrame(float seconds)
     {
-        var early = _last + TimeSpan.FromSeconds(seconds) - _watch.Elapsed;
-        if (early > TimeSpan.Zero) _pause.Wait(early);
-        var (before, now) = (_last, _watch.Elapsed);
-        _last = now;
-        return (float)(now - before).TotalSeconds;
+        var timeToWait = _lastFrameTime + TimeSpan.FromSeconds(seconds) - _stopwatch.Elapsed;
+        if (timeToWait > TimeSpan.Zero) _pause.Wait(timeToWait);
+        var (previousFrameTime, now) = (_lastFrameTime, _stopwatch.Elapsed);
+        _lastFrameTime = now;
+        return (float)(now - previousFrameTime).TotalSeconds;
     }
 }

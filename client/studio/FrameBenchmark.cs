@@ -10,7 +10,7 @@ public sealed class FrameBenchmark : IDisposable
         UIScreenType.ExhibitionRaceScreen, UIScreenType.CreateLobbyScreen, UIScreenType.ChampionshipPromotionScreen, UIScreenType.HQScreen, UIScreenType.HQProjectsScreen,
     ];
 
-    private static readonly UIScreenType[] Opened =
+    private static readonly UIScreenType[] PagesToOpen =
     [
         UIScreenType.HomeScreen, .. Pages, UIScreenType.MyTeamScreen, UIScreenType.ScoutingScreen, UIScreenType.HireStaffScreen, UIScreenType.CarScreen,
         UIScreenType.EngineSelectionScreen, UIScreenType.StoreScreen, UIScreenType.LiveryStoreScreen, UIScreenType.EditProfileScreen,
@@ -24,24 +24,24 @@ public sealed class FrameBenchmark : IDisposable
 
     private FrameBenchmark()
     {
-        _run = new(new() { Profile = _profile.FullName, Seed = 1, IsSeasoned = true });
+        _run = new(new() { Profile = _profile.FullName, Seed = 1, HasExperiencedTeam = true });
         _window = GameWindow.Open(_run.World, "Undercut", hidden: true);
-        _window.KeepsPace = Services.Current.KeepsPace = true;
+        _window.ShouldAdaptQuality = Services.Current.HasRealTimeFrames = true;
         FilmClock.Start();
     }
 
-    /// <param name="only">Circuits, "home" or "pages"; everything if none is named.</param>
+    /// <param name="selectedTests">Circuits, "home" or "pages"; everything if none is named.</param>
     /// <returns>0 if nearly all frames were fast enough and none took very long; otherwise 1.</returns>
-    public static int Run(List<string> only)
+    public static int Run(List<string> selectedTests)
     {
         var areFast = true;
         Console.WriteLine("ms a frame");
-        var everything = only.Count == 0;
-        if (only.Remove("home") || everything)
+        var measuresAll = selectedTests.Count == 0;
+        if (selectedTests.Remove("home") || measuresAll)
             using (var game = new FrameBenchmark()) areFast &= game.MeasurePages();
-        if (only.Remove("pages") || everything)
+        if (selectedTests.Remove("pages") || measuresAll)
             using (var game = new FrameBenchmark()) areFast &= game.MeasureOpenings();
-        foreach (var circuit in !everything ? only : [.. Enumerable.Range(0, (int)ECircuit.Count).Select(number => $"{number}")])
+        foreach (var circuit in !measuresAll ? selectedTests : [.. Enumerable.Range(0, (int)ECircuit.Count).Select(number => $"{number}")])
             foreach (var weather in new[] { QuickRaceWeather.Dry, QuickRaceWeather.Rain })
                 using (var game = new FrameBenchmark()) areFast &= game.MeasureRace(QuickRace.At(circuit, 3, weather));
         return areFast ? 0 : 1;
@@ -76,7 +76,7 @@ public sealed class FrameBenchmark : IDisposable
 
     private void Open(UIScreenType page)
     {
-        RunUntil(() => Stands(page));
+        RunUntil(() => IsOnScreen(page));
         Film.CloseNews(_run.World);
     }
 
@@ -86,7 +86,7 @@ public sealed class FrameBenchmark : IDisposable
         Open(UIScreenType.HomeScreen);
         var areFast = true;
         foreach (var time in new[] { "first", "again" })
-            foreach (var page in Opened)
+            foreach (var page in PagesToOpen)
             {
                 var times = new FrameTimes();
                 times.Step(_window, () => UIManager.instance.ChangeScreen(page));
@@ -102,22 +102,22 @@ public sealed class FrameBenchmark : IDisposable
     private bool MeasureRace(QuickRace race)
     {
         var times = new FrameTimes();
-        _run.RaceAtOnce(race);
-        RunUntil(() => RaceDisplay.Race != null && Stands(UIScreenType.SessionHUD));
+        _run.StartRaceAtOnce(race);
+        RunUntil(() => RaceDisplay.Race != null && IsOnScreen(UIScreenType.SessionHUD));
         RunUntil(() => RaceDisplay.Race!.Cars[0].Speed > 3);
         Measure(45);
         var car = RaceDisplay.Race!.PlayersCars().First();
         car.Follow();
         car.Orders!.Pit(TyreSet.Compound.Medium, repair: true, fuelLaps: null);
-        for (var piece = 1; piece < 7; piece++)
+        for (var lapPart = 1; lapPart < 7; lapPart++)
         {
-            RunUntil(() => car.LapProgress > piece / 7f || car.IsInPitLane);
+            RunUntil(() => car.LapProgress > lapPart / 7f || car.IsInPitLane);
             Measure(10);
         }
         RunUntil(() => car.IsBeingServiced);
         Measure(20);
         App.instance.sessionCameraManager.cameraController.SetBehaviour(SessionCameraController.Behaviour.Static, false, 0);
-        for (var i = 0; i < 10; i++) _run.World.Frame();
+        for (var i = 0; i < 10; i++) _run.World.RunFrame();
         Measure(15);
         return PrintTimes($"{(ECircuit)race.Circuit}, {race.Weather}", times);
 
@@ -129,7 +129,7 @@ public sealed class FrameBenchmark : IDisposable
         }
     }
 
-    private static bool Stands(UIScreenType page) =>
+    private static bool IsOnScreen(UIScreenType page) =>
         UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: { } screen } && screen.screenType == page;
 
     private static bool PrintTimes(string name, FrameTimes times)
@@ -142,12 +142,12 @@ public sealed class FrameBenchmark : IDisposable
     /// Runs frames in long steps, without drawing them, until something is true. Gives up after two minutes
     /// of real time, not after a number of frames, because other threads need time to prepare things.
     /// </summary>
-    private void RunUntil(Func<bool> until)
+    private void RunUntil(Func<bool> condition)
     {
         var start = Stopwatch.GetTimestamp();
-        while (!until())
+        while (!condition())
         {
-            _run.World.Frame(.1f);
+            _run.World.RunFrame(.1f);
             if (Stopwatch.GetElapsedTime(start).TotalSeconds > 120) throw new InvalidDataException("The game didn't get far enough to be measured.");
         }
     }

@@ -13,8 +13,8 @@ public sealed class GameGroup : IDisposable
     private sealed class Member
     {
         /// <summary>The actions that the game's own thread still has to run.</summary>
-        public readonly BlockingCollection<Action> Work = [];
-        public GameRun? Guest;
+        public readonly BlockingCollection<Action> PendingActions = [];
+        public GameRun? Run;
     }
 
     private readonly List<Member> _games = [new()];
@@ -25,14 +25,14 @@ public sealed class GameGroup : IDisposable
     /// <param name="first">The game whose backend and match server all others use. It runs on the current thread.</param>
     public GameGroup(World first)
     {
-        Lead(first);
+        StepOthersWith(first);
         if (Services.Current is not { HasWindow: false } run) return;
-        var arrange = run.ConfigureMatchServer;
+        var configure = run.ConfigureMatchServer;
         run.ConfigureMatchServer = options =>
         {
-            options = arrange?.Invoke(options) ?? options;
+            options = configure?.Invoke(options) ?? options;
             _network?.Dispose();
-            _network = new(options.Address) { Loss = 0, Delay = 0 };
+            _network = new(options.Address) { LossShare = 0, DelaySeconds = 0 };
             return options with { PublicName = $"{_network.Address}" };
         };
     }
@@ -50,9 +50,9 @@ public sealed class GameGroup : IDisposable
     }
 
     /// <summary>Whether nothing gets through between the games and the match server.</summary>
-    public bool IsCutOff => _network is { IsHeld: true } or { Loss: 1 };
+    public bool IsCutOff => _network is { IsHoldingDatagrams: true } or { LossShare: 1 };
 
-    public bool IsHardToHear => _network is { IsTroubled: true };
+    public bool IsConnectionUnstable => _network is { IsUnstable: true };
 
     /// <summary>Does something on the thread of one game. The other games run one frame for each of its frames, and otherwise stand still.</summary>
     /// <param name="game">The game's number, counted from 1.</param>
@@ -61,15 +61,15 @@ public sealed class GameGroup : IDisposable
         if (game < 1 || game > Count) throw new InvalidDataException($"There is no game {game}: join opens the next one.");
         if (game == _activeGame) return function();
         // The games share a clipboard, as if they ran on one machine.
-        var (answer, copied) = (default(T), Clipboard.Text);
+        var (result, clipboardText) = (default(T), Clipboard.Text);
         RunIn(game, () =>
         {
-            Clipboard.Text = copied;
-            answer = function();
-            copied = Clipboard.Text;
+            Clipboard.Text = clipboardText;
+            result = function();
+            clipboardText = Clipboard.Text;
         });
-        Clipboard.Text = copied;
-        return answer!;
+        Clipboard.Text = clipboardText;
+        return result!;
     }
 
     public void In(int game, Action action) => In(game, () =>
@@ -78,7 +78,7 @@ public sealed class GameGroup : IDisposable
         return true;
     });
 
-    public void InAll(Action action)
+    public void RunInAll(Action action)
     {
         for (var game = 1; game <= Count; game++) RunIn(game, action);
     }
@@ -92,7 +92,7 @@ public sealed class GameGroup : IDisposable
             return;
         }
         var (error, isDone) = ((Exception?)null, false);
-        _games[game - 1].Work.Add(() =>
+        _games[game - 1].PendingActions.Add(() =>
         {
             _activeGame = game;
             try
@@ -104,29 +104,29 @@ public sealed class GameGroup : IDisposable
                 error = thrown;
             }
             _activeGame = own;
-            _games[own - 1].Work.Add(() => isDone = true);
+            _games[own - 1].PendingActions.Add(() => isDone = true);
         });
         // While this game waits, it has to run its frames when the other one asks for them.
-        while (!isDone) _games[own - 1].Work.Take()();
+        while (!isDone) _games[own - 1].PendingActions.Take()();
         if (error != null) ExceptionDispatchInfo.Throw(error);
     }
 
     /// <summary>Opens the next game, with a new team in the second series, and waits until it shows the home screen.</summary>
     public void Join()
     {
-        var (options, server, matches, now) = In(1, Invite);
+        var (options, server, matchServer, now) = In(1, PrepareJoining);
         var game = new Member();
         _games.Add(game);
         new Thread(() =>
         {
-            foreach (var step in game.Work.GetConsumingEnumerable()) step();
+            foreach (var step in game.PendingActions.GetConsumingEnumerable()) step();
         })
         { IsBackground = true, Name = $"Game {Count}" }.Start();
         // How many frames a start takes depends on the machine, so the other games stand still meanwhile.
         _isStepping = true;
         try
         {
-            RunIn(Count, () => Start(game, options, server, matches, now));
+            RunIn(Count, () => Start(game, options, server, matchServer, now));
         }
         finally
         {
@@ -134,7 +134,7 @@ public sealed class GameGroup : IDisposable
         }
     }
 
-    private (RunOptions Options, GameServer Server, MatchServer.Hub Matches, DateTimeOffset Now) Invite()
+    private (RunOptions Options, GameServer Server, MatchServer.Hub Matches, DateTimeOffset Now) PrepareJoining()
     {
         var (run, world) = (Services.Current, World.Current);
         if (!run.HasWindow) EmbeddedMatchServer.Open();
@@ -147,22 +147,22 @@ public sealed class GameGroup : IDisposable
         }, FaultyBackend.Server, run.EmbeddedMatchServer.Hub, run.Clock.GetUtcNow());
     }
 
-    private void Start(Member game, RunOptions options, GameServer server, MatchServer.Hub matches, DateTimeOffset now)
+    private void Start(Member game, RunOptions options, GameServer server, MatchServer.Hub matchServer, DateTimeOffset now)
     {
-        var run = game.Guest = new(options);
-        (Services.Current.SharedServer, Services.Current.SharedMatches) = (server, matches);
+        var run = game.Run = new(options);
+        (Services.Current.SharedServer, Services.Current.SharedMatchServer) = (server, matchServer);
         Services.Current.Clock.Hold(now);
         var watch = System.Diagnostics.Stopwatch.StartNew();
         while (!run.RunUntil(nameof(UIScreenType.HomeScreen)))
             if (watch.Elapsed.TotalSeconds > Timeout) throw new InvalidDataException($"The new game is stuck on {UIManager.instance.currentScreenName}.");
         FilmClock.Start();
-        Lead(run.World);
+        StepOthersWith(run.World);
     }
 
-    private void Lead(World world)
+    private void StepOthersWith(World world)
     {
-        var pace = world.Pace;
-        world.Pace = seconds =>
+        var pace = world.FrameLengthAdjuster;
+        world.FrameLengthAdjuster = seconds =>
         {
             StepOthers(seconds);
             return pace?.Invoke(seconds) ?? seconds;
@@ -176,9 +176,9 @@ public sealed class GameGroup : IDisposable
         try
         {
             _network?.Step(seconds);
-            var leads = _activeGame;
+            var activeGame = _activeGame;
             for (var game = 1; game <= Count; game++)
-                if (game != leads) RunIn(game, () => World.Current.Frame(seconds));
+                if (game != activeGame) RunIn(game, () => World.Current.RunFrame(seconds));
         }
         finally
         {
@@ -190,8 +190,8 @@ public sealed class GameGroup : IDisposable
     {
         for (; Count > 1; _games.RemoveAt(Count - 1))
         {
-            RunIn(Count, () => _games[^1].Guest?.Dispose());
-            _games[^1].Work.CompleteAdding();
+            RunIn(Count, () => _games[^1].Run?.Dispose());
+            _games[^1].PendingActions.CompleteAdding();
         }
         _network?.Dispose();
         _network = null;
@@ -204,5 +204,5 @@ public sealed partial class Services
     public GameServer? SharedServer { get; set; }
 
     /// <summary>Set in a game that has joined a <see cref="GameGroup"/>: the match server of its first game.</summary>
-    public MatchServer.Hub? SharedMatches { get; set; }
+    public MatchServer.Hub? SharedMatchServer { get; set; }
 }

@@ -7,21 +7,21 @@ public sealed class InterfaceRun : IDisposable
     /// <summary>The player's account and its backend.</summary>
     public SampleGame Account => _game;
 
-    public InterfaceRun(int width = 1280, int height = 720, string? language = null, int seed = 1, string? folder = null, bool live = false)
+    public InterfaceRun(int width = 1280, int height = 720, string? language = null, int seed = 1, string? folder = null, bool isLive = false)
     {
         var clock = new GameClock();
-        if (!live) clock.Hold(new DateTimeOffset(2031, 6, 14, 18, 0, 0, TimeSpan.Zero));
+        if (!isLive) clock.Hold(new DateTimeOffset(2031, 6, 14, 18, 0, 0, TimeSpan.Zero));
         World = new World(new WorldOptions { Width = width, Height = height, DataFolder = folder, ContentFolder = ContentFolder.Root, Seed = seed });
         Services.Current = new Services(clock, seed);
         Localisation.Start();
         if (language != null) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
         new AtlasManager().OnStart();
-        _game = new SampleGame(SampleCareer.Arrange);
+        _game = new SampleGame(SampleCareer.SetUpCareer);
         Samples.Fill();
         var manager = UIManager.Create();
         manager.Load();
-        new Node("Sample game").Add(new Pump());
-        if (!live) FilmClock.Start();
+        new Node("Sample game").Add(new BackendPump());
+        if (!isLive) FilmClock.Start();
         if (!World.RunUntil(() => manager.isReady, 60)) throw new InvalidOperationException("The interface does not start.");
         Game.instance.stateManager.SetState(EGameState.Frontend, GameStateManager.StateChangeType.NoScreenChange);
     }
@@ -46,20 +46,20 @@ public sealed class InterfaceRun : IDisposable
             if (UIManager.instance.currentScreen == null) Open(nameof(UIScreenType.HomeScreen));
             SampleDialogs.Show(dialog);
         }
-        else if (UIScenes.HasLoose(name)) OpenLoose(name);
-        else if (name == "tutorial") SampleTalk.OpenStep(this);
-        else if (Gallery.Names.Contains(name)) Gallery.Open(name);
+        else if (UIScenes.IsPageWithoutType(name)) OpenUnreachablePage(name);
+        else if (name == "tutorial") SampleMessages.OpenTutorialStep(this);
+        else if (Gallery.PageNames.Contains(name)) Gallery.Open(name);
         else throw new InvalidDataException($"There is no screen or dialog {name}.");
         World.RunFrames(40);
     }
 
     /// <summary>Opens a page that can't be reached in the game, after setting up the results of a race for it.</summary>
-    private void OpenLoose(string name)
+    private void OpenUnreachablePage(string name)
     {
         Open(nameof(UIScreenType.PostRaceSessionScreen));
         Game.instance.player.playerChampionshipData.raceIndex = 0;
         if (name == nameof(DriverStrategyScreen_KRD3)) SampleRace.Show();
-        UIManager.instance.Show(UIScenes.BuildLoose(name));
+        UIManager.instance.Show(UIScenes.BuildPageWithoutType(name));
     }
 
     public static void Save(SkiaSharp.SKImage picture, string file)
@@ -77,9 +77,9 @@ public sealed class InterfaceRun : IDisposable
     }
 
     /// <summary>Delivers the backend's replies in each frame, and updates the races that can be entered, as the game does.</summary>
-    private sealed class Pump : Component
+    private sealed class BackendPump : Component
     {
-        private readonly Dictionary<Career.CurrencyType, int> _held = [];
+        private readonly Dictionary<Career.CurrencyType, int> _previousAmounts = [];
 
         protected override void OnFrame()
         {
@@ -88,8 +88,8 @@ public sealed class InterfaceRun : IDisposable
             foreach (var currency in new[] { Career.CurrencyType.Money, Career.CurrencyType.Tokens })
             {
                 var now = Game.instance.financeManager.Get(currency);
-                if (_held.TryGetValue(currency, out var before) && before != now) UIGame.Current.Wallet[currency] = now;
-                _held[currency] = now;
+                if (_previousAmounts.TryGetValue(currency, out var previousAmount) && previousAmount != now) UIGame.Current.Wallet[currency] = now;
+                _previousAmounts[currency] = now;
             }
             Game.instance.raceQueueManager.Update();
         }

@@ -1,20 +1,20 @@
 /// <summary>Finds jitter: a value that changes one way and, at once, back again.</summary>
-/// <param name="seen">The smallest change that a player notices; smaller ones are ignored.</param>
-public sealed class JitterDetector(float seen)
+/// <param name="minChange">The smallest change that a player notices; smaller ones are ignored.</param>
+public sealed class JitterDetector(float minChange)
 {
-    private const double AtOnce = 0.12;
+    private const double MaxSecondsBetweenChanges = 0.12;
 
-    private float _last;
-    private double _when = double.MinValue;
+    private float _lastChange;
+    private double _lastChangeTime = double.MinValue;
 
     /// <returns>By how much the value has just changed back; 0 if it hasn't.</returns>
-    public float Follow(float change, double time)
+    public float Update(float change, double time)
     {
-        if (MathF.Abs(change) < seen) return 0;
-        var back = change * _last < 0 && time - _when < AtOnce ? Math.Min(MathF.Abs(change), MathF.Abs(_last)) : 0;
-        (_last, _when) = (change, time);
+        if (MathF.Abs(change) < minChange) return 0;
+        var back = change * _lastChange < 0 && time - _lastChangeTime < MaxSecondsBetweenChanges ? Math.Min(MathF.Abs(change), MathF.Abs(_lastChange)) : 0;
+        (_lastChange, _lastChangeTime) = (change, time);
         return back;
     }
 
-    public void Forget() => _last = 0;
+    public void Reset() => _lastChange = 0;
 }

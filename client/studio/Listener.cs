@@ -3,27 +3,27 @@
 /// </summary>
 public sealed class Listener : Component
 {
-    private double _start;
-    private SessionManager? _heard;
+    private double _startTime;
+    private SessionManager? _recordedSession;
 
     public static Listener Start()
     {
-        Sound.Record();
+        Sound.StartRecording();
         return new Node("Listener").Add<Listener>();
     }
 
-    protected override void OnCreate() => _start = Clock.RealTime;
+    protected override void OnCreate() => _startTime = Clock.RealTime;
 
     protected override void OnFrame()
     {
-        if (!Game.IsActive() || Game.instance.sessionManager == _heard || Game.instance.sessionManager is not { } session) return;
-        _heard = session;
+        if (!Game.IsActive() || Game.instance.sessionManager == _recordedSession || Game.instance.sessionManager is not { } session) return;
+        _recordedSession = session;
         session.commentaryManager.OnNewCommentaryEntry += (text, source) => Print($"commentary  {source}", text);
         session.radioMessageManager.OnNewRadioMessage += (car, _, source, text) => Print($"radio {car + 1}     {source}", text);
     }
 
     private void Print(string who, string text) =>
-        Console.WriteLine($"{Clock.RealTime - _start,7:0.0} s  lap {Game.instance.sessionManager.lap,2}  {who,-40} {text}");
+        Console.WriteLine($"{Clock.RealTime - _startTime,7:0.0} s  lap {Game.instance.sessionManager.lap,2}  {who,-40} {text}");
 
     /// <summary>Ends the recording, and writes it to a file.</summary>
     public void Save(string file)

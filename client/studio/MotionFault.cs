@@ -4,32 +4,32 @@
 /// <param name="limit">How much is allowed per race.</param>
 public sealed class MotionFault(string name, string unit, float limit)
 {
-    private float _worst;
-    private string _where = "";
-    private bool _isTold;
+    private float _worstSize;
+    private string _worstCase = "";
+    private bool _isReported;
 
     public float Amount { get; private set; }
-    public bool IsOver => IsOverIn(1);
+    public bool IsOverLimit => IsOverLimitTimes(1);
 
     /// <param name="share">How many times the limit of a race is allowed.</param>
-    public bool IsOverIn(float share) => Amount > limit * share;
+    public bool IsOverLimitTimes(float share) => Amount > limit * share;
 
     /// <param name="size">How bad this case is. The worst one is reported.</param>
     public void Add(float amount, float size, string sizeUnit, string where)
     {
         Amount += amount;
-        if (size <= _worst) return;
-        (_worst, _where) = (size, $"{size:0.0##} {sizeUnit}, {where}");
+        if (size <= _worstSize) return;
+        (_worstSize, _worstCase) = (size, $"{size:0.0##} {sizeUnit}, {where}");
     }
 
     /// <returns>Whether the limit is exceeded; true only once.</returns>
-    public bool IsNews(float share)
+    public bool ShouldReport(float share)
     {
-        if (_isTold || !IsOverIn(share)) return false;
-        return _isTold = true;
+        if (_isReported || !IsOverLimitTimes(share)) return false;
+        return _isReported = true;
     }
 
-    public string Say() => $"{name}{Walks.Example}{Amount:0.#} {unit}, at worst {_where}";
+    public string Describe() => $"{name}{RandomWalkRunner.ExampleSeparator}{Amount:0.#} {unit}, at worst {_worstCase}";
 
-    public override string ToString() => $"{(IsOver ? '!' : ' ')} {name,-38} {Amount,7:0.00} {unit,-8} of {limit,5:0.##}   {_where}";
+    public override string ToString() => $"{(IsOverLimit ? '!' : ' ')} {name,-38} {Amount,7:0.00} {unit,-8} of {limit,5:0.##}   {_worstCase}";
 }

@@ -8,11 +8,11 @@ public sealed class RaceBenchmark
 {
     private const int Laps = 6;
 
-    private static readonly List<string> Usual = ["7", "Monaco"];
+    private static readonly List<string> DefaultCircuits = ["7", "Monaco"];
 
     private readonly GameRun _run;
     private readonly GameWindow _window;
-    private readonly FrameTimes _all = new();
+    private readonly FrameTimes _raceFrameTimes = new();
 
     private RaceBenchmark(GameRun run, GameWindow window) => (_run, _window) = (run, window);
 
@@ -20,7 +20,7 @@ public sealed class RaceBenchmark
     public static int Run(List<string> circuits)
     {
         var isFast = true;
-        foreach (var circuit in circuits.Count > 0 ? circuits : Usual)
+        foreach (var circuit in circuits.Count > 0 ? circuits : DefaultCircuits)
             foreach (var weather in new[] { QuickRaceWeather.Dry, QuickRaceWeather.Rain })
             {
                 var profile = Directory.CreateTempSubdirectory("undercut");
@@ -40,10 +40,10 @@ public sealed class RaceBenchmark
     /// <returns>Whether frames were fast enough.</returns>
     private bool Race(QuickRace race)
     {
-        RunFor(() => Stands(nameof(UIScreenType.HomeScreen)));
-        _run.RaceAtOnce(race);
+        RunFor(() => IsOnScreen(nameof(UIScreenType.HomeScreen)));
+        _run.StartRaceAtOnce(race);
         // The pages before the race are drawn, too, because they prepare what the race has to draw.
-        for (var i = 0; i < 9000 && !Stands(nameof(UIScreenType.SessionHUD)); i++) _window.Step(1 / 30f);
+        for (var i = 0; i < 9000 && !IsOnScreen(nameof(UIScreenType.SessionHUD)); i++) _window.Step(1 / 30f);
         Measure("first frames", 10);
         Measure("start", 240);
         RunFor(60);
@@ -55,40 +55,40 @@ public sealed class RaceBenchmark
         car.Orders!.Pit(Compound.Medium, repair: true, fuelLaps: null);
         RunFor(() => car.IsInPitLane);
         Measure("pit stop", 240);
-        RunFor(() => RaceDisplay.Race is not { } shown || shown.Lap >= Laps);
+        RunFor(() => RaceDisplay.Race is not { } currentRace || currentRace.LeaderLap >= Laps);
         Measure("last lap", 150);
-        Console.WriteLine($"  {"whole race",-13} {_all}");
-        return _all.AreFast;
+        Console.WriteLine($"  {"whole race",-13} {_raceFrameTimes}");
+        return _raceFrameTimes.AreFast;
     }
 
-    private static bool Stands(string screen) => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screen;
+    private static bool IsOnScreen(string screen) => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screen;
 
     private void RunFor(int frames)
     {
-        for (var i = 0; i < frames; i++) _run.World.Frame();
+        for (var i = 0; i < frames; i++) _run.World.RunFrame();
     }
 
     /// <summary>
     /// Runs frames without drawing them until something is true. Gives up only after some minutes
     /// of real time, because frames can pass faster than other threads prepare what the race needs.
     /// </summary>
-    private void RunFor(Func<bool> until)
+    private void RunFor(Func<bool> condition)
     {
         const int frames = 9000, seconds = 240;
         var start = Stopwatch.GetTimestamp();
-        while (!_run.World.RunUntil(until, frames))
+        while (!_run.World.RunUntil(condition, frames))
             if (Stopwatch.GetElapsedTime(start).TotalSeconds > seconds) throw new InvalidDataException("The race didn't get far enough to be measured.");
     }
 
-    private void Measure(string stretch, int frames, Key? held = null)
+    private void Measure(string phaseName, int frames, Key? held = null)
     {
         var times = new FrameTimes();
-        var (memory, pauses) = (GC.GetAllocatedBytesForCurrentThread(), GC.GetTotalPauseDuration());
+        var (allocatedBytes, pauseTime) = (GC.GetAllocatedBytesForCurrentThread(), GC.GetTotalPauseDuration());
         if (held is { } down) _run.World.PressKey(down);
         for (var i = 0; i < frames; i++) times.Step(_window);
         if (held is { } up) _run.World.ReleaseKey(up);
-        _all.Add(times);
-        Console.WriteLine($"  {stretch,-13} {times}; {(GC.GetAllocatedBytesForCurrentThread() - memory) / 1024.0 / frames:0} KB allocated a frame, "
-            + $"{(GC.GetTotalPauseDuration() - pauses).TotalMilliseconds:0.0} ms of collecting");
+        _raceFrameTimes.Add(times);
+        Console.WriteLine($"  {phaseName,-13} {times}; {(GC.GetAllocatedBytesForCurrentThread() - allocatedBytes) / 1024.0 / frames:0} KB allocated a frame, "
+            + $"{(GC.GetTotalPauseDuration() - pauseTime).TotalMilliseconds:0.0} ms of collecting");
     }
 }

@@ -3,39 +3,39 @@ public static class RaceMemory
 {
     private const int MaxMegabytes = 700;
 
-    private static readonly List<string> Usual = ["7", "Monaco", "7", "Monaco"];
+    private static readonly List<string> DefaultCircuits = ["7", "Monaco", "7", "Monaco"];
 
     /// <returns>0 if no race used too much memory or left meshes or textures on the graphics card.</returns>
     public static int Run(List<string> circuits)
     {
         var profile = Directory.CreateTempSubdirectory("undercut");
         var (max, first, last) = (0L, (GpuMemoryUse.Count?)null, default(GpuMemoryUse.Count));
-        using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 1, IsSeasoned = true }))
+        using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 1, HasExperiencedTeam = true }))
         using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
         {
             FilmClock.Start();
-            run.RunUntil(nameof(UIScreenType.HomeScreen), timeout: 3000);
-            foreach (var circuit in circuits.Count > 0 ? circuits : Usual)
+            run.RunUntil(nameof(UIScreenType.HomeScreen), timeoutSeconds: 3000);
+            foreach (var circuit in circuits.Count > 0 ? circuits : DefaultCircuits)
             {
-                run.RaceAtOnce(QuickRace.At(circuit, 1, QuickRaceWeather.Dry));
+                run.StartRaceAtOnce(QuickRace.At(circuit, 1, QuickRaceWeather.Dry));
                 if (!run.World.RunUntil(() => RaceDisplay.Race is { Cars: [{ Speed: > 30 }, ..] }, 9000)) throw new InvalidDataException("The race didn't begin.");
-                max = Math.Max(max, Tell($"race at {circuit}"));
-                if (!Film.PressOn(run.World)) throw new InvalidDataException("The race didn't lead back to the home screen.");
+                max = Math.Max(max, MeasureMemory($"race at {circuit}"));
+                if (!Film.ContinueToHome(run.World)) throw new InvalidDataException("The race didn't lead back to the home screen.");
                 Film.CloseNews(run.World);
-                Tell("home");
-                last = run.World.GpuMemory.Now;
+                MeasureMemory("home");
+                last = run.World.GpuMemory.CurrentUse;
                 first ??= last;
             }
 
-            long Tell(string where)
+            long MeasureMemory(string description)
             {
                 for (var i = 0; i < 30; i++) window.Step(1 / 30f);
-                var taken = Environment.WorkingSet >> 20;
-                Console.WriteLine($"{where,-16} {taken,4} MB; on the graphics card {run.World.GpuMemory.Now}");
-                return taken;
+                var usedMegabytes = Environment.WorkingSet >> 20;
+                Console.WriteLine($"{description,-16} {usedMegabytes,4} MB; on the graphics card {run.World.GpuMemory.CurrentUse}");
+                return usedMegabytes;
             }
         }
         profile.Delete(recursive: true);
-        return max < MaxMegabytes && last.Pictures <= first!.Value.Pictures && last.Shapes <= first.Value.Shapes + 10 ? 0 : 1;
+        return max < MaxMegabytes && last.Textures <= first!.Value.Textures && last.Meshes <= first.Value.Meshes + 10 ? 0 : 1;
     }
 }

@@ -4,102 +4,102 @@ public sealed class RaceMotion
     private const float Degree = MathF.PI / 180;
 
     /// <summary>The length, in seconds, of the races for which the limits were set.</summary>
-    private const float Usual = 180;
+    private const float UsualRaceSeconds = 180;
 
     /// <summary>
     /// The factor by which <see cref="News"/> raises the limits. They were set for 60 frames
     /// per second; at 30, cars make room for each other only half as often.
     /// </summary>
-    private const float Allowance = 2;
+    private const float LimitFactor = 2;
 
     /// <summary>
     /// For how many seconds from the start the camera isn't checked, because it
     /// introduces the cars then or, without a window, is still being set up.
     /// </summary>
-    private const float Opening = 3;
+    private const float UncheckedSeconds = 3;
 
     private readonly MotionFault
-        _beside = new("cars beside the road", "s", 2), _inEachOther = new("cars in each other on the track", "s", 2.5f), _inEachOtherInPits = new("cars in each other in the pits", "s", 1.5f),
-        _slides = new("cars slide", "s", 1.5f), _turnsOnSpot = new("cars turn on the spot", "s", 0.3f), _twitches = new("cars twitch sideways", "times", 200),
-        _wobbles = new("cars turn to and fro", "times", 450), _uneven = new("cars change their pace at once", "times", 550), _leaps = new("cars leap", "times", 0),
-        _whirls = new("camera turns by 100° within a second", "s", 1), _cameraTwitches = new("camera turns to and fro", "times", 6), _jerks = new("camera turns by 3° at once", "times", 3),
-        _jumps = new("camera jumps", "times", 0), _loses = new("the followed car is out of the picture", "s", 0.5f), _hidden = new("the followed car is behind a wall", "s", 1);
+        _carsBesideRoad = new("cars beside the road", "s", 2), _overlapsOnTrack = new("cars in each other on the track", "s", 2.5f), _overlapsInPits = new("cars in each other in the pits", "s", 1.5f),
+        _slidingCars = new("cars slide", "s", 1.5f), _turnsOnTheSpot = new("cars turn on the spot", "s", 0.3f), _sidewaysJitter = new("cars twitch sideways", "times", 200),
+        _turnJitter = new("cars turn to and fro", "times", 450), _suddenSpeedChanges = new("cars change their pace at once", "times", 550), _carJumps = new("cars leap", "times", 0),
+        _fastCameraTurns = new("camera turns by 100° within a second", "s", 1), _cameraJitter = new("camera turns to and fro", "times", 6), _suddenCameraTurns = new("camera turns by 3° at once", "times", 3),
+        _cameraJumps = new("camera jumps", "times", 0), _carOutOfView = new("the followed car is out of the picture", "s", 0.5f), _carBehindWall = new("the followed car is behind a wall", "s", 1);
 
     private readonly List<CarMotion> _cars = [];
-    private readonly List<CarMotion> _seen = [];
+    private readonly List<CarMotion> _visibleCars = [];
     private CameraMotion? _camera;
     private double _time;
 
-    public IReadOnlyList<MotionFault> Faults => [_beside, _inEachOther, _inEachOtherInPits, _slides, _turnsOnSpot, _twitches, _wobbles, _uneven, _leaps, _whirls, _cameraTwitches, _jerks, _jumps, _loses, _hidden];
+    public IReadOnlyList<MotionFault> Faults => [_carsBesideRoad, _overlapsOnTrack, _overlapsInPits, _slidingCars, _turnsOnTheSpot, _sidewaysJitter, _turnJitter, _suddenSpeedChanges, _carJumps, _fastCameraTurns, _cameraJitter, _suddenCameraTurns, _cameraJumps, _carOutOfView, _carBehindWall];
 
     /// <summary>
     /// The faults that have just exceeded their limits, with an allowance for low frame rates. A
     /// short race is allowed as much as a usual one. Overlaps in the pits don't count: the simulation
     /// keeps no distance there, so when half the field stops at once, cars drive through each other.
     /// </summary>
-    public IEnumerable<MotionFault> News => Faults.Where(fault => fault != _inEachOtherInPits && fault.IsNews(Allowance * Math.Max(1, (float)_time / Usual)));
+    public IEnumerable<MotionFault> News => Faults.Where(fault => fault != _overlapsInPits && fault.ShouldReport(LimitFactor * Math.Max(1, (float)_time / UsualRaceSeconds)));
 
     /// <summary>Call after each frame.</summary>
     /// <param name="seconds">Seconds since the last frame.</param>
-    /// <param name="isGuess">Whether no updates arrive, so that the cars' positions are guessed: they may be anywhere, but still mustn't leap.</param>
-    public void Look(float seconds, bool isGuess = false)
+    /// <param name="arePositionsGuessed">Whether no updates arrive, so that the cars' positions are guessed: they may be anywhere, but still mustn't leap.</param>
+    public void Update(float seconds, bool arePositionsGuessed = false)
     {
         // A match covers its picture while it corrects the cars' positions. When the picture is back, everything is somewhere else.
-        if (!IsSeen || MultiplayerGame.instance.resyncFade.Cover > 0)
+        if (!IsSeen || MultiplayerGame.instance.resyncFade.CoveredShare > 0)
         {
-            foreach (var car in _cars) car.Forget();
-            _camera?.Forget();
+            foreach (var car in _cars) car.Reset();
+            _camera?.Reset();
             return;
         }
         _time += seconds;
         var session = Game.instance.sessionManager;
         if (_cars.Count == 0) _cars.AddRange(session.standings.Select(vehicle => new CarMotion(vehicle.visualVehicle!)));
-        _seen.Clear();
+        _visibleCars.Clear();
         foreach (var car in _cars)
-            if (car.Look(session.circuit!.road!, seconds, _time)) _seen.Add(car);
-        if (isGuess) _camera?.Forget();
-        foreach (var car in _seen) Judge(car, seconds, isGuess);
-        if (isGuess) return;
-        for (var i = 0; i < _seen.Count; i++)
-            for (var k = i + 1; k < _seen.Count; k++)
-                if (CarMotion.Overlap(_seen[i], _seen[k]) is > 0.02f and var deep)
-                    (_seen[i].IsInPits && _seen[k].IsInPits ? _inEachOtherInPits : _inEachOther).Add(seconds, deep, "m", $"{Where(_seen[i])}, and {Name(_seen[k])}");
+            if (car.Update(session.circuit!.road!, seconds, _time)) _visibleCars.Add(car);
+        if (arePositionsGuessed) _camera?.Reset();
+        foreach (var car in _visibleCars) CheckMotion(car, seconds, arePositionsGuessed);
+        if (arePositionsGuessed) return;
+        for (var i = 0; i < _visibleCars.Count; i++)
+            for (var k = i + 1; k < _visibleCars.Count; k++)
+                if (CarMotion.GetOverlap(_visibleCars[i], _visibleCars[k]) is > 0.02f and var overlap)
+                    (_visibleCars[i].IsInPits && _visibleCars[k].IsInPits ? _overlapsInPits : _overlapsOnTrack).Add(seconds, overlap, "m", $"{DescribeSituation(_visibleCars[i])}, and {Name(_visibleCars[k])}");
         _camera ??= new(session.circuit!);
-        if (_camera.Look(seconds, _time) && _time > Opening) Judge(_camera, seconds);
+        if (_camera.Update(seconds, _time) && _time > UncheckedSeconds) CheckMotion(_camera, seconds);
     }
 
     /// <summary>Whether the race runs and is on screen. Some dialogs pause it, others cover it, and it stops when the player leaves it.</summary>
-    private static bool IsSeen => App.instance.stateManager.IsCurrentState(AppState.StateType.Playing) && Game.instance.stateManager is { isChangingState: false, currentState: IRaceState or TutorialSessionState } && !LocalSimRaceState.IsCovered
+    private static bool IsSeen => App.instance.stateManager.IsCurrentState(AppState.StateType.Playing) && Game.instance.stateManager is { isChangingState: false, currentState: IRaceState or TutorialSessionState } && !LocalSimRaceState.IsRaceCovered
         && RaceDisplay.ViewDeltaTime > 0 && SessionCameraController.instance.GetCamera().Enabled;
 
-    private void Judge(CarMotion car, float seconds, bool isGuess)
+    private void CheckMotion(CarMotion car, float seconds, bool arePositionsGuessed)
     {
-        const float walking = 3, tightest = 4, fast = 60, braking = 600, power = 330, leap = 1.5f;
-        if (car.Leap > leap) _leaps.Add(1, car.Leap, "m", Where(car));
-        if (isGuess) return;
+        const float walkingSpeed = 3, minTurnRadius = 4, highSpeed = 60, braking = 600, maxAcceleration = 330, maxUnexplainedMovement = 1.5f;
+        if (car.UnexplainedMovement > maxUnexplainedMovement) _carJumps.Add(1, car.UnexplainedMovement, "m", DescribeSituation(car));
+        if (arePositionsGuessed) return;
         var frame = Math.Max(seconds, Clock.RealDelta);
-        if (car.BesideRoad(Game.instance.sessionManager.circuit!.road!) is > 0 and var off) _beside.Add(seconds, off, "m", Where(car));
-        if (car.Speed > walking && car.Slide > 12 * Degree) _slides.Add(seconds, car.Slide / Degree, "°", Where(car));
-        if (MathF.Abs(car.Turn) > car.Way.Length() / tightest + 0.2f * Degree) _turnsOnSpot.Add(seconds, MathF.Abs(car.Turn) / Degree, "° in a picture", Where(car));
-        if (car.Speed > fast && car.Twitch > 0) _twitches.Add(1, car.Twitch, "m", Where(car));
-        if (car.Wobble > 0) _wobbles.Add(1, car.Wobble / Degree, "°/s", Where(car));
-        if (car.Gain > power * frame || car.Gain < -braking * frame) _uneven.Add(1, MathF.Abs(car.Gain), "m/s", Where(car));
+        if (car.GetDistanceBesideRoad(Game.instance.sessionManager.circuit!.road!) is > 0 and var distance) _carsBesideRoad.Add(seconds, distance, "m", DescribeSituation(car));
+        if (car.Speed > walkingSpeed && car.SlipAngle > 12 * Degree) _slidingCars.Add(seconds, car.SlipAngle / Degree, "°", DescribeSituation(car));
+        if (MathF.Abs(car.TurnRadians) > car.Movement.Length() / minTurnRadius + 0.2f * Degree) _turnsOnTheSpot.Add(seconds, MathF.Abs(car.TurnRadians) / Degree, "° in a picture", DescribeSituation(car));
+        if (car.Speed > highSpeed && car.SwerveJitter > 0) _sidewaysJitter.Add(1, car.SwerveJitter, "m", DescribeSituation(car));
+        if (car.TurnJitter > 0) _turnJitter.Add(1, car.TurnJitter / Degree, "°/s", DescribeSituation(car));
+        if (car.SpeedGain > maxAcceleration * frame || car.SpeedGain < -braking * frame) _suddenSpeedChanges.Add(1, MathF.Abs(car.SpeedGain), "m/s", DescribeSituation(car));
     }
 
-    private void Judge(CameraMotion camera, float seconds)
+    private void CheckMotion(CameraMotion camera, float seconds)
     {
-        const float usual = 1 / 60f;
-        var where = Where(_cars.Find(car => car.Car == SessionCameraController.instance.vehicle!.visualVehicle)!);
-        if (camera.TurnInSecond > 100) _whirls.Add(seconds, camera.TurnInSecond, "°", where);
-        if (camera.Twitch > 0) _cameraTwitches.Add(1, camera.Twitch, "°/s", where);
-        if (camera.Turn > 3 * Math.Max(1, seconds / usual)) _jerks.Add(1, camera.Turn, "°", where);
-        if (camera.Jump > 2) _jumps.Add(1, camera.Jump, "m", where);
-        if (!camera.IsCarInPicture) _loses.Add(seconds, seconds, "s", where);
-        if (camera.IsCarHidden) _hidden.Add(seconds, seconds, "s", where);
+        const float usualFrameTime = 1 / 60f;
+        var where = DescribeSituation(_cars.Find(car => car.Car == SessionCameraController.instance.vehicle!.visualVehicle)!);
+        if (camera.DegreesInLastSecond > 100) _fastCameraTurns.Add(seconds, camera.DegreesInLastSecond, "°", where);
+        if (camera.YawJitter > 0) _cameraJitter.Add(1, camera.YawJitter, "°/s", where);
+        if (camera.TurnDegrees > 3 * Math.Max(1, seconds / usualFrameTime)) _suddenCameraTurns.Add(1, camera.TurnDegrees, "°", where);
+        if (camera.JumpDistance > 2) _cameraJumps.Add(1, camera.JumpDistance, "m", where);
+        if (!camera.IsCarInView) _carOutOfView.Add(seconds, seconds, "s", where);
+        if (camera.IsCarHidden) _carBehindWall.Add(seconds, seconds, "s", where);
     }
 
-    private string Where(CarMotion car) =>
-        $"{Name(car)} at {_time:0.0} s, {(car.IsInPits ? "in the pits" : $"{car.Car.along:0} m after the line")}, {car.Speed:0} m/s";
+    private string DescribeSituation(CarMotion car) =>
+        $"{Name(car)} at {_time:0.0} s, {(car.IsInPits ? "in the pits" : $"{car.Car.trackDistance:0} m after the line")}, {car.Speed:0} m/s";
 
     private static string Name(CarMotion car) => car.Car.vehicle is RacingVehicle racing ? racing.driver.lastName : car.Car.vehicle.name;
 }

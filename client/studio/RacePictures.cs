@@ -4,7 +4,7 @@ using SkiaSharp;
 /// <summary>Takes pictures of races and cars without the interface. They need a display; a virtual one will do.</summary>
 public static class RacePictures
 {
-    public const string Help = """
+    public const string HelpText = """
         ./play --shot race:4 FILE.png       saves a picture of a race on circuit 4. Add corner, grid, stands, start, pits, above or tour, and
                                             rain, day, dusk, night or layout2, as in race:4:corner:rain
         ./play --shot cars FILE.png         all classes of cars, from the front and the back
@@ -18,7 +18,7 @@ public static class RacePictures
         ./play --bench-memory [4 7 ...]     measures how much memory races use, and how much isn't freed afterwards
         """;
 
-    public static bool IsPicture(string name) => name is "cars" or "circuits" || name.StartsWith("livery:", StringComparison.Ordinal) || name.StartsWith("race:", StringComparison.Ordinal);
+    public static bool IsPictureName(string name) => name is "cars" or "circuits" || name.StartsWith("livery:", StringComparison.Ordinal) || name.StartsWith("race:", StringComparison.Ordinal);
 
     /// <summary>A world without the interface, which would lie over the picture.</summary>
     private static World Start(int width = 1280, int height = 720)
@@ -33,9 +33,9 @@ public static class RacePictures
 
     public static void Save(string name, string file, int width, int height)
     {
-        if (name.Split(':') is ["race", var circuit, .. var wishes])
+        if (name.Split(':') is ["race", var circuit, .. var options])
         {
-            Race(circuit, wishes, file, width, height);
+            Race(circuit, options, file, width, height);
             return;
         }
         if (name == "circuits")
@@ -47,8 +47,8 @@ public static class RacePictures
         {
             // Starts the interface, because the list of liveries is only loaded with it.
             using var run = new InterfaceRun(width, height);
-            using var studio = GameWindow.Open(run.World, "Undercut", hidden: true);
-            Livery(studio, int.Parse(livery), file);
+            using var studioWindow = GameWindow.Open(run.World, "Undercut", hidden: true);
+            Livery(studioWindow, int.Parse(livery), file);
             return;
         }
         using var world = Start(width, height);
@@ -56,36 +56,36 @@ public static class RacePictures
         Cars(window, file);
     }
 
-    /// <param name="wishes">A moment, a weather, a time of day and a layout, in any order.</param>
-    private static void Race(string circuit, string[] wishes, string file, int width, int height)
+    /// <param name="options">A moment, a weather, a time of day and a layout, in any order.</param>
+    private static void Race(string circuit, string[] options, string file, int width, int height)
     {
-        var moment = wishes.FirstOrDefault(wish => !Enum.TryParse<QuickRaceWeather>(wish, true, out _) && !Enum.TryParse<Daylight.TimeOfDay>(wish, true, out _) && !wish.StartsWith("layout"));
-        var weather = wishes.Contains("rain") ? QuickRaceWeather.Rain : QuickRaceWeather.Dry;
-        var light = Array.Find(wishes, wish => Enum.TryParse<Daylight.TimeOfDay>(wish, true, out _));
-        var layout = Array.Find(wishes, wish => wish.StartsWith("layout")) is { } number ? int.Parse(number["layout".Length..]) - 1 : 0;
-        using var race = new ShownRace(QuickRace.At(circuit, 3, weather) with { Layout = layout }, width, height, light == null ? null : Enum.Parse<Daylight.TimeOfDay>(light, true));
-        race.GoTo(moment ?? "");
+        var moment = options.FirstOrDefault(option => !Enum.TryParse<QuickRaceWeather>(option, true, out _) && !Enum.TryParse<Daylight.TimeOfDay>(option, true, out _) && !option.StartsWith("layout"));
+        var weather = options.Contains("rain") ? QuickRaceWeather.Rain : QuickRaceWeather.Dry;
+        var light = Array.Find(options, option => Enum.TryParse<Daylight.TimeOfDay>(option, true, out _));
+        var layout = Array.Find(options, option => option.StartsWith("layout")) is { } number ? int.Parse(number["layout".Length..]) - 1 : 0;
+        using var race = new PhotographedRace(QuickRace.At(circuit, 3, weather) with { Layout = layout }, width, height, light == null ? null : Enum.Parse<Daylight.TimeOfDay>(light, true));
+        race.GoToMoment(moment ?? "");
         race.Save(file);
     }
 
     /// <summary>Draws each circuit three times: from the stands, close to a car, and from above.</summary>
     private static void Circuits(string file)
     {
-        const int width = 426, height = 240, across = 2;
+        const int width = 426, height = 240, circuitsPerRow = 2;
         string[] moments = ["stands", "car", "above"];
         var venues = Enum.GetValues<ECircuit>().Where(circuit => File.Exists(ContentFolder.Path("circuits", $"{circuit}.json"))).ToArray();
-        using var sheet = new SKBitmap(across * moments.Length * width, (venues.Length + across - 1) / across * height);
+        using var sheet = new SKBitmap(circuitsPerRow * moments.Length * width, (venues.Length + circuitsPerRow - 1) / circuitsPerRow * height);
         using var canvas = new SKCanvas(sheet);
         for (var i = 0; i < venues.Length; i++)
         {
-            using var race = new ShownRace(new((int)venues[i], 0, 3, QuickRaceWeather.Dry), 1280, 720);
+            using var race = new PhotographedRace(new((int)venues[i], 0, 3, QuickRaceWeather.Dry), 1280, 720);
             for (var k = 0; k < moments.Length; k++)
             {
-                race.GoTo(moments[k]);
-                using var picture = race.Take();
-                var (x, y) = ((i % across * moments.Length + k) * width, i / across * height);
+                race.GoToMoment(moments[k]);
+                using var picture = race.TakePicture();
+                var (x, y) = ((i % circuitsPerRow * moments.Length + k) * width, i / circuitsPerRow * height);
                 canvas.DrawBitmap(picture, new SKRect(x, y, x + width, y + height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
-                if (k == 0) TrackSigns.Write(canvas, $"{(int)venues[i]} {venues[i]}", SKColors.White, new(x + 8, y + 8, x + 130, y + 26));
+                if (k == 0) TrackSigns.DrawFittedText(canvas, $"{(int)venues[i]} {venues[i]}", SKColors.White, new(x + 8, y + 8, x + 130, y + 26));
             }
             // Saves the picture after each circuit, because all of them take minutes, and the first ones can be looked at meanwhile.
             InterfaceRun.Save(SKImage.FromBitmap(sheet), file);
@@ -97,26 +97,26 @@ public static class RacePictures
     {
         const int width = 426, height = 300;
         (Atmosphere Light, float Turn, float Away, float Height, float View)[] views =
-            [(Atmosphere.Room, 38, 8.6f, 2.1f, 31), (Atmosphere.Day, 192, 10.3f, 2.6f, 20), (Atmosphere.Night, 170, 10.3f, 2.6f, 20)];
-        using var sheet = new SKBitmap(width * views.Length, height * CarShapes.Classes.Length);
+            [(Atmosphere.Showroom, 38, 8.6f, 2.1f, 31), (Atmosphere.Day, 192, 10.3f, 2.6f, 20), (Atmosphere.Night, 170, 10.3f, 2.6f, 20)];
+        using var sheet = new SKBitmap(width * views.Length, height * CarMeshes.BodyClasses.Length);
         using var canvas = new SKCanvas(sheet);
-        var pictures = new LiveryPictures();
-        for (var i = 0; i < CarShapes.Classes.Length; i++)
+        var pictures = new LiveryTextureCache();
+        for (var i = 0; i < CarMeshes.BodyClasses.Length; i++)
         {
             var root = new Node("Studio", null);
             var rival = Career.Rivals.All[(i + 1) % 10];
-            var figure = new CarFigure(root, CarShapes.Classes[i]);
-            figure.Wear(pictures.Get(new(LiverySheet.Designs[(i + 5) % LiverySheet.Designs.Length], SKColor.Parse(rival.Primary), SKColor.Parse(rival.Secondary), SKColor.Parse(rival.Tertiary), 7 + i, TrackSigns.Sponsor(i)), figure.Body, 2048), PaintFinish.Gloss);
-            figure.Roll(0, 0);
+            var figure = new CarModel(root, CarMeshes.BodyClasses[i]);
+            figure.SetLivery(pictures.Get(new(LiverySheet.Designs[(i + 5) % LiverySheet.Designs.Length], SKColor.Parse(rival.PrimaryColour), SKColor.Parse(rival.SecondaryColour), SKColor.Parse(rival.TertiaryColour), 7 + i, TrackSigns.Sponsor(i)), figure.Body, 2048), PaintFinish.Gloss);
+            figure.RollWheels(0, 0);
             var camera = new Node("Camera", root).Add<Camera>();
             camera.Target = new RenderTexture(width, height, 2);
-            camera.Focus = default(Vector3);
+            camera.FocusPoint = default(Vector3);
             for (var k = 0; k < views.Length; k++)
             {
-                var (light, turn, away, above, view) = views[k];
+                var (light, angle, distance, cameraHeight, view) = views[k];
                 (camera.FieldOfView, camera.Atmosphere) = (view, light);
-                var (sin, cos) = MathF.SinCos(turn * MathF.PI / 180);
-                camera.Node.Transform.Position = new(-sin * away, above, cos * away);
+                var (sin, cos) = MathF.SinCos(angle * MathF.PI / 180);
+                camera.Node.Transform.Position = new(-sin * distance, cameraHeight, cos * distance);
                 camera.Node.Transform.LookAt(new(0, 0.5f, 0));
                 window.Step(1 / 30f);
                 window.Step(1 / 30f);
@@ -136,13 +136,13 @@ public static class RacePictures
         var cars = CarRenderManager.instance;
         var livery = cars.GetLivery(id) ?? throw new InvalidDataException($"There is no livery {id}.");
         var (root, paint) = (new Node("Studio", null), cars.GetPaint(livery));
-        var figure = new CarFigure(root, cars.GetBody(livery));
-        figure.Wear(cars.GetPicture(paint, figure.Body, FrontendCustomizedCar.LargeSheet), paint.Finish);
-        figure.SetTrim(paint.Tertiary);
-        figure.Roll(0, 0);
+        var figure = new CarModel(root, cars.GetBodyClass(livery));
+        figure.SetLivery(cars.GetLiveryTexture(paint, figure.Body, FrontendCustomizedCar.LargeTextureSize), paint.Finish);
+        figure.SetRimColour(paint.Tertiary);
+        figure.RollWheels(0, 0);
         var camera = new Node("Camera", root).Add<Camera>();
         (camera.Target, camera.FieldOfView, camera.Atmosphere, camera.Clear, camera.ClearColor, camera.MirrorHeight) =
-            (new RenderTexture(width, height, 2), 26, Atmosphere.Room, CameraClear.Color, SKColors.Transparent, null);
+            (new RenderTexture(width, height, 2), 26, Atmosphere.Showroom, CameraClear.Color, SKColors.Transparent, null);
         camera.Node.Transform.Position = new(-5.6f, 2.1f, 7.2f);
         camera.Node.Transform.LookAt(new(0, 0.45f, 0));
         foreach (var onlyShadow in new[] { false, true })

@@ -8,17 +8,17 @@ public static class SampleCareer
     private const int Money = 12_480, Tokens = 340;
 
     /// <summary>Marks today's news as read and today's present as collected, because their dialogs would open before every page.</summary>
-    public static void KeepQuiet(ServerCall call)
+    public static void MarkNewsAsRead(ServerCall call)
     {
         Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{call.Now:O}");
-        call.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 1));
+        call.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = Calendar.ToMilliseconds(Calendar.WeekStart(call.Week + 1));
         (call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").LastDay, call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").Index) = (call.Day, 1);
     }
 
     /// <summary>Sets up the career in the backend's own data, so that the game can be played on from there.</summary>
-    public static void Arrange(ServerCall call)
+    public static void SetUpCareer(ServerCall call)
     {
-        KeepQuiet(call);
+        MarkNewsAsRead(call);
         var (progress, player) = (call.CareerProgress, call.Player);
         (progress.Series, progress.Championship, progress.ChampInterview, progress.HasJoinedSeries) = (2, Championship, Championship, true);
         progress.ChampionshipPoints[$"C{Championship}"] = 212;
@@ -31,14 +31,14 @@ public static class SampleCareer
             ("Wins", 31), ("Podiums", 88), ("Pole Positions", 25), ("Points", 2_140), (PlayerStatistics.MoneySpent, 212_000), ("Pitstops", 306), ("PartsBuilt", 64),
             ("Races", 174), ("TotalPlacements", 765), ("WeeklyRaces", 4),
         }) player.Statistics.Set(count, value);
-        call.GiveOpenCards();
+        call.GiveUnlockedCards();
 
-        var pass = SeasonPassFunctions.Current(call);
-        (pass.totalValue, pass.freeClaims) = (64, [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })]);
-        if (SampleFactory.IsBusy) SampleFactory.Arrange(call);
+        var seasonPass = SeasonPassFunctions.GetCurrentProgress(call);
+        (seasonPass.totalValue, seasonPass.freeClaims) = (64, [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })]);
+        if (SampleFactory.IsBusy) SampleFactory.SetUpFactory(call);
 
         // Drivers who suit this series, with a better one left to negotiate with.
-        var best = player.Items.Where(item => ItemCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Driver)
+        var best = player.Items.Where(item => ItemClassCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Driver)
             .OrderByDescending(item => call.Content.Driver(item.ItemId)!.GetOverallStat()).Select(item => item.ItemId).ToList();
         for (var car = 0; car < 2; car++)
         {
@@ -47,33 +47,33 @@ public static class SampleCareer
             driver.Contract = new() { CarQuality = GameEnums.CarQuality.Equal + car, Cost = 52, Staff = 2 - car, Length = 8 };
             call.Deck.Drivers[car].ItemId = best[1 + car * 2];
         }
-        var banned = GoverningBody.Banned(call, progress.Series);
-        var allowed = player.Items.Where(item => ItemCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Strategy && !banned.Contains(item.ItemId)).Take(2).ToList();
-        for (var car = 0; car < 2; car++) call.Deck.Strategies[car].ItemId = allowed[car].ItemId;
+        var bannedStrategies = GoverningBody.GetBannedStrategies(call, progress.Series);
+        var allowedStrategies = player.Items.Where(item => ItemClassCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Strategy && !bannedStrategies.Contains(item.ItemId)).Take(2).ToList();
+        for (var car = 0; car < 2; car++) call.Deck.Strategies[car].ItemId = allowedStrategies[car].ItemId;
     }
 
     /// <summary>Sets whether the player is about to be promoted, in game and backend, as after the race that brings it.</summary>
     public static void Promote(SampleGame game, bool promoted)
     {
         Game.instance.player.playerChampionshipData.data!.Promoted = promoted;
-        game.Arrange(call => call.CareerProgress.Promoted = promoted);
+        game.ChangeAccount(call => call.CareerProgress.Promoted = promoted);
     }
 
     /// <summary>Opens a page with all that it needs, such as the driver whom it is about.</summary>
     public static void Prepare(UIScreenType type)
     {
         if (SampleFactory.IsBusy) SampleFactory.Prepare(type);
-        SampleShop.RaceTournament();
+        SampleShop.SetUpTournament();
         Game.instance.tutorialManager.OnTooltipSeen(GMAIntroduction.Number);
         Game.instance.tutorialManager.OnTooltipSeen(ProjectsIntroduction.Number);
         // An event that lends teams, whatever day it is, so that both pages for events have something to show.
-        Game.instance.eventManager.Take(new() { state = EventData.State.Running, daysUntilEnd = 4, raceIndex = 2, data = new() { id = 2, enabled = true } });
+        Game.instance.eventManager.SetSchedule(new() { state = EventData.State.Running, daysUntilEnd = 4, raceIndex = 2, data = new() { id = 2, enabled = true } });
         if (type == UIScreenType.CarUnlockedScreen) Game.instance.playerRank.DebugVehicleUnlocked();
-        if (type == UIScreenType.ContractNegotiationScreen) ContractNegotiationScreen.OpenWithDriver(BestCandidate());
+        if (type == UIScreenType.ContractNegotiationScreen) ContractNegotiationScreen.OpenWithDriver(FindBestCandidate());
         else if (type == UIScreenType.ReplaceStaffScreen)
         {
             DriverContracts.SetContractOptions(1, 2, 1, 2);
-            ReplaceStaffScreen.OpenWithDriver(BestCandidate());
+            ReplaceStaffScreen.OpenWithDriver(FindBestCandidate());
         }
         else if (SampleFactory.IsBusy && type == UIScreenType.PartRevealScreen) PartRevealScreen.Open(PartType.Gearbox);
         else if (SampleFactory.IsBusy && type == UIScreenType.PartLevelUpScreen) PartLevelUpScreen.Open(PartType.Brakes, 5);
@@ -85,7 +85,7 @@ public static class SampleCareer
         }
     }
 
-    private static DriverInventoryItem BestCandidate()
+    private static DriverInventoryItem FindBestCandidate()
     {
         var drivers = new List<DriverInventoryItem>();
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
@@ -100,25 +100,25 @@ public static class SampleCareer
         switch (dialog)
         {
             case TrackInfoDialogBox track: track.Show(game.circuitManager.circuits.First(circuit => circuit.Trait.Length > 0)); return true;
-            case ConfirmChampionshipDialogBox join: join.Show(championship, true); return true;
+            case ConfirmChampionshipDialogBox confirmation: confirmation.Show(championship, true); return true;
             case ChampionshipOverviewDialogBox overview: overview.Show(GameModes.Championship); return true;
-            case MastersNotificationDialogBox enter: enter.Show(null, () => { }); return true;
+            case MastersNotificationDialogBox notification: notification.Show(null, () => { }); return true;
             case MastersPrizesDialogBox prizes: prizes.Show(); return true;
-            case EventEndedDialogBox ended:
+            case EventEndedDialogBox eventEnded:
                 (game.endTournamentRewards.results.RewardsToCollect, game.endTournamentRewards.results.PlayerTournamentPosition, game.endTournamentRewards.results.TournamentPlayerCount) =
                     (EndSeasonRewardsStatus.Available, 8, 121);
-                return ended.Show(GameModes.Tournament);
+                return eventEnded.Show(GameModes.Tournament);
             case WelcomeToEndgameDialogBox top: top.Show(championship); return true;
             case RaceStartDialogBox start:
                 game.player.playerChampionshipData.raceIndex = 0;
                 MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
                 start.Show();
                 return true;
-            case ContractNegotiationDialogBox answer:
-                var candidate = BestCandidate();
+            case ContractNegotiationDialogBox negotiation:
+                var candidate = FindBestCandidate();
                 candidate.UpdateContractData(new() { Patience = 4, DealPoint = 45, DealOffer = [52, 1, 2, 2, 2] });
-                answer.Show(candidate, $"{ContractLooks.Money(450)}   {ContractLooks.Staff(4)}   {ContractLooks.Races(14)}");
-                answer.AcceptedOffer();
+                negotiation.Show(candidate, $"{ContractFormat.FormatMoney(450)}   {ContractFormat.FormatStaff(4)}   {ContractFormat.FormatRaces(14)}");
+                negotiation.AcceptedOffer();
                 return true;
             case FinanceDialogBox pay: pay.Show(new() { title = Texts.BuildPart, money = 95, staff = 3 }, null); return true;
             case MoneyDialogBox money: money.Show(MoneyDialogBox.Mode.InsufficientFunds, 1_200); return true;
@@ -131,18 +131,18 @@ public static class SampleCareer
                 game.headquarters.data!.LastProject = game.titleDataManager.career.Projects.Projects[0].id;
                 done.Show();
                 return true;
-            case EngineUpgradeDialogBox upgraded: upgraded.Show(game.inventoryManager.Engines[0], new() { UpgradeType = (int)UpgradeEngine.UpgradeType.Performance }, Workshop.PassedText(0, 999)); return true;
-            case EngineInfoDialogBox about: about.Show(game.inventoryManager.Engines[0]); return true;
+            case EngineUpgradeDialogBox engineUpgrade: engineUpgrade.Show(game.inventoryManager.Engines[0], new() { UpgradeType = (int)UpgradeEngine.UpgradeType.Performance }, Workshop.GetOvertakenTeamsText(0, 999)); return true;
+            case EngineInfoDialogBox engineInfo: engineInfo.Show(game.inventoryManager.Engines[0]); return true;
             case EngineUnlockedDialogBox engines: return engines.Show(3);
             case UpgradePartDepartmentDialogBox department:
                 game.partsManager.GetBuilderData(PartType.Brakes)!.Level = 4;
                 department.Show(PartType.Brakes, _ => { });
                 return true;
-            case PartDecayDialogBox worn: worn.Show(game.partsManager.carParts.GetPart(0, PartType.Gearbox)!, 0, () => { }); return true;
+            case PartDecayDialogBox partDecay: partDecay.Show(game.partsManager.carParts.GetPart(0, PartType.Gearbox)!, 0, () => { }); return true;
             case BuildPartsChoiceDialog choice: choice.Show(PartType.Gearbox, 6, 95, 3, TimeSpan.FromMinutes(14), 6, () => { }, () => { }); return true;
             case EditEngineModesDialogBox modes: modes.Show(0); return true;
             case BuildPointsPopup points: points.Show(BuildPointsPopup.Mode.InsufficientFunds, 12); return true;
-            case DoubleSponsorDialogBox twice: twice.Show(game.titleDataManager.career.Sponsors.Objectives[0].GetSeriesReward(2)); return true;
+            case DoubleSponsorDialogBox doubleSponsor: doubleSponsor.Show(game.titleDataManager.career.Sponsors.Objectives[0].GetSeriesReward(2)); return true;
             case PartUnlockedDialogBox part: return part.Show();
             case RecyclePartsDialogBox recycled: recycled.Show(new() { DevItem = 1, Amount = 4 }, true); return true;
             case CustomEngineColourDialogBox colours: SampleFactory.GiveOwnEngine(); colours.Show(); return true;
@@ -154,8 +154,8 @@ public static class SampleCareer
                 var offers = game.titleDataManager.career.Sponsors.Objectives;
                 sponsors.Show(new() { A = offers[0], B = offers[1] });
                 return true;
-            case StaffDialogBox people: people.Show(StaffDialogBox.State.InsufficientStaff); return true;
-            case StaffWarningDialogBox staff: staff.Show(BestCandidate(), 6, 1, 2, 5, () => { }); return true;
+            case StaffDialogBox staffDialog: staffDialog.Show(StaffDialogBox.State.InsufficientStaff); return true;
+            case StaffWarningDialogBox staff: staff.Show(FindBestCandidate(), 6, 1, 2, 5, () => { }); return true;
             case RenewContractDialogBox renew:
                 game.player.team.driver1!.SetContractRaceCount(0);
                 renew.Show();

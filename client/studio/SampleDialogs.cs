@@ -22,9 +22,9 @@ public static class SampleDialogs
                 Services.Current.IsOnline = false;
                 offline.Show();
                 break;
-            case RequestDataDialogBox mail:
-                mail.Show(null, Texts.Cancel, () => { }, Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
-                mail.emailInputField.Text = "ines@corvane.example";
+            case RequestDataDialogBox dataRequest:
+                dataRequest.Show(null, Texts.Cancel, () => { }, Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
+                dataRequest.emailInputField.Text = "ines@corvane.example";
                 break;
             case UsageDialogBox usage: usage.Show(); break;
             case RecoveryKeyDialogBox key: key.Show("7QF3M-K0XWT-9RBZC-4HN2E", () => { }); break;
@@ -37,14 +37,14 @@ public static class SampleDialogs
             case FacebookLoginDialogBox login: login.Show(); break;
             case EndGameDialogBox top: top.Show(); break;
             case FacebookDialogBox link: link.Show(FacebookDialogBox.OpenMode.LinkAccount); break;
-            case SecureAccountManagementDialogBox secure:
+            case SecureAccountManagementDialogBox accountManagement:
                 SignInService.Current = new RecoveryKeySignIn();
-                secure.Show(SecureAccountType.FACEBOOK);
+                accountManagement.Show(SecureAccountType.FACEBOOK);
                 break;
-            case ConfirmContractPopup sure: sure.Show(Game.instance.player.team.driver1!, () => { }); break;
+            case ConfirmContractPopup contractConfirmation: contractConfirmation.Show(Game.instance.player.team.driver1!, () => { }); break;
             case AssistantDialogBox: UIManager.instance.navigationBars.GetTopBar(UINavigationBars.TopBar.Frontend)!.assistantButton.OpenAssistant(); break;
-            case TweetDialogBox post: SampleTalk.Show(post); break;
-            case DilemmaDialogBox question: SampleTalk.Show(question); break;
+            case TweetDialogBox post: SampleMessages.Show(post); break;
+            case DilemmaDialogBox question: SampleMessages.Show(question); break;
             case UnlocksDialogBox unlocks:
                 unlocks.Show(2, 2, false);
                 break;
@@ -58,9 +58,9 @@ public static class SampleDialogs
                 points.Show(Game.instance.player.team.driver1!, null, DriverLevelUpDialogBox.Mode.Upgrade);
                 points.UpgradeStat(0);
                 break;
-            case CardUpgradeDialogBox better: better.Show(Game.instance.player.team.driver1!, [1, 0, 0, 1, 0, 0], null); break;
+            case CardUpgradeDialogBox cardUpgrade: cardUpgrade.Show(Game.instance.player.team.driver1!, [1, 0, 0, 1, 0, 0], null); break;
             case StandingsDriverDialogBox result:
-                SampleFinish.Drive(World.Current);
+                SampleFinish.DriveRace(World.Current);
                 result.Show(Game.instance.sessionManager.eventResultsManager.driverResults[0]);
                 SampleFactory.GiveOwnEngine();
                 result.OnTitleDataResponse(new() { Data = { [nameof(CustomEngine)] = VLTShared.Json.Write(Game.instance.customEngineManager.customEngine) } });
@@ -75,15 +75,15 @@ public static class SampleDialogs
             case NewsDialogBox news:
                 var items = Game.instance.newsManager.allNewsItems;
                 items.Clear();
-                foreach (var (topic, picture, words) in new[] { (NewsTopic.TournamentComes, "circuit:4:0", "circuit:4:0|circuit:0:0|circuit:6:0|circuit:3:0|circuit:13:0"), (NewsTopic.Ban, "sign:contract", "strategy:MC4") })
-                    items.Add(new(new() { Title = NewsTexts.Title(topic), Timestamp = Services.Current.Clock.UtcNow }, new() { Body = NewsTexts.Text(topic), Words = [words], Number = 54, Image = picture }));
+                foreach (var (topic, picture, newsWords) in new[] { (NewsTopic.TournamentAnnounced, "circuit:4:0", "circuit:4:0|circuit:0:0|circuit:6:0|circuit:3:0|circuit:13:0"), (NewsTopic.Ban, "sign:contract", "strategy:MC4") })
+                    items.Add(new(new() { Title = NewsTexts.Title(topic), Timestamp = Services.Current.Clock.UtcNow }, new() { Body = NewsTexts.Text(topic), Words = [newsWords], Number = 54, Image = picture }));
                 news.Show(true);
                 break;
-            case DailyLoginDialogBox presents: presents.Show(); break;
-            case PurchaseCompleteDialogBox yours: SampleShop.Show(yours); break;
+            case DailyLoginDialogBox dailyLogin: dailyLogin.Show(); break;
+            case PurchaseCompleteDialogBox purchaseComplete: SampleShop.Show(purchaseComplete); break;
             case VIPDialogBox: VIPDialogBox.ShowOffers(); break;
             case OfferDialogBox offer: SampleShop.Show(offer); break;
-            case GlobalRefundDialogBox gift: gift.Show(); break;
+            case GlobalRefundDialogBox refund: refund.Show(); break;
             case SeasonPassClaimDialogBox level: level.Show(13, SeasonPassClaimPath.Premium, new() { reward = new() { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = 150 } }); break;
             case EventPrizesDialogBox prizes: prizes.Show(); break;
             case EventStoreDialogBox stars: stars.Show(); break;
@@ -95,14 +95,14 @@ public static class SampleDialogs
                 friends.Show();
                 // Waits for the backend's reply, because it contains no friends, and would replace the sample ones.
                 World.Current.RunFrames(6);
-                friends.ShowFriends(SampleTalk.Friends);
+                friends.ShowFriends(SampleMessages.Friends);
                 break;
-            case FriendsLobbyReconnectDialogBox line: line.Show(); break;
-            case FriendsLobbyPlayerStatusDialogBox status: status.Show(Member("Tin Hare"), FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby); break;
-            case KickPlayerDialogBox kick: kick.Show(Member("Second Breakfast")); break;
-            case WeatherForecastDialogBox sky:
+            case FriendsLobbyReconnectDialogBox reconnection: reconnection.Show(); break;
+            case FriendsLobbyPlayerStatusDialogBox status: status.Show(CreateRoomMember("Tin Hare"), FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby); break;
+            case KickPlayerDialogBox kick: kick.Show(CreateRoomMember("Second Breakfast")); break;
+            case WeatherForecastDialogBox weatherForecast:
                 SampleRace.Show(weather: 5);
-                sky.Show();
+                weatherForecast.Show();
                 break;
             case SeasonRewardDialogBox week:
                 var results = Game.instance.endSeasonRewards.results;
@@ -123,7 +123,7 @@ public static class SampleDialogs
     }
 
     /// <summary>A sample member of a room of friends.</summary>
-    private static PWFGroupSlot Member(string name)
+    private static PWFGroupSlot CreateRoomMember(string name)
     {
         var member = new PWFGroupSlot(false);
         member.SetPlayerData(new(new() { DisplayName = name }, VIPStatus.NotVIP, [], 0));

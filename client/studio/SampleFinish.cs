@@ -5,30 +5,30 @@ using Type = UIScreenType;
 public static class SampleFinish
 {
     private static readonly Type[] Pages = [Type.RacePodiumScreen, Type.PostRaceRewardsScreen, Type.PostRaceMaterialsScreen, Type.PostRaceSessionScreen];
-    private const int Longest = 60_000;
+    private const int MaxFrames = 60_000;
 
     /// <summary>Suffixes for a page's name. They show the page after another kind of race, or with another result.</summary>
     public const string Event = ":Event", Tournament = ":Tournament", TopTier = ":TopTier", Midfield = ":Midfield";
 
-    public static readonly string[] Variants = [.. new[] { Event, Tournament, TopTier }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind), nameof(Type.RacePodiumScreen) + Midfield];
+    public static readonly string[] PageVariants = [.. new[] { Event, Tournament, TopTier }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind), nameof(Type.RacePodiumScreen) + Midfield];
 
     public static void Prepare(World world, Type page, string kind = "")
     {
         if (!Pages.Contains(page)) return;
-        Drive(world);
-        if (page == Type.RacePodiumScreen) PlaceOwnCars(Game.instance.sessionManager, kind == Midfield ? Lower : First, kind == Midfield ? Lowest : Second);
+        DriveRace(world);
+        if (page == Type.RacePodiumScreen) PlaceOwnCars(Game.instance.sessionManager, kind == Midfield ? FirstMidfieldPlace : First, kind == Midfield ? SecondMidfieldPlace : Second);
         if (kind == TopTier)
         {
             var (progress, top) = (Game.instance.player.playerChampionshipData, Game.instance.seriesManager.series[^1]);
             progress.data!.Series = top.ID;
             progress.SetEndgameChampionship(top.Championships[0]);
         }
-        ShowRewards(Game.instance);
-        if (kind.Length > 0) ShowOtherRace(Game.instance, PostRaceRewards.GetPostRaceRewards()!, kind);
+        SetRewards(Game.instance);
+        if (kind.Length > 0) ChangeRaceKind(Game.instance, PostRaceRewards.GetPostRaceRewards()!, kind);
     }
 
     /// <summary>Drives the race to the flag, and sets its results.</summary>
-    public static void Drive(World world)
+    public static void DriveRace(World world)
     {
         var game = Game.instance;
         SampleGrid.Prepare(world, Type.GridScreen);
@@ -52,8 +52,8 @@ public static class SampleFinish
         session.StartSession();
         game.vehicleManager.OnSessionStart();
         host.StartRaceTutorialSim();
-        host.LeaveToComputer();
-        for (var frame = 0; frame < Longest && !session.hasSessionEnded; frame++)
+        host.LetComputerDrive();
+        for (var frame = 0; frame < MaxFrames && !session.hasSessionEnded; frame++)
         {
             host.UpdateTutorialSim(false);
             game.vehicleManager.Update();
@@ -65,7 +65,7 @@ public static class SampleFinish
         PlaceOwnCars(session, First, Second);
     }
 
-    private const int First = 2, Second = 7, Lower = 8, Lowest = 14;
+    private const int First = 2, Second = 7, FirstMidfieldPlace = 8, SecondMidfieldPlace = 14;
 
     private static void PlaceOwnCars(SessionManager session, int first, int second)
     {
@@ -77,7 +77,7 @@ public static class SampleFinish
         for (var i = 0; i < gaps.Length; i++) (session.standings[i].standingsPosition, session.standings[i].timer.gapToLeader) = (i + 1, gaps[i]);
     }
 
-    private static void ShowRewards(Game game)
+    private static void SetRewards(Game game)
     {
         var (team, progress) = (game.player.team, game.player.playerChampionshipData);
         int[] prizes = [.. progress.perRacePayment ?? []];
@@ -100,16 +100,16 @@ public static class SampleFinish
         };
     }
 
-    private static void ShowOtherRace(Game game, RewardsResult rewards, string kind)
+    private static void ChangeRaceKind(Game game, RewardsResult rewards, string kind)
     {
-        var (balance, won) = (rewards.Rewards!, rewards.RewardsDelta);
+        var (balance, gainedAmounts) = (rewards.Rewards!, rewards.RewardsDelta);
         switch (kind)
         {
             case Event:
-                (rewards.GM, rewards.EventPts, balance.EC, won.EC) = ((int)GameModes.Event, 34, 1_260, 180);
+                (rewards.GM, rewards.EventPts, balance.EC, gainedAmounts.EC) = ((int)GameModes.Event, 34, 1_260, 180);
                 break;
             case Tournament:
-                (rewards.GM, rewards.TournamentPts, rewards.TournamentPos, balance.TT, won.TT) = ((int)GameModes.Tournament, 34, 1, 1_410, 160);
+                (rewards.GM, rewards.TournamentPts, rewards.TournamentPos, balance.TT, gainedAmounts.TT) = ((int)GameModes.Tournament, 34, 1, 1_410, 160);
                 if (game.tournamentManager.GetResults(game.tournamentManager.DayIndex).Count == 0) game.tournamentManager.AddRaceResults(game.tournamentManager.TournamentID, game.tournamentManager.DayIndex, new() { points = 22, position = 6 });
                 break;
             case TopTier:

@@ -12,19 +12,19 @@ public sealed class SampleGame : IDisposable
     public readonly EmbeddedBackend Backend;
     public readonly LoginReply Login;
 
-    /// <param name="arrange">Changes the account before the game reads it.</param>
-    public SampleGame(Action<ServerCall>? arrange = null)
+    /// <param name="changeAccount">Changes the account before the game reads it.</param>
+    public SampleGame(Action<ServerCall>? changeAccount = null)
     {
-        AssetBundleManager.OpenAuthored();
+        AssetBundleManager.OpenSourceBundles();
         Services.Current.Backend = Backend = new(new BackendOptions(_folder)
         {
             Clock = Services.Current.Clock, ClientVersion = PlayFabUtils.GetClientFullVersion(), Seed = 7,
         });
 
         Login = LogIn();
-        if (arrange != null)
+        if (changeAccount != null)
         {
-            Arrange(arrange);
+            ChangeAccount(changeAccount);
             Login = LogIn();
         }
         var data = MultiplayerClient.instance.data;
@@ -46,11 +46,11 @@ public sealed class SampleGame : IDisposable
         game.inventoryManager.ParseInventoryData();
         game.OnResourcesLoaded();
         game.inventoryManager.ValidatePlayerCards();
-        Answer();
+        ProcessCalls();
     }
 
     /// <summary>Changes the account directly in the backend, without telling the game.</summary>
-    public void Arrange(Action<ServerCall> arrange) => Backend.Server.RunAs(Login.PlayerId, arrange);
+    public void ChangeAccount(Action<ServerCall> change) => Backend.Server.RunAs(Login.PlayerId, change);
 
     private LoginReply LogIn()
     {
@@ -61,7 +61,7 @@ public sealed class SampleGame : IDisposable
     }
 
     /// <summary>Lets the backend reply to all calls, also to those that the game makes because of the replies.</summary>
-    public void Answer()
+    public void ProcessCalls()
     {
         for (var frame = 0; frame < 30; frame++)
         {

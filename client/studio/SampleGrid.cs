@@ -11,14 +11,14 @@ public static class SampleGrid
         var game = Game.instance;
         if (!Pages.Contains(page) || game.sessionManager.mEventDetails?.circuit != null) return;
         var host = game.localSimManager;
-        host.nextRace = new QuickRace(4, Laps: 12, Weather: QuickRaceWeather.Dry);
+        host.nextQuickRace = new QuickRace(4, Laps: 12, Weather: QuickRaceWeather.Dry);
         game.championship.PrepareSimTeams();
         host.CreateLocalSim();
         host.PrepareTeams();
-        host.GetCircuit(out var circuit, out var layout, out var length, out var rules);
+        host.GetCircuit(out var circuit, out var layout, out var length, out var rulesetId);
         MultiplayerGame.instance.SetCircuitDetails(new()
         {
-            name = (short)circuit, layout = (short)layout, raceLength = (short)length, rulesetID = (short)rules, weatherCurve = host.weatherCurve,
+            name = (short)circuit, layout = (short)layout, raceLength = (short)length, rulesetID = (short)rulesetId, weatherCurve = host.weatherCurve,
         });
         game.sessionManager.SetChampionship(game.championship);
         if (!world.RunUntil(() => host.areTeamsPrepared, 600)) return;

@@ -6,7 +6,7 @@ public static class SampleRace
     /// <param name="weather">An index into <see cref="SimContent.WeatherCurveNames"/>; -1 is a dry race.</param>
     public static void Show(int weather = -1)
     {
-        var race = new HeadlessRace(new RaceSetup(ECircuit.Tondela) { Laps = 14, WeatherCurve = weather }, new FieldOfTeams(), 5);
+        var race = new HeadlessRace(new RaceSetup(ECircuit.Tondela) { Laps = 14, WeatherCurve = weather }, new TeamGeneratorOptions(), 5);
         while (race.Session.lap < 8 && !race.HasEnded) race.RunFrame();
         RaceDisplay.StandaloneRace = new SimulatedRaceView(race, number =>
         {
@@ -17,14 +17,14 @@ public static class SampleRace
             Traits = [Trait(TraitSource.Driver, "DS1"), Trait(TraitSource.Strategy, "MR10"), Trait(TraitSource.Engine, "ER1"), Trait(TraitSource.Driver, "DS20")],
         };
         RaceDisplay.StandaloneRace.PlayersCars().First().Follow();
-        new Node("SampleRace").Add<Runner>().Race = race;
+        new Node("SampleRace").Add<RaceRunner>().Race = race;
     }
 
     private static TraitView Trait(TraitSource source, string id) => new(source, new RaceTrait(new[] { "statsTraitsData", "raceTraitsData" }
         .SelectMany(file => Json.ReadFile<List<TraitText>>(ContentFolder.Path("bundles", "cardbalancedata", $"{file}.json"))).First(trait => trait.ID == id)));
 
     /// <summary>Keeps the simulated race running while the display is open.</summary>
-    private sealed class Runner : Component
+    private sealed class RaceRunner : Component
     {
         public HeadlessRace Race = null!;
 

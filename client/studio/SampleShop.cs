@@ -6,14 +6,14 @@ public static class SampleShop
     public static void Fill()
     {
         Game.instance.userDataManager.vehicleOwnership.liveries.Add(86);
-        LeaderboardPanel.Rows = Board;
-        LeaderboardLastSeasonWinner.Winner = type => type == LeaderboardType.HallOfFame ? null : (new(0, "Thistlow", TeamLooks.Of("Thistlow"), 11_320), Livery(86));
+        LeaderboardPanel.GetRows = CreateLeaderboard;
+        LeaderboardLastSeasonWinner.FindLastWinner = type => type == LeaderboardType.HallOfFame ? null : (new(0, "Thistlow", TeamLooks.Of("Thistlow"), 11_320), Livery(86));
         var levels = new PlayerAchievementLevels();
         foreach (var (stat, level) in levels.achievements.Zip([4, 5, 3, 4, 5, 4, 4, 4])) stat.level = level;
         Game.instance.userDataManager.achievementLevels = levels;
     }
 
-    public static void Show(PurchaseCompleteDialogBox yours) => yours.Show(Payout.Apply(new PurchaseReply
+    public static void Show(PurchaseCompleteDialogBox dialog) => dialog.Show(Payout.Apply(new PurchaseReply
     {
         Contents =
         [
@@ -32,36 +32,36 @@ public static class SampleShop
             offer.Show(() => offer is RankUpBundleDialogBox ? new StoreScreenPromotionDeal(item) : new StoreScreenBundleItem(item));
     }
 
-    private static readonly string[] Names =
+    private static readonly string[] TeamNames =
     [
         "Lantern Row", "Thistlow", "Second Breakfast GP", "Corvane", "Tin Hare", "Pelagos", "Slow Hands", "Ostrand", "Kite and Anchor", "Solmare",
         "Dry Line Club", "Greywick", "Paper Crane", "Arrowden", "Late Apex", "Vesterholm",
     ];
 
     /// <summary>A leaderboard of sample teams, with badges as varied as those that players make.</summary>
-    private static IReadOnlyList<LeaderboardTableEntry> Board(LeaderboardType type) =>
+    private static IReadOnlyList<LeaderboardTableEntry> CreateLeaderboard(LeaderboardType type) =>
     [
         .. Enumerable.Range(0, 40).Select(i =>
         {
-            var name = Names[i % Names.Length];
-            var (fields, charges, colours) = (LogoArt.Fields.ToArray(), LogoArt.Charges.ToArray(), TeamLooks.Of(TeamLooks.Names.ElementAt((i * 3 + 2) % 10)));
-            var logo = name == "Corvane" ? UICharacterPortraitBody.PlayersLogo() : TeamLooks.Names.Contains(name) ? TeamLooks.Of(name)
+            var name = TeamNames[i % TeamNames.Length];
+            var (fields, charges, colours) = (LogoArt.FieldNames.ToArray(), LogoArt.EmblemNames.ToArray(), TeamLooks.Of(TeamLooks.TeamNames.ElementAt((i * 3 + 2) % 10)));
+            var logo = name == "Corvane" ? UICharacterPortraitBody.GetPlayersLogo() : TeamLooks.TeamNames.Contains(name) ? TeamLooks.Of(name)
                 : colours with { Field = fields[i * 5 % fields.Length], Charge = charges[(i * 7 + 3) % charges.Length] };
-            return new LeaderboardTableEntry(i, i < Names.Length ? name : $"{name} {(char)('A' + i % 26)}", logo, 9_840 - i * 213 - i * i * (1 + (int)type), i == 3)
+            return new LeaderboardTableEntry(i, i < TeamNames.Length ? name : $"{name} {(char)('A' + i % 26)}", logo, 9_840 - i * 213 - i * i * (1 + (int)type), i == 3)
             {
                 PlayerId = $"team-Silver-{i}",
-                Card = i == 3 ? CosmeticLooks.PlayersCard() : CosmeticLooks.CardOf($"team-Silver-{i}", name, new() { ["motto"] = $"{i * 5 % 22 + 1}", ["banner"] = $"{i * 7 % 60 + 1}" }, logo)
+                Card = i == 3 ? CosmeticLooks.GetPlayersCard() : CosmeticLooks.CardOf($"team-Silver-{i}", name, new() { ["motto"] = $"{i * 5 % 22 + 1}", ["banner"] = $"{i * 7 % 60 + 1}" }, logo)
                     with { Membership = i % 5 == 1 ? VIPStatus.GoldVIP : i % 7 == 4 ? VIPStatus.SilverVIP : VIPStatus.NotVIP },
             };
         }),
     ];
 
     /// <summary>Sets up the third day of a tournament, with one race still to run.</summary>
-    public static void RaceTournament()
+    public static void SetUpTournament()
     {
         var tournament = Game.instance.tournamentManager;
         Game.instance.tutorialManager.OnTooltipSeen(TournamentIntroduction.Number);
-        tournament.SetupTournamentData(new() { ID = 7, Active = true, RosterID = 0, TotalDays = TournamentClock.TotalDays, TournamentDays = TournamentClock.RaceDays, DayIndex = 2, GlobalIndex = 4 });
+        tournament.SetupTournamentData(new() { ID = 7, Active = true, RosterID = 0, TotalDays = TournamentSchedule.TotalDays, TournamentDays = TournamentSchedule.RaceDayCount, DayIndex = 2, GlobalIndex = 4 });
         if (tournament.GetResults(0).Count > 0) return;
         foreach (var (day, place, points) in new[] { (0, 3, 30), (0, 5, 25), (1, 1, 43), (1, 2, 38), (2, 2, 34) })
             tournament.AddRaceResults(7, day, new() { position = place, points = points });

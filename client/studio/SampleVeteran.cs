@@ -4,27 +4,27 @@ using Career;
 /// <summary>Takes a career to its very end, where everything has reached its last step. Pages must still make sense then.</summary>
 public static class SampleVeteran
 {
-    private const int Plenty = 1_000_000_000;
+    private const int HighAmount = 1_000_000_000;
 
-    public static void Arrange(ServerCall call)
+    public static void CompleteCareer(ServerCall call)
     {
         var (content, player) = (call.Content, call.Player);
         player.Set("RankPoints", call.Number("MaxRankPoints"));
-        player.Set("HoFPoints", Plenty);
+        player.Set("HoFPoints", HighAmount);
         call.CareerProgress.Championship = call.CareerProgress.ChampInterview = call.Series.Championships[^1];
         player.Get<League>("$league").Tier = LeaderboardTier.Platinum;
 
         var levels = content.Parts.Brakes.Count - 1;
         foreach (var department in call.Parts.PartBuilder) department.Level = levels;
-        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.Fit(call, part, levels);
+        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.SetPartLevel(call, part, levels);
 
         foreach (var item in player.Items)
         {
             if (player.Engine(item.ItemId) is { } engine && content.Engine(item.ItemId) is { IsCustom: false } data)
             {
-                (engine.State.TSLevel, engine.State.RelLevel, engine.State.FELevel) = (data.TSCost.Count, data.RelCost.Count, data.FECost.Count);
-                engine.State.UpTraitIdxs = [.. Enumerable.Range(0, data.Traits.Count)];
-                engine.State.ModesUnlocked = [.. data.EngineModes.Select(modes => Enumerable.Range(1, modes.Ids.Length - 1).ToList())];
+                (engine.State.TopSpeedLevel, engine.State.ReliabilityLevel, engine.State.FuelEfficiencyLevel) = (data.TSCost.Count, data.RelCost.Count, data.FECost.Count);
+                engine.State.UpgradedTraitIndices = [.. Enumerable.Range(0, data.Traits.Count)];
+                engine.State.UnlockedModes = [.. data.EngineModes.Select(modes => Enumerable.Range(1, modes.Ids.Length - 1).ToList())];
             }
             if (player.Driver(item.ItemId) is not { } driver) continue;
             var card = content.Driver(item.ItemId)!;
@@ -35,18 +35,18 @@ public static class SampleVeteran
         call.Garage.vehicles = [.. content.Vehicles.vehicleData.Select(vehicle => vehicle.id)];
         call.Garage.liveries = [.. content.Vehicles.liveryData.Select(livery => livery.ID)];
         foreach (var statistic in new[] { "Wins", "Podiums", "Pole Positions", "Points", PlayerStatistics.MoneySpent, "Pitstops", "PartsBuilt", "Races" })
-            player.Statistics.Set(statistic, Plenty);
+            player.Statistics.Set(statistic, HighAmount);
         new CosmeticFunctions(call).CosmeticRewards_CollectAllAchievements();
 
-        var pass = SeasonPassFunctions.Current(call);
-        var steps = call.Server.TitleData.PassOf(pass.seasonPassID).levels;
+        var pass = SeasonPassFunctions.GetCurrentProgress(call);
+        var steps = call.Server.TitleData.GetPassByNumber(pass.seasonPassID).levels;
         pass.totalValue = 10_000;
         (pass.freeClaims, pass.premiumClaims) = (Claimed(), Claimed());
 
-        var engineOfOwn = CustomEngineFunctions.Current(call).Data;
+        var customEngine = CustomEngineFunctions.GetCurrentEngine(call).Data;
         for (var step = 0; step < 18; step++)
         {
-            engineOfOwn.Building = new() { Col = step / 2, Idx = step % 2, EndTime = call.NowMs };
+            customEngine.Building = new() { Col = step / 2, Idx = step % 2, EndTime = call.NowMs };
             new CustomEngineFunctions(call).CustomEngine_TryFinishBuild();
         }
 

@@ -16,18 +16,18 @@ public static class Samples
         game.Wallet[CurrencyType.TournamentTokens] = 95;
         game.Wallet[CurrencyType.InstantResearchTokens] = 5;
         Services.Current.UIGame = game;
-        SampleTalk.Fill();
+        SampleMessages.Fill();
 
-        LeaderboardRewardsPanel.Brackets = type => type == LeaderboardType.HallOfFame ? [new(Texts.Top10, 0, false, 0) { Looks = "Livery, Banner" }, new(Texts.Top50, 0, true, 0) { Looks = "Logo" }] :
+        LeaderboardRewardsPanel.GetBrackets = type => type == LeaderboardType.HallOfFame ? [new(Texts.Top10, 0, false, 0) { CosmeticsText = "Livery, Banner" }, new(Texts.Top50, 0, true, 0) { CosmeticsText = "Logo" }] :
             [
                 new(Texts.First, 3000, false, 1), new(Texts.Second, 2200, false, 1), new(Texts.Third, 1500, false, 1), new(Texts.Top10, 900, true, 1),
                 new(Texts.Top30, 500, false, 0), new(Texts.Top50, 250, false, 0), new(Texts.Top75, 100, false, 0), new(Texts.Bottom25, 0, false, -1),
             ];
-        LeaderboardRewardsPanel.TimeLeft = _ => new TimeSpan(2, 6, 14, 0);
+        LeaderboardRewardsPanel.GetTimeLeft = _ => new TimeSpan(2, 6, 14, 0);
         SampleShop.Fill();
     }
 
-    public static readonly StrategyFace[] Strategies =
+    public static readonly StrategyCardData[] Strategies =
     [
         new("Early undercut", "New tyres are 8% quicker for their first two laps.", "Stop before your rival", 2, 0),
         new("Long first stint", "Old tyres lose a third less grip.", "Stop after your rival", 3, 1),
@@ -35,15 +35,15 @@ public static class Samples
 
     public static readonly PortraitLook[] Faces =
     [
-        new() { Female = true, Head = 2, Tone = 2, Hair = 4, HairColour = 1 }, new() { Female = true, Head = 1, Tone = 1, Hair = 3, HairColour = 4 },
-        new() { Head = 4, Tone = 3, Hair = 5, HairColour = 1, Beard = 1 }, new() { Head = 1, Tone = 1, Hair = 2, HairColour = 1 },
-        new() { Head = 3, Tone = 1, Hair = 1, HairColour = 3, Beard = 3 }, new() { Head = 4, Tone = 1, Hair = 2, HairColour = 5 },
-        new() { Female = true, Head = 1, Tone = 2, Hair = 3, HairColour = 2 }, new() { Female = true, Head = 1, Tone = 1, Hair = 2, HairColour = 5 },
-        new() { Head = 1, Tone = 2, Hair = 1, HairColour = 1, Beard = 1 }, new() { Head = 2, Tone = 1, Hair = 6, HairColour = 6, Beard = 4, Age = 2 },
-        new() { Female = true, Head = 3, Tone = 1, Hair = 5, HairColour = 1 }, new() { Head = 2, Tone = 3, Hair = 4, HairColour = 1 },
+        new() { Female = true, Head = 2, SkinTone = 2, Hair = 4, HairColour = 1 }, new() { Female = true, Head = 1, SkinTone = 1, Hair = 3, HairColour = 4 },
+        new() { Head = 4, SkinTone = 3, Hair = 5, HairColour = 1, Beard = 1 }, new() { Head = 1, SkinTone = 1, Hair = 2, HairColour = 1 },
+        new() { Head = 3, SkinTone = 1, Hair = 1, HairColour = 3, Beard = 3 }, new() { Head = 4, SkinTone = 1, Hair = 2, HairColour = 5 },
+        new() { Female = true, Head = 1, SkinTone = 2, Hair = 3, HairColour = 2 }, new() { Female = true, Head = 1, SkinTone = 1, Hair = 2, HairColour = 5 },
+        new() { Head = 1, SkinTone = 2, Hair = 1, HairColour = 1, Beard = 1 }, new() { Head = 2, SkinTone = 1, Hair = 6, HairColour = 6, Beard = 4, Age = 2 },
+        new() { Female = true, Head = 3, SkinTone = 1, Hair = 5, HairColour = 1 }, new() { Head = 2, SkinTone = 3, Hair = 4, HairColour = 1 },
     ];
 
-    private static readonly (string First, string Last, string Country, int[] Stats)[] People =
+    private static readonly (string First, string Last, string Country, int[] Stats)[] DriverTemplates =
     [
         ("Yara", "Sabandi", "Morocco", [91, 84, 88, 92, 86, 87]), ("Freja", "Lindqvall", "Sweden", [80, 85, 79, 84, 88, 76]),
         ("Zane", "Okembe", "UK", [82, 70, 74, 79, 76, 81]), ("Akio", "Morisawa", "Japan", [68, 72, 81, 73, 70, 68]),
@@ -56,8 +56,8 @@ public static class Samples
     /// <summary>148 drivers: twelve written by hand, the rest varied from them.</summary>
     public static readonly DriverBalanceData[] Drivers = [.. Enumerable.Range(0, 148).Select(i =>
     {
-        var (first, last, country, stats) = People[i % People.Length];
-        var again = i / People.Length;
+        var (first, last, country, stats) = DriverTemplates[i % DriverTemplates.Length];
+        var again = i / DriverTemplates.Length;
         var face = Faces[i % Faces.Length];
         return new DriverBalanceData
         {

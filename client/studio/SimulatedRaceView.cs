@@ -14,16 +14,16 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
 
     /// <summary>The traits that the player's drivers, strategies and engines give the car.</summary>
     public IReadOnlyList<TraitView> Traits { get; init; } = [];
-    private Car? _followed;
+    private Car? _followedCar;
 
     private SimSessionManager Session => race.Session;
     private SimSessionWeatherDetails Weather => Session.currentSessionWeather;
 
     public string Circuit => $"KRD_Circuits_100001{(int)Session.eventDetails.circuit.circuit:00}";
     public SimVector3[] TrackLine => [.. race.Race.circuitScene.GetTrackPath().data.gates.Select(gate => gate.position)];
-    public int Lap => Math.Min(Session.lap, LapCount);
+    public int LeaderLap => Math.Min(Session.lap, LapCount);
     public int LapCount => Session.lapCount;
-    public float Progress => Ask(() => Session.GetNormalizedSessionTime());
+    public float RaceProgress => ReadRace(() => Session.GetNormalizedSessionTime());
     public RaceFlag Flag => Session.flag;
     public float FlagProgress => Session.raceDirector.safetyCarDirector.stateDuration01;
     public RaceRules Rules => Session.raceRules;
@@ -38,17 +38,17 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
     public CloudType GetCloudAt(float progress) => Weather.GetCloudAtNormalizedTime(progress);
     public int GetPoints(int position) => position is >= 1 and <= 10 ? new[] { 25, 18, 15, 12, 10, 8, 6, 4, 2, 1 }[position - 1] : 0;
 
-    public int GetPrize(int position) => 0;
+    public int GetPrizeMoney(int position) => 0;
     public int SponsorTarget => 5;
     public int RivalTeam => 1;
-    public System.Numerics.Vector3? AttackZone => null;
-    public System.Numerics.Vector3? SafetyCarAt => null;
-    public PitLaneView PitLane => Ask(() => PitLaneView.Of(this, race.Race.circuitScene));
-    public PitWall PitWall => field ??= new(this);
+    public System.Numerics.Vector3? AttackZonePosition => null;
+    public System.Numerics.Vector3? SafetyCarPosition => null;
+    public PitLaneView PitLane => ReadRace(() => PitLaneView.Of(this, race.Race.circuitScene));
+    public PitAdvisor PitAdvisor => field ??= new(this);
 
-    private T Ask<T>(Func<T> question)
+    private T ReadRace<T>(Func<T> readValue)
     {
-        using (race.Context.Enter()) return question();
+        using (race.Context.Enter()) return readValue();
     }
 
     private sealed class Car(SimulatedRaceView view, HeadlessRace race, SimRacingVehicle car, (string First, string Last, PortraitLook Portrait) driver) : ICarView, ICarOrders
@@ -59,54 +59,54 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public int TeamCarIndex => car.carID;
         public int Team => car.id / 2;
         public string TeamName => Career.Rivals.All[Team % Career.Rivals.All.Length].Name;
-        public SKColor TeamColour => SKColor.Parse(Career.Rivals.All[Team % Career.Rivals.All.Length].Primary);
+        public SKColor TeamColour => SKColor.Parse(Career.Rivals.All[Team % Career.Rivals.All.Length].PrimaryColour);
         public string FirstName => driver.First;
         public string LastName => driver.Last;
         public IPerson Driver { get; } = new Person { mLastName = driver.Last, mGender = driver.Portrait.Female ? Person.Gender.Female : Person.Gender.Male };
-        public string ThreeLetters => $"D{Number + 1:00}";
-        public bool IsPlayers => Team == 0;
+        public string ThreeLetterName => $"D{Number + 1:00}";
+        public bool IsPlayerCar => Team == 0;
         public int Position => car.standingsPosition;
-        public int Lap => car.timer.lap;
+        public int CompletedLaps => car.timer.lap;
         public float LapProgress => In(() => car.pathController.GetDistanceAlongPath01(SimPathController.PathType.Track));
         public SimVector3 WorldPosition => car.transform.position;
         public float Speed => car.speed;
         public float? GapToLeader => car.timer.hasCrossedStartLine ? car.timer.gapToLeader : null;
-        public float? GapToAhead => car.timer.hasCrossedStartLine && Position > 1 ? car.timer.gapToAhead : null;
-        public float? GapToBehind => car.behind?.timer.hasCrossedStartLine == true ? car.timer.gapToBehind : null;
+        public float? GapToCarAhead => car.timer.hasCrossedStartLine && Position > 1 ? car.timer.gapToAhead : null;
+        public float? GapToCarBehind => car.behind?.timer.hasCrossedStartLine == true ? car.timer.gapToBehind : null;
         public int LapsBehindLeader => In(car.GetLapsBehindLeader);
         public float LastLapTime => car.timer.GetPreviousLapData()?.time ?? 0;
         public float FastestLapTime => car.timer.GetFastestLapTime();
-        public int Stops => car.timer.stops;
+        public int PitStopCount => car.timer.stops;
         public IReadOnlyList<LapView> Laps => [.. car.timer.lapData.Select((lap, i) => new LapView(i + 1, lap.time, 0, Position))];
         public Compound Tyres => car.setup.tyreSet.GetCompound();
         public float TyreCondition => car.setup.tyreSet.GetCondition();
-        public float TyreLaps => In(() => car.setup.tyreSet.GetTyreDistanceIncludingEstimatedWearRate() / race.Race.circuitScene.GetTrackPath().data.length);
+        public float TyreLapsLeft => In(() => car.setup.tyreSet.GetTyreDistanceIncludingEstimatedWearRate() / race.Race.circuitScene.GetTrackPath().data.length);
         public float CarCondition => car.performance.carCondition.carConditionNormalized;
-        public float FuelLaps => car.performance.fuel.GetFuelLapsRemainingFloat();
+        public float FuelLapsLeft => car.performance.fuel.GetFuelLapsRemainingFloat();
         public float FuelLevel => car.performance.fuel.GetNormalisedFuelLevel();
         public float FuelDelta => In(() => car.performance.fuel.GetTargetFuelLapDelta(1));
         public bool IsFuelLocked => car.performance.fuel.isEngineModeLocked;
         public EngineMode EngineMode => car.performance.fuel.engineMode;
         public DrivingStyle DrivingStyle => car.performance.drivingStyleMode;
-        public bool LetsTeamMateBy => car.strategy.teamOrders == TeamOrders.AllowTeamMateThrough;
+        public bool IsLettingTeamMateBy => car.strategy.teamOrders == TeamOrders.AllowTeamMateThrough;
         public EnergyMode EnergyMode => car.ERSController.mode;
         public float EnergyCharge => car.ERSController.GetCharge01();
         public AttackModeController.Mode AttackMode => car.attackModeController.mode;
         public float AttackModeCharge => In(car.attackModeController.GetCharge01);
-        public FanBoostController.Mode FanBoost => car.fanBoostController.mode;
+        public FanBoostController.Mode FanBoostMode => car.fanBoostController.mode;
         public Behaviour Behaviour => car.behaviourManager.currentBehaviourType;
-        public bool IsOut => car.behaviourManager.isOutOfRace;
+        public bool IsOutOfRace => car.behaviourManager.isOutOfRace;
         public bool HasFinished => car.timer.hasSeenChequeredFlag;
         public bool IsInEliminationDanger => false;
         public bool IsGoingToPit => car.strategy.IsGoingToPit();
         public bool IsInPitLane => car.pathController.IsOnPitlanePath();
         public bool IsPenalised => car.strategy.status == SessionStrategy.Status.PitThruPenalty;
         public bool IsBeingServiced => car.setup.state == SessionSetup.State.ChangingSetup;
-        public ICarOrders? Orders => IsPlayers ? this : null;
+        public ICarOrders? Orders => IsPlayerCar ? this : null;
         public PortraitLook Portrait => driver.Portrait;
-        public System.Numerics.Vector3? PictureAt => null;
-        public bool IsFollowed => view._followed == this;
-        public void Follow() => view._followed = this;
+        public System.Numerics.Vector3? DrawnPosition => null;
+        public bool IsFollowed => view._followedCar == this;
+        public void Follow() => view._followedCar = this;
 
         // ---- Orders ----
 
@@ -114,36 +114,36 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
             [.. Enum.GetValues<EngineMode>().Where(mode => mode < EngineMode.Count && car.performance.fuel.isEngineModeUnlocked[(int)mode])];
 
         public bool CanCancelPit => IsGoingToPit && !IsInPitLane
-            && SessionStrategy.IsTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, race.Race.circuitScene.pitlaneEntryTrackPathID);
+            && SessionStrategy.HasTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, race.Race.circuitScene.pitlaneEntryTrackPathID);
 
-        public float LastPitCall => race.Race.circuitScene.lastPitCall01;
+        public float PitCallDeadline => race.Race.circuitScene.lastPitCallLapShare;
 
-        public bool HasPassedPits => In(() => !car.pathController.IsOnPitlanePath()
+        public bool HasPassedPitEntry => In(() => !car.pathController.IsOnPitlanePath()
             && (car.pathController.GetPreviousGate()?.id ?? 0) >= race.Race.circuitScene.pitlaneEntryTrackPathID);
 
-        public PortraitLook Engineer => driver.Portrait with { Staff = true, Headset = true };
+        public PortraitLook Engineer => driver.Portrait with { Staff = true, HasHeadset = true };
         public Compound? OrderedTyres { get; private set; }
-        public bool OrderedRepair { get; private set; }
-        public int TankLaps => (int)car.performance.fuel.fuelTankLapCountCapacity;
+        public bool IsRepairOrdered { get; private set; }
+        public int MaxFuelLaps => (int)car.performance.fuel.fuelTankLapCountCapacity;
         public float PitTime => _pitTime;
-        public float ExpectPitTime(bool tyres, bool repair) => In(() => car.setup.ExpectTime(tyres, repair));
-        public (float Tyres, float Fuel, float Repair) PitSteps { get; private set; }
+        public float EstimatePitTime(bool tyres, bool repair) => In(() => car.setup.GetExpectedTime(tyres, repair));
+        public (float Tyres, float Fuel, float Repair) PitStepSeconds { get; private set; }
         public float RepairedCondition => Math.Min(1, CarCondition + .5f);
         public IReadOnlyList<DrivingStyle> DrivingStyles { get; } = [DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve];
         public IReadOnlyList<EnergyMode> EnergyModes { get; init; } = [];
         public bool HasAttackMode { get; init; }
         public bool HasFanBoost { get; init; }
         public int? GatesToAttackZone => 0;
-        public int Rating => 72;
+        public int DriverRating => 72;
         public IReadOnlyList<TraitView> Traits { get; init; } = [];
         public bool IsTraitActive(BaseTrait trait) => trait.isPositiveTrait;
-        public float GetRedZone(EngineMode mode) => In(() => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0);
+        public float GetRedZoneCondition(EngineMode mode) => In(() => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0);
         public float GetTyreLaps(Compound compound) => 6 + 3 * (int)compound;
         public float GetTyreTimeCost(Compound compound, float condition) => .3f * (int)compound;
         public float GetWearPerLap(DrivingStyle style) => (style == DrivingStyle.Attack ? 1.3f : style == DrivingStyle.Neutral ? 1 : .7f) / GetTyreLaps(Tyres);
         public float GetFuelPerLap(EngineMode mode) => In(() => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.fuelBurnRate ?? 1);
 
-        public IReadOnlyList<Compound> TyreOffer => In<IReadOnlyList<Compound>>(() =>
+        public IReadOnlyList<Compound> AvailableCompounds => In<IReadOnlyList<Compound>>(() =>
         {
             var offer = DesignData.instance.trackLayoutDesignData.TrackData.trackTyreCompoundOptions;
             return [(Compound)offer.firstTyreOption, (Compound)offer.secondTyreOption, (Compound)offer.thirdTyreOption, Compound.Intermediate, Compound.Wet];
@@ -151,14 +151,14 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
 
         public void Pit(Compound? tyres, bool repair, float? fuelLaps)
         {
-            (OrderedTyres, OrderedRepair) = (tyres, repair);
-            var reply = In(() => car.strategy.OrderPit(tyres != null, OptionOf(tyres ?? Tyres), repair, fuelLaps != null, fuelLaps ?? 0));
-            (_pitTime, PitSteps) = (reply.TotalTime, (reply.TyreTime, reply.FuelTime, reply.RepairTime));
+            (OrderedTyres, IsRepairOrdered) = (tyres, repair);
+            var reply = In(() => car.strategy.OrderPit(tyres != null, GetTyreOption(tyres ?? Tyres), repair, fuelLaps != null, fuelLaps ?? 0));
+            (_pitTime, PitStepSeconds) = (reply.TotalTime, (reply.TyreTime, reply.FuelTime, reply.RepairTime));
         }
 
         public void CancelPit() => In(car.strategy.OrderCancelPit);
 
-        public void Drive(EngineMode engine, DrivingStyle style, bool letTeamMateBy) => In(() =>
+        public void SetDrivingOrders(EngineMode engine, DrivingStyle style, bool letTeamMateBy) => In(() =>
         {
             car.strategy.OrderStrategy(engine, style,
                 letTeamMateBy ? TeamOrders.AllowTeamMateThrough : TeamOrders.Race);
@@ -169,11 +169,11 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public void SetAttackMode(AttackModeController.Mode mode) => In(() => { car.attackModeController.SetMode(mode); return true; });
         public void SetFanBoost(FanBoostController.Mode mode) => In(() => { car.fanBoostController.SetMode(mode); return true; });
 
-        private TyreOption OptionOf(Compound compound) => In(() => TyreChoice.Here(race.Session.raceRules.tyreCompoundsAvailable).OptionOf(compound));
+        private TyreOption GetTyreOption(Compound compound) => In(() => OfferedTyreCompounds.OfCurrentCircuit(race.Session.raceRules.tyreCompoundsAvailable).GetOption(compound));
 
-        private T In<T>(Func<T> question)
+        private T In<T>(Func<T> readValue)
         {
-            using (race.Context.Enter()) return question();
+            using (race.Context.Enter()) return readValue();
         }
     }
 }

@@ -4,7 +4,7 @@ public class FullScreenTooltip : Tooltip
     [NotBuilt("Introductions that end by themselves have none.")] public Button? continueButton;
     [NotBuilt("Short ones fit on the page.")] public TutorialStagedScroll? stagedScroll;
 
-    private const float Hurry = 5;
+    private const float FastAnimationSpeed = 5;
     private Animator? mAnimator;
 
     protected override void OnCreate()
@@ -23,8 +23,8 @@ public class FullScreenTooltip : Tooltip
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (mAnimator is { Speed: Hurry, Done: true }) mAnimator.Speed = 1;
-        if (Node.ActiveSelf && !Manager.tutorialsActive && Manager.CanShowTooltip(ID) && Input.UseBack()) Hide();
+        if (mAnimator is { Speed: FastAnimationSpeed, Done: true }) mAnimator.Speed = 1;
+        if (Node.IsSwitchedOn && !Manager.tutorialsActive && Manager.CanShowTooltip(ID) && Input.TakeBackPress()) Hide();
     }
 
     /// <summary>
@@ -33,7 +33,7 @@ public class FullScreenTooltip : Tooltip
     /// </summary>
     public void OnContinueClicked()
     {
-        if (mAnimator is { Done: false }) mAnimator.Speed = Hurry;
+        if (mAnimator is { Done: false }) mAnimator.Speed = FastAnimationSpeed;
         else if (stagedScroll is { isComplete: false } scroll) scroll.GoToNextStage();
         else Hide();
     }
@@ -56,7 +56,7 @@ public class FullScreenTooltip : Tooltip
 /// <summary>A long text that scrolls on paragraph by paragraph.</summary>
 public sealed class TutorialStagedScroll : UIStagedScroll
 {
-    private const float ReadsItself = 5, Foot = .05f;
+    private const float MinReadingSeconds = 5, BottomThreshold = .05f;
 
     public Node[] stages = [];
     private bool[] mCompleteStages = [];
@@ -93,6 +93,6 @@ public sealed class TutorialStagedScroll : UIStagedScroll
     {
         base.OnFrame();
         mCompletionDelayTimer += Clock.Delta;
-        if (mCompletionDelayTimer > ReadsItself && !isComplete && scrollRect.NormalizedY < Foot) Array.Fill(mCompleteStages, true);
+        if (mCompletionDelayTimer > MinReadingSeconds && !isComplete && scrollRect.NormalizedY < BottomThreshold) Array.Fill(mCompleteStages, true);
     }
 }

@@ -9,33 +9,33 @@ public static class TutorialControls
 {
     private const BindingFlags Public = BindingFlags.Instance | BindingFlags.Public;
 
-    private static readonly Dictionary<string, Type> Pages = typeof(TutorialControls).Assembly.GetTypes()
+    private static readonly Dictionary<string, Type> PageTypes = typeof(TutorialControls).Assembly.GetTypes()
         .Where(type => !type.IsAbstract && (type.IsSubclassOf(typeof(UIScreen)) || type.IsSubclassOf(typeof(UIDialogBox)) || type == typeof(UINavigationBars)))
         .ToDictionary(type => type.Name);
 
     /// <summary>Adds a step's markers to the controls that its row names.</summary>
-    public static void Mark(AuthoredTutorialStep row)
+    public static void Mark(TutorialStepRow row)
     {
         if (row.Highlight.Length > 0) Mark<TutorialMaskTarget>(row.Id, row.Highlight);
-        if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } marker && row.Presses) Press(marker);
+        if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } marker && row.Presses) FindButton(marker);
     }
 
     /// <summary>Adds markers to the controls for a driver's question in a race.</summary>
     public static void Mark(TutorialDilemma.SessionDilemma kind, string control, string subject)
     {
         Mark<DilemmaMaskTarget>((int)kind, subject);
-        if (Mark<DilemmaButtonMaskTarget>((int)kind, control) is { } marker) Press(marker);
+        if (Mark<DilemmaButtonMaskTarget>((int)kind, control) is { } marker) FindButton(marker);
     }
 
-    private static void Press(TutorialButtonMaskTarget marker)
+    private static void FindButton(TutorialButtonMaskTarget marker)
     {
-        marker.buttonToPress = marker.Node.Get<Button>() ?? marker.Node.FirstBelow<Button>();
-        marker.toggleToPress = marker.buttonToPress == null ? marker.Node.FirstBelow<Toggle>() : null;
+        marker.buttonToPress = marker.Node.Get<Button>() ?? marker.Node.GetFirstBelow<Button>();
+        marker.toggleToPress = marker.buttonToPress == null ? marker.Node.GetFirstBelow<Toggle>() : null;
         marker.GetHitArea();
     }
 
     /// <summary>Locks the buttons for orders in the scripted race, except while a step points at them.</summary>
-    public static void LockOrders(SessionHUD display)
+    public static void LockOrderButtons(SessionHUD display)
     {
         foreach (var car in display.sessionDriverWidgets)
             foreach (var button in new[] { car.styleButton, car.engineButton, car.driverActions.pitStrategyButton })
@@ -44,45 +44,45 @@ public static class TutorialControls
 
     private static T? Mark<T>(int id, string path) where T : TutorialMaskTarget, new()
     {
-        if (Find(path) is not { } node) return null;
-        if (node.Components.OfType<T>().FirstOrDefault(marker => marker.tutorialId == id && marker.GetType() == typeof(T)) is { } old) return old;
+        if (FindControl(path) is not { } node) return null;
+        if (node.Components.OfType<T>().FirstOrDefault(marker => marker.tutorialId == id && marker.GetType() == typeof(T)) is { } existingMarker) return existingMarker;
         var marker = node.Add(new T { tutorialId = id, targetTransform = node });
-        if (marker is TutorialButtonMaskTarget button) node.Get<TutorialSessionButtonBlocker>()?.Follow(button);
+        if (marker is TutorialButtonMaskTarget button) node.Get<TutorialSessionButtonBlocker>()?.UnlockWhileMarked(button);
         var ui = UIManager.instance;
         if (path.StartsWith(nameof(UINavigationBars), StringComparison.Ordinal)) ui.navigationBars.SaveTutorialMasks();
-        else if (Pages[path.Split('.')[0]].IsSubclassOf(typeof(UIScreen))) ui.currentScreen?.SaveTutorialMasks();
+        else if (PageTypes[path.Split('.')[0]].IsSubclassOf(typeof(UIScreen))) ui.currentScreen?.SaveTutorialMasks();
         else ui.dialogBoxManager.tutorialHolder.SaveTutorialMasks();
         return marker;
     }
 
-    public static Node? Find(string path)
+    public static Node? FindControl(string path)
     {
-        var (page, rest) = (path.Split('.')[0], path.Split('.')[1..]);
+        var (pageName, fieldPath) = (path.Split('.')[0], path.Split('.')[1..]);
         var ui = UIManager.instance;
-        object? at = page == nameof(UINavigationBars) ? ui.navigationBars
-            : ui.currentScreen?.GetType().Name == page ? ui.currentScreen
-            : ui.dialogBoxManager.openDialogs.FirstOrDefault(dialog => dialog.GetType().Name == page);
-        foreach (var part in rest)
+        object? currentObject = pageName == nameof(UINavigationBars) ? ui.navigationBars
+            : ui.currentScreen?.GetType().Name == pageName ? ui.currentScreen
+            : ui.dialogBoxManager.openDialogs.FirstOrDefault(dialog => dialog.GetType().Name == pageName);
+        foreach (var part in fieldPath)
         {
-            if (at == null) return null;
-            var (name, index) = Split(part);
-            at = at.GetType().GetField(name, Public)?.GetValue(at) ?? at.GetType().GetProperty(name, Public)?.GetValue(at);
-            if (index is { } i) at = at is IList list && i < list.Count ? list[i] : null;
+            if (currentObject == null) return null;
+            var (name, index) = SplitIndex(part);
+            currentObject = currentObject.GetType().GetField(name, Public)?.GetValue(currentObject) ?? currentObject.GetType().GetProperty(name, Public)?.GetValue(currentObject);
+            if (index is { } i) currentObject = currentObject is IList list && i < list.Count ? list[i] : null;
         }
-        return at as Node ?? (at as Component)?.Node;
+        return currentObject as Node ?? (currentObject as Component)?.Node;
     }
 
-    private static (string Name, int? Index) Split(string part) =>
+    private static (string Name, int? Index) SplitIndex(string part) =>
         part.Split('[', ']') is [var name, var index, ..] ? (name, int.Parse(index)) : (part, null);
 
     /// <summary>Checks the path to a control. Returns an error message; null if the page has such a control.</summary>
-    public static string? Fault(string path)
+    public static string? FindPathFault(string path)
     {
         var parts = path.Split('.');
-        if (!Pages.TryGetValue(parts[0], out var type)) return $"there is no page {parts[0]}";
+        if (!PageTypes.TryGetValue(parts[0], out var type)) return $"there is no page {parts[0]}";
         foreach (var part in parts[1..])
         {
-            var (name, index) = Split(part);
+            var (name, index) = SplitIndex(part);
             var next = type.GetField(name, Public)?.FieldType ?? type.GetProperty(name, Public)?.PropertyType;
             if (next != null && index != null) next = next.IsArray ? next.GetElementType() : next.GetGenericArguments().FirstOrDefault();
             if (next == null) return $"{type.Name} has no {part}";

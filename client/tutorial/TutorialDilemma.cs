@@ -6,18 +6,18 @@ public class TutorialDilemma : UIElement
 {
     public enum SessionDilemma { Driver2TyresLow, Driver1TyresAt0, Driver2TyresAt0, Count }
 
-    private const float Width = 492, Height = 120, Person = 116, Away = 26, Edge = 16;
+    private const float Width = 492, Height = 120, Person = 116, GapToButton = 26, PageMargin = 16;
 
     public SessionDilemma dilemmaType;
     public DilemmaButtonMask buttonMask;
     public DilemmaMask highlightMask;
     public UICharacterPortrait characterPortrait;
     public UISessionTyreInfoWidget tyreInfoWidget;
-    private Label _name = null!, _words = null!;
+    private Label _driverName = null!, _questionText = null!;
     private Node _panel = null!;
 
     public int TimesShown { get; private set; }
-    public bool IsEnabled() => Node.ActiveSelf;
+    public bool IsEnabled() => Node.IsSwitchedOn;
 
     /// <summary>The index of the driver's car, 0 or 1.</summary>
     private int Car => dilemmaType == SessionDilemma.Driver1TyresAt0 ? 0 : 1;
@@ -35,40 +35,40 @@ public class TutorialDilemma : UIElement
             surface.Kind = Surface.Dialog;
             panel.Box(frame => frame.Add(out characterPortrait).BottomLeft(0, 0, Person, Person)).Clipped(Theme.PanelCorner).AlongLeft(Person);
             characterPortrait.body.picture.Crop = Crop.Bust;
-            panel.Text(out _name, "", TextStyles.NameS).At(Person + 14, 16, 230, 18);
-            panel.Text(out _words, "", TextStyles.Text).At(Person + 14, 40, 240, 72);
+            panel.Text(out _driverName, "", TextStyles.NameSmall).At(Person + 14, 16, 230, 18);
+            panel.Text(out _questionText, "", TextStyles.Text).At(Person + 14, 40, 240, 72);
             panel.Add(out tyreInfoWidget).Right(16, 32, 95, 52);
         }, "Panel").As(out _panel);
-        (_words.Wrap, _words.Vertical, _name.Plain) = (true, Align.Start, true);
-        buttonMask.Pressed = OnTutorialDilemmaCompleted;
+        (_questionText.Wrap, _questionText.Vertical, _driverName.IsPlainText) = (true, Align.Start, true);
+        buttonMask.OnPressed = OnTutorialDilemmaCompleted;
     }
 
     public void Show(ICarView inVehicle)
     {
-        var console = $"{nameof(SessionHUD)}.sessionDriverWidgets[{Car}]";
-        TutorialControls.Mark(dilemmaType, $"{console}.driverActions.pitStrategyButton", $"{console}.sessionTyreInfo");
+        var carPanelPath = $"{nameof(SessionHUD)}.sessionDriverWidgets[{Car}]";
+        TutorialControls.Mark(dilemmaType, $"{carPanelPath}.driverActions.pitStrategyButton", $"{carPanelPath}.sessionTyreInfo");
         if (!buttonMask.TrySetupTarget((int)dilemmaType) || !buttonMask.IsTargetAvailable()) return;
         TimesShown++;
         SetActive(true);
         if (Game.instance.player.team.GetCar(Car).driver is { } driver)
         {
-            characterPortrait.body.picture.Look = DriverFaces.Of(driver).Portrait;
-            _name.Text = driver.name;
+            characterPortrait.body.picture.Look = DriverCards.CreateCardData(driver).Portrait;
+            _driverName.Text = driver.name;
         }
-        _words.SetLocalisedText(dilemmaType == SessionDilemma.Driver2TyresLow ? Texts.TutorialTyresLow : Texts.TutorialTyresGone);
+        _questionText.SetLocalisedText(dilemmaType == SessionDilemma.Driver2TyresLow ? Texts.TutorialTyresLow : Texts.TutorialTyresGone);
         tyreInfoWidget.Setup(inVehicle);
         buttonMask.Show();
         if (highlightMask.TrySetupTarget((int)dilemmaType)) highlightMask.Show();
         else highlightMask.Hide();
-        Place();
+        LayoutPanel();
     }
 
-    protected override void OnLateFrame() => Place();
+    protected override void OnLateFrame() => LayoutPanel();
 
-    private void Place()
+    private void LayoutPanel()
     {
-        var bounds = buttonMask.highlightImage.Place();
-        _panel.Rect.TopLeft(Math.Clamp(bounds.MidX - Width / 2, Edge, Node.Rect.Size.X - Width - Edge), bounds.Top - Away - Height, Width, Height);
+        var bounds = buttonMask.highlightImage.GetTargetBounds();
+        _panel.Rect.PlaceTopLeft(Math.Clamp(bounds.MidX - Width / 2, PageMargin, Node.Rect.Size.X - Width - PageMargin), bounds.Top - GapToButton - Height, Width, Height);
     }
 
     public void OnTutorialDilemmaCompleted()
@@ -89,10 +89,10 @@ public sealed class DilemmaMask : TutorialMask
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        (highlightImage.Darkens, highlightImage.CatchesTouches) = (false, false);
+        (highlightImage.ShouldDarkenPage, highlightImage.CatchesTouches) = (false, false);
     }
 
-    protected override bool Fits(TutorialMaskTarget marker) => marker is DilemmaMaskTarget;
+    protected override bool CanUseMarker(TutorialMaskTarget marker) => marker is DilemmaMaskTarget;
 }
 
 /// <summary>Marks the button that the player should press after a driver's question.</summary>
@@ -100,5 +100,5 @@ public sealed class DilemmaButtonMaskTarget : TutorialButtonMaskTarget;
 
 public sealed class DilemmaButtonMask : TutorialButtonMask
 {
-    protected override bool Fits(TutorialMaskTarget marker) => marker is DilemmaButtonMaskTarget;
+    protected override bool CanUseMarker(TutorialMaskTarget marker) => marker is DilemmaButtonMaskTarget;
 }

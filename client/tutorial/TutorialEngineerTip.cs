@@ -1,25 +1,25 @@
 /// <summary>A tip that is shown once per page, in which the lead engineer explains in two sentences what the page is for.</summary>
 public sealed class TutorialEngineerTip : Tooltip
 {
-    private const float UsableAfter = 1, LeavesIn = 1, Width = 548, Height = 72;
+    private const float ButtonDelaySeconds = 1, FadeOutSeconds = 1, Width = 548, Height = 72;
 
     public UIEngineer engineer;
     public Label tip;
     public Button gotItButton;
-    private string _text = "";
-    private bool _atFoot;
+    private string _tipName = "";
+    private bool _isAtBottom;
 
-    public void Setup(AuthoredTip row) => (mID, _text, _atFoot) = (row.Id, row.Text, row.AtFoot);
+    public void Setup(TutorialTipRow row) => (mID, _tipName, _isAtBottom) = (row.Id, row.Text, row.AtFoot);
 
     /// <summary>
     /// Places the tip between the page's title and the wallet, where it covers nothing.
     /// While a countdown to a race is shown there, the tip covers the title instead.
     /// </summary>
-    private void Place()
+    private void LayoutTip()
     {
-        if (_atFoot) Node.Rect.BottomLeft(24, 12, 800, Height);
-        else if (UIGame.Current.InRaceQueue || UIGame.Current.RaceQueueNotifies) Node.Rect.TopLeft(84, 8, Width, Height);
-        else Node.Rect.TopRight(424, 8, Width, Height);
+        if (_isAtBottom) Node.Rect.PlaceBottomLeft(24, 12, 800, Height);
+        else if (UIGame.Current.IsInRaceQueue || UIGame.Current.IsRaceReminderOn) Node.Rect.PlaceTopLeft(84, 8, Width, Height);
+        else Node.Rect.PlaceTopRight(424, 8, Width, Height);
     }
 
     protected override void Layout(Ui ui)
@@ -31,29 +31,29 @@ public sealed class TutorialEngineerTip : Tooltip
         engineer.portrait.body.picture.Crop = Crop.Bust;
         ui.Row(who =>
         {
-            who.Text(out engineer.fullName, "", TextStyles.NameS, TextColour.Soft);
+            who.Text(out engineer.fullName, "", TextStyles.NameSmall, TextColour.Soft);
             who.Space(4);
             who.Small(out engineer.role);
         }, 4).AlongTop(18, 6, Height + 12, 148);
-        engineer.fullName.Plain = true;
+        engineer.fullName.IsPlainText = true;
         ui.Text(out tip, "", TextStyles.Text).Fill(Height + 12, 24, 148, 4).ShrinkToFit(13);
         (tip.Wrap, tip.Vertical) = (true, Align.Centre);
         ui.Button(out gotItButton, Texts.TutorialGotIt).IgnoreLayout();
-        gotItButton.Node.Rect.BottomRight(16, 16, 120, 40);
+        gotItButton.Node.Rect.PlaceBottomRight(16, 16, 120, 40);
         gotItButton.Clicked.AddPermanent(OnGotItButton);
     }
 
     public void Show()
     {
         Setup();
-        Place();
+        LayoutTip();
         engineer.SetupLeadEngineer();
-        tip.SetLocalisedText(UITutorialStep.KeyOf(_text));
+        tip.SetLocalisedText(UITutorialStep.GetTextKey(_tipName));
         gotItButton.Interactable = false;
-        Run(Later());
-        IEnumerator<Wait> Later()
+        Run(EnableButtonLater());
+        IEnumerator<Wait> EnableButtonLater()
         {
-            yield return Wait.Seconds(UsableAfter);
+            yield return Wait.Seconds(ButtonDelaySeconds);
             gotItButton.Interactable = true;
         }
     }
@@ -70,13 +70,13 @@ public sealed class TutorialEngineerTip : Tooltip
         Manager.OnTooltipSeen(ID);
         Hide();
         gotItButton.Interactable = false;
-        Run(Leave());
-        IEnumerator<Wait> Leave()
+        Run(FadeOut());
+        IEnumerator<Wait> FadeOut()
         {
-            for (var left = LeavesIn; left > 0; left -= Clock.Delta)
+            for (var left = FadeOutSeconds; left > 0; left -= Clock.Delta)
             {
-                Node.Rect.Fade = left / LeavesIn;
-                yield return Wait.Frame;
+                Node.Rect.Fade = left / FadeOutSeconds;
+                yield return Wait.NextFrame;
             }
             SetActive(false);
         }
@@ -84,7 +84,7 @@ public sealed class TutorialEngineerTip : Tooltip
 }
 
 /// <summary>A tip in <c>content/tutorial/Tips.json</c>.</summary>
-public sealed class AuthoredTip
+public sealed class TutorialTipRow
 {
     public int Id;
 
@@ -94,5 +94,5 @@ public sealed class AuthoredTip
     /// <summary>Whether the tip is at the bottom of the page, where there is more room than beside the title.</summary>
     public bool AtFoot;
 
-    public static List<AuthoredTip> ReadAll(string contentFolder) => Json.ReadFile<List<AuthoredTip>>(Path.Combine(contentFolder, "tutorial", "Tips.json"));
+    public static List<TutorialTipRow> ReadAll(string contentFolder) => Json.ReadFile<List<TutorialTipRow>>(Path.Combine(contentFolder, "tutorial", "Tips.json"));
 }

@@ -14,7 +14,7 @@ public sealed partial class TutorialManager
     public bool TryShowTutorial()
     {
         if (!Game.IsActive() || tutorialHolder is not { } holder) return false;
-        SkipMissingSteps(holder);
+        SkipObsoleteSteps(holder);
         if (mNextTutorial is not { } next)
         {
             TryShowFullScreenTooltip();
@@ -23,8 +23,8 @@ public sealed partial class TutorialManager
         if (currentTutorial is TutorialStep { isPaused: true }) return false;
 
         var screen = holder.GetCurrentScreen();
-        var overDialogs = mDialogBoxHolder?.ContainsTutorial(next) == true;
-        if (mDialogBoxHolder != null && !overDialogs)
+        var isInDialog = mDialogBoxHolder?.ContainsTutorial(next) == true;
+        if (mDialogBoxHolder != null && !isInDialog)
         {
             mDialogBoxHolder.TurnOff();
             screen?.TurnOn();
@@ -32,7 +32,7 @@ public sealed partial class TutorialManager
         if (holder.GetTutorialByID(next) is not TutorialStep step || step.isOn) return false;
 
         if (screen?.ContainsTutorial(next) == true) return !UIManager.instance.dialogBoxManager.IsDialogOpen() && Show(step, next);
-        if (overDialogs)
+        if (isInDialog)
         {
             if (!Show(step, next)) return false;
             mDialogBoxHolder!.TurnOn();
@@ -47,16 +47,16 @@ public sealed partial class TutorialManager
     /// Skips steps that are no longer useful, and steps that the player
     /// has missed because he is already on the page of a later one.
     /// </summary>
-    private void SkipMissingSteps(TutorialScreenHolder holder)
+    private void SkipObsoleteSteps(TutorialScreenHolder holder)
     {
-        while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, IsPointless: true }) SetTutorialSeen(row.Id);
+        while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, IsObsolete: true }) SetTutorialSeen(row.Id);
         if (UIManager.instance.isChangingScreen || Game.instance.stateManager.isChangingState || currentTutorial != null || holder.GetCurrentScreen() is not { } screen) return;
         // The player may be on his way into a race, which can begin with a dialog that waits for the backend.
         if (UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
-        var gone = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { EndsWithMoment: true }).ToList();
-        if (gone.Count == 0 || gone.Exists(row => screen.ContainsTutorial(row.Id))) return;
-        if (!screen.ContainsTutorial(GetTutorialData(gone[^1].nextTutorialId)?.Id ?? 0)) return;
-        foreach (var row in gone) SetTutorialSeen(row.Id);
+        var missedSteps = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { IsSkippedOnLaterPage: true }).ToList();
+        if (missedSteps.Count == 0 || missedSteps.Exists(row => screen.ContainsTutorial(row.Id))) return;
+        if (!screen.ContainsTutorial(GetTutorialData(missedSteps[^1].nextTutorialId)?.Id ?? 0)) return;
+        foreach (var row in missedSteps) SetTutorialSeen(row.Id);
     }
 
     private bool Show(TutorialStep step, int id)
@@ -72,7 +72,7 @@ public sealed partial class TutorialManager
     public bool TryResumeTutorial()
     {
         if (!Game.IsActive() || tutorialHolder is not { } holder) return false;
-        SkipMissingSteps(holder);
+        SkipObsoleteSteps(holder);
         if (mNextTutorial is not { } next) return false;
         var ui = UIManager.instance;
         if (holder.GetTutorialByID(next) is not TutorialStep { isOn: false } step || holder.GetCurrentScreen()?.ContainsTutorial(next) == true
@@ -108,24 +108,24 @@ public sealed partial class TutorialManager
         if (tutorialHolder?.GetCurrentScreen() is not { } screen || UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         if (screen.fullScreenTooltip is { } tooltip)
         {
-            if (CanShowTooltip(tooltip.ID) && !tooltip.Node.ActiveSelf)
+            if (CanShowTooltip(tooltip.ID) && !tooltip.Node.IsSwitchedOn)
             {
                 screen.SetActive(true);
                 tooltip.Show();
                 HideAllTooltips();
             }
-            if (tooltip.Node.ActiveSelf || CanShowTooltip(tooltip.ID)) return;
+            if (tooltip.Node.IsSwitchedOn || CanShowTooltip(tooltip.ID)) return;
         }
-        if (screen.engineerTip is not { } tip || !CanShowTooltip(tip.ID) || tip.Node.ActiveSelf) return;
+        if (screen.engineerTip is not { } tip || !CanShowTooltip(tip.ID) || tip.Node.IsSwitchedOn) return;
         screen.SetActive(true);
         tip.Show();
         HideAllTooltips();
     }
 
-    public bool IsFullscreenTooltipOpen() => tutorialHolder?.GetCurrentScreen()?.fullScreenTooltip is { Node.ActiveSelf: true };
+    public bool IsFullscreenTooltipOpen() => tutorialHolder?.GetCurrentScreen()?.fullScreenTooltip is { Node.IsSwitchedOn: true };
 
     /// <summary>Whether an introduction or the engineer's tip is open. Small hints then wait for the next visit.</summary>
-    public bool IsAdviceOpen() => IsFullscreenTooltipOpen() || tutorialHolder?.GetCurrentScreen() is { engineerTip.Node.ActiveSelf: true };
+    public bool IsAdviceOpen() => IsFullscreenTooltipOpen() || tutorialHolder?.GetCurrentScreen() is { engineerTip.Node.IsSwitchedOn: true };
 
     public bool CanShowTooltip(int inID) => !SeenTooltips.Contains(inID) && !IsAnyTutorialShowing;
 
@@ -137,7 +137,7 @@ public sealed partial class TutorialManager
     }
 
     /// <returns>Whether a hint was open, which the back key has closed.</returns>
-    public bool OnBackKey() => tooltipHolder?.GetCurrentScreen()?.CloseOpenTooltip() == true
+    public bool OnBackKey() => tooltipHolder?.GetCurrentScreen()?.TryCloseOpenTooltip() == true
         || tutorialHolder?.GetCurrentScreen()?.engineerTip?.OnBackKey() == true;
 
     public void OnTooltipOpened() => HideAllTooltips();

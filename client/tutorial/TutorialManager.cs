@@ -15,7 +15,7 @@ public sealed partial class TutorialManager
     /// <summary>Values of <see cref="sessionTutorialId"/>.</summary>
     public const int TUTORIAL_INTRO = 0, RACE_1 = 1, RACE_2 = 2, SANDBOX_STATE = 3, SANDBOX_STATE_END = 4;
 
-    private const int FirstPart = -111537291;
+    private const int FirstPartStepID = -111537291;
 
     public event TutorialStepCompleted? OnTutorialStepCompleted;
 
@@ -58,12 +58,12 @@ public sealed partial class TutorialManager
     public bool tutorialFirstCoreLoop => tutorialsActive && sessionTutorialId < SANDBOX_STATE;
 
     /// <summary>Whether the player is in free play while the last steps are still to come.</summary>
-    public bool tutorialSandboxActive => currentTutorial is TutorialStep step && GetTutorialByID(step.ID) is TutorialStep { sandboxStateRequirement: not SandboxStateCompletionRequirement.None } shown
-        ? shown.sandboxStateRequirement == SandboxStateCompletionRequirement.CompleteTier1 ? isInFirstSandboxState : isInSecondSandboxState
+    public bool tutorialSandboxActive => currentTutorial is TutorialStep step && GetTutorialByID(step.ID) is TutorialStep { sandboxStateRequirement: not SandboxStateCompletionRequirement.None } shownStep
+        ? shownStep.sandboxStateRequirement == SandboxStateCompletionRequirement.CompleteTier1 ? isInFirstSandboxState : isInSecondSandboxState
         : tutorialsActive && sessionTutorialId == SANDBOX_STATE;
 
-    public bool isInFirstSandboxState => IsInSandboxOf(0);
-    public bool isInSecondSandboxState => IsInSandboxOf(1);
+    public bool isInFirstSandboxState => IsInSandboxOfSeries(0);
+    public bool isInSecondSandboxState => IsInSandboxOfSeries(1);
 
     /// <summary>Whether controls that no step has unlocked yet are locked.</summary>
     public bool isRingFenceMode => tutorialsActive && !tutorialSandboxActive;
@@ -76,7 +76,7 @@ public sealed partial class TutorialManager
     public int? nextTutorialIdNullable => mNextTutorial;
 
     /// <summary>The people whom the player has received in earlier steps, so that the texts of later ones can name them.</summary>
-    public readonly StringVariableParser given = new();
+    public readonly StringVariableParser receivedPeople = new();
 
     /// <summary>The step that is on screen; null if there is none.</summary>
     public Tutorial? currentTutorial { get; private set; }
@@ -84,7 +84,7 @@ public sealed partial class TutorialManager
     public TutorialScreenHolder? tutorialHolder { get; private set; }
     public TutorialTooltipHolder? tooltipHolder { get; private set; }
 
-    private bool IsInSandboxOf(int series) =>
+    private bool IsInSandboxOfSeries(int series) =>
         tutorialsActive && sessionTutorialId == SANDBOX_STATE && Game.instance.player.playerChampionshipData.currentSeriesID == series;
 
     public void RegisterTutorialHolder(TutorialScreenHolder inHolder) => tutorialHolder = inHolder;
@@ -104,7 +104,7 @@ public sealed partial class TutorialManager
         var data = Game.instance.userDataManager;
         sessionEventTriggered = TutorialSessionEventTriggered.None;
         if (data.tutorialsFinished) SetNextTutorial(null);
-        else if (data.tutorialCheckpoint is { } seen) SetNextTutorial(GetTutorialData(seen)?.nextTutorialId);
+        else if (data.tutorialCheckpoint is { } lastSeenStep) SetNextTutorial(GetTutorialData(lastSeenStep)?.nextTutorialId);
         VerifyValidTutorial();
         SetupTutorialRaceData();
         FindUpcomingStates();
@@ -166,15 +166,15 @@ public sealed partial class TutorialManager
     public int GetIndexOfTutorial(int inID) => Game.instance.titleDataManager.tutorialData.FindIndex(row => row.Id == inID);
 
     /// <summary>Whether the lesson about parts comes next.</summary>
-    public bool isPartsLessonDue => mNextTutorial == FirstPart;
+    public bool isPartsLessonDue => mNextTutorial == FirstPartStepID;
 
     /// <summary>Whether a step is among the next ones.</summary>
-    /// <param name="inDepth">How many steps to check, beginning with the one that is due.</param>
-    public bool IsInTutorialQueue(int inID, int inDepth) => Ahead().Take(inDepth).Any(row => row.Id == inID);
+    /// <param name="stepCount">How many steps to check, beginning with the one that is due.</param>
+    public bool IsInTutorialQueue(int inID, int stepCount) => Ahead().Take(stepCount).Any(row => row.Id == inID);
 }
 
 public sealed partial class Services
 {
     /// <summary>Whether a new career begins with the tutorial.</summary>
-    public bool StartsWithFirstSteps { get; init; }
+    public bool StartsWithTutorial { get; init; }
 }

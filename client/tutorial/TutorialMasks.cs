@@ -41,9 +41,9 @@ public class TutorialMask : UIElement
     public Node[] highlightTransforms;
     public TutorialHighlight highlightImage;
     private TutorialMaskTarget? mTarget;
-    private Node? mDirect;
+    private Node? mDirectTarget;
 
-    public Node? Source => mTarget?.targetTransform ?? mDirect;
+    public Node? Source => mTarget?.targetTransform ?? mDirectTarget;
     protected TutorialMaskTarget? Target => mTarget;
 
     protected override void Layout(Ui ui)
@@ -67,7 +67,7 @@ public class TutorialMask : UIElement
         };
     }
 
-    protected virtual bool Fits(TutorialMaskTarget marker) => marker.GetType() == typeof(TutorialMaskTarget);
+    protected virtual bool CanUseMarker(TutorialMaskTarget marker) => marker.GetType() == typeof(TutorialMaskTarget);
 
     /// <returns>Whether a control for the step was found on the page, in the navigation bars or in a dialog.</returns>
     public bool TrySetupTarget(int inID)
@@ -75,7 +75,7 @@ public class TutorialMask : UIElement
         foreach (var source in Enum.GetValues<MaskSource>())
             foreach (var marker in GetMaskTargets(source))
             {
-                if (marker.tutorialId != inID || !marker.IsAlive() || !marker.Node.Active || !Fits(marker)) continue;
+                if (marker.tutorialId != inID || !marker.IsAlive() || !marker.Node.Active || !CanUseMarker(marker)) continue;
                 mTarget = marker;
                 return true;
             }
@@ -86,49 +86,49 @@ public class TutorialMask : UIElement
     public void PointAt(Node source)
     {
         SetActive(true);
-        mDirect = source;
-        FollowTarget();
+        mDirectTarget = source;
+        UpdateFrame();
     }
 
     public virtual void Show()
     {
         SetActive(true);
         // The target may be on a page that has only just opened and hasn't been laid out yet.
-        if (Source.IsAlive()) Source.Rect.Rebuild();
+        if (Source.IsAlive()) Source.Rect.UpdateLayout();
         if (mTarget is { scrollToMove: { } scroll }) scroll.SetTarget(mTarget.alternateScrollTarget ?? mTarget.targetTransform);
-        FollowTarget();
+        UpdateFrame();
         highlightImage.SetActive(true);
     }
 
     public void Hide() => SetActive(false);
 
-    protected override void OnLateFrame() => FollowTarget();
+    protected override void OnLateFrame() => UpdateFrame();
 
-    protected virtual void FollowTarget()
+    protected virtual void UpdateFrame()
     {
         if (Source.IsAlive())
-            foreach (var frame in highlightTransforms) Lay(frame, Source, widthPadding - 5, heightPadding - 5);
+            foreach (var frame in highlightTransforms) LayoutOver(frame, Source, widthPadding - 5, heightPadding - 5);
     }
 
     /// <summary>Places a frame over another node, whatever the position and scale of that node.</summary>
-    protected static void Lay(Node frame, Node source, float wider, float higher)
+    protected static void LayoutOver(Node frame, Node source, float extraWidth, float extraHeight)
     {
-        var bounds = frame.Parent!.Rect.PlaceOf(source.Rect);
-        frame.Rect.TopLeft(bounds.Left - wider / 2, bounds.Top - higher / 2, bounds.Width + wider, bounds.Height + higher);
+        var bounds = frame.Parent!.Rect.GetLocalArea(source.Rect);
+        frame.Rect.PlaceTopLeft(bounds.Left - extraWidth / 2, bounds.Top - extraHeight / 2, bounds.Width + extraWidth, bounds.Height + extraHeight);
     }
 
-    protected override void OnDeactivate() => (mTarget, mDirect) = (null, null);
+    protected override void OnDeactivate() => (mTarget, mDirectTarget) = (null, null);
 }
 
 /// <summary>Darkens everything except one control, which the player has to press. A button over the control runs the step's actions first.</summary>
 public class TutorialButtonMask : TutorialMask
 {
-    private const float Beat = .75f, Pause = 3;
+    private const float PulseSeconds = .75f, PauseSeconds = 3;
 
     public Button fakeButton;
 
     /// <summary>Called when the player has pressed the control.</summary>
-    public Action Pressed { get; set; } = () => { };
+    public Action OnPressed { get; set; } = () => { };
 
     private TutorialButtonMaskTarget? ButtonTarget => Target as TutorialButtonMaskTarget;
 
@@ -136,10 +136,10 @@ public class TutorialButtonMask : TutorialMask
     {
         base.Layout(ui);
         ui.ClickableBox(out fakeButton, _ => { });
-        fakeButton.Clicked.AddPermanent(() => Pressed());
+        fakeButton.Clicked.AddPermanent(() => OnPressed());
     }
 
-    protected override bool Fits(TutorialMaskTarget marker) => marker.GetType() == typeof(TutorialButtonMaskTarget);
+    protected override bool CanUseMarker(TutorialMaskTarget marker) => marker.GetType() == typeof(TutorialButtonMaskTarget);
     public bool IsTargetAvailable() => ButtonTarget is { Node.Active: true, buttonToPress: null or { Interactable: true } };
 
     public override void Show()
@@ -149,10 +149,10 @@ public class TutorialButtonMask : TutorialMask
         ButtonTarget?.OnTutorialEnabled(true);
     }
 
-    protected override void FollowTarget()
+    protected override void UpdateFrame()
     {
-        base.FollowTarget();
-        if (Source.IsAlive()) Lay(fakeButton.Node, ButtonTarget?.hitArea ?? Source, -5, -5);
+        base.UpdateFrame();
+        if (Source.IsAlive()) LayoutOver(fakeButton.Node, ButtonTarget?.hitArea ?? Source, -5, -5);
     }
 
     /// <summary>Makes the frame shrink onto its target repeatedly, to draw attention to it.</summary>
@@ -161,13 +161,13 @@ public class TutorialButtonMask : TutorialMask
         while (true)
         {
             UIGame.Current.PlaySound("screenTransition");
-            for (var time = 0f; time < Beat;)
+            for (var time = 0f; time < PulseSeconds;)
             {
                 time += Clock.Delta;
-                highlightImage.Size = EasingUtility.EaseByType(EasingUtility.Easing.InOutBack, 1.2f, 1, Math.Clamp(time / Beat, 0, 1));
-                yield return Wait.Frame;
+                highlightImage.Scale = EasingUtility.EaseByType(EasingUtility.Easing.InOutBack, 1.2f, 1, Math.Clamp(time / PulseSeconds, 0, 1));
+                yield return Wait.NextFrame;
             }
-            yield return Wait.Seconds(Pause);
+            yield return Wait.Seconds(PauseSeconds);
         }
     }
 
@@ -190,7 +190,7 @@ public class TutorialButtonMask : TutorialMask
 /// <summary>Darkens everything except its target, and draws a pulsing frame round that.</summary>
 public sealed class TutorialHighlight : Graphic
 {
-    private float _time, _size = 1;
+    private float _time, _scale = 1;
 
     /// <summary>The node that isn't darkened. If null, everything is darkened.</summary>
     public Node? Target { get; set; }
@@ -199,19 +199,19 @@ public sealed class TutorialHighlight : Graphic
     /// Whether the rest of the page is darkened. False for a second
     /// highlight, because the first one has already darkened the page.
     /// </summary>
-    public bool Darkens { get; set; } = true;
+    public bool ShouldDarkenPage { get; set; } = true;
 
-    public float Size
+    public float Scale
     {
-        get => _size;
+        get => _scale;
         set
         {
-            _size = value;
+            _scale = value;
             Repaint();
         }
     }
 
-    public SKRect Place() => Target == null ? default : Node.Rect.PlaceOf(Target.Rect);
+    public SKRect GetTargetBounds() => Target == null ? default : Node.Rect.GetLocalArea(Target.Rect);
 
     protected override void OnFrame()
     {
@@ -221,15 +221,15 @@ public sealed class TutorialHighlight : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        var bounds = Place();
-        bounds.Inflate(bounds.Width * (_size - 1) / 2, bounds.Height * (_size - 1) / 2);
+        var bounds = GetTargetBounds();
+        bounds.Inflate(bounds.Width * (_scale - 1) / 2, bounds.Height * (_scale - 1) / 2);
         canvas.Save();
         using (var hole = new SKRoundRect(bounds, Theme.PanelCorner)) canvas.ClipRoundRect(hole, SKClipOperation.Difference, true);
-        if (Darkens) canvas.Fill(rect, Theme.Dark0.Alpha(.56f));
+        if (ShouldDarkenPage) canvas.Fill(rect, Theme.Dark0.Alpha(.56f));
         var colour = UIColors.instance.tutorialInfoHighlightColor;
-        var breath = .5f + .5f * MathF.Cos(_time * MathF.Tau);
-        using (var glow = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 10, Color = colour.Alpha(.2f + .25f * breath) })
-            canvas.DrawRoundRect(bounds, Theme.PanelCorner, Theme.PanelCorner, glow);
+        var pulse = .5f + .5f * MathF.Cos(_time * MathF.Tau);
+        using (var glowPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 10, Color = colour.Alpha(.2f + .25f * pulse) })
+            canvas.DrawRoundRect(bounds, Theme.PanelCorner, Theme.PanelCorner, glowPaint);
         canvas.Restore();
         canvas.Outline(bounds, colour, 3, Theme.PanelCorner);
     }

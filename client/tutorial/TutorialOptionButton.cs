@@ -13,23 +13,23 @@ public sealed class TutorialOptionButton : UIElement
         ui.Node.Rect.Size = new(100, 48);
         ui.Choice(out toggle, ChoiceFace.Form.Option, choice =>
         {
-            choice.Text(out mText, "", TextStyles.NameS, align: Align.Centre).Fill(6, 0, 6, 0).ShrinkToFit(11);
+            choice.Text(out mText, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(6, 0, 6, 0).ShrinkToFit(11);
             mText.Vertical = Align.Centre;
         }).Fill();
         toggle.Changed.AddPermanent(OnClick);
     }
 
-    public void Setup(TutorialOptionData inOption, string text, Action<TutorialOptionData> inChosen)
+    public void Setup(TutorialOptionData inOption, string text, Action<TutorialOptionData> inOnChosen)
     {
         toggle.Group ??= Node.GetAbove<ToggleGroup>();
-        (mOption, onChosenAction) = (inOption, inChosen);
-        toggle.SetQuietly(false);
-        mText.SetLocalisedText(UITutorialStep.KeyOf(text));
+        (mOption, onChosenAction) = (inOption, inOnChosen);
+        toggle.SetWithoutEvent(false);
+        mText.SetLocalisedText(UITutorialStep.GetTextKey(text));
     }
 
-    public void OnClick(bool inOn)
+    public void OnClick(bool inIsSelected)
     {
-        if (inOn) onChosenAction?.Invoke(mOption);
+        if (inIsSelected) onChosenAction?.Invoke(mOption);
     }
 
     protected override void OnDeactivate() => onChosenAction = null;

@@ -61,7 +61,7 @@ public class TutorialSessionObjectDisabler : Component
 
     protected override void OnActivate()
     {
-        if (Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true } lessons && lessons.sessionTutorialId < sessionTutorialIDToBeEnabled) Node.SetActive(false);
+        if (Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true } tutorialManager && tutorialManager.sessionTutorialId < sessionTutorialIDToBeEnabled) Node.SetActive(false);
     }
 }
 
@@ -88,7 +88,7 @@ public class TutorialSessionButtonBlocker : Component
     }
 
     /// <summary>Unlocks the control while a step points at this marker. Called when the marker is added, which may be later than the lock.</summary>
-    public void Follow(TutorialButtonMaskTarget inMarker)
+    public void UnlockWhileMarked(TutorialButtonMaskTarget inMarker)
     {
         inMarker.OnMaskEnabled += () => SetActive(true);
         if (!unblockOnTutorialStepCompletion) inMarker.OnMaskDisabled += () => SetActive(false);

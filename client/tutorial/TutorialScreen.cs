@@ -7,9 +7,9 @@ public sealed class TutorialScreen : Component
     public enum TutorialCommand { RefreshScreen, OnScreenChange, UpdateTutorialStage, GoToTutorialSession }
 
     /// <summary>The longest time in seconds that a closing step may take to disappear.</summary>
-    private const float LongestClosing = 2;
+    private const float MaxClosingSeconds = 2;
 
-    private const float mDilemmaCooldown = 2, Retries = .25f;
+    private const float mDilemmaCooldown = 2, RetrySeconds = .25f;
 
     public Node[] tutorialArrows = [];
     private readonly List<TutorialStep> mTutorialSteps = [];
@@ -27,9 +27,9 @@ public sealed class TutorialScreen : Component
     public void CacheTutorialSteps()
     {
         mTutorialSteps.Clear();
-        Node.Below(mTutorialSteps);
-        fullScreenTooltip = Node.FirstBelow<FullScreenTooltip>();
-        engineerTip = Node.FirstBelow<TutorialEngineerTip>();
+        Node.GetAllBelow(mTutorialSteps);
+        fullScreenTooltip = Node.GetFirstBelow<FullScreenTooltip>();
+        engineerTip = Node.GetFirstBelow<TutorialEngineerTip>();
         fullScreenTooltip?.SetActive(false);
         engineerTip?.SetActive(false);
         foreach (var step in mTutorialSteps) step.SetActive(false);
@@ -38,7 +38,7 @@ public sealed class TutorialScreen : Component
     public void CacheTutorialDilemmas()
     {
         mTutorialDilemmas.Clear();
-        Node.Below(mTutorialDilemmas);
+        Node.GetAllBelow(mTutorialDilemmas);
         foreach (var dilemma in mTutorialDilemmas) dilemma.SetActive(false);
         mDilemmaTimer = 0;
     }
@@ -48,18 +48,18 @@ public sealed class TutorialScreen : Component
     public TutorialStep? GetTutorial(int inID) => mTutorialSteps.Find(step => step.ID == inID);
 
     /// <summary>The driver's question that waits for an answer; null if there is none.</summary>
-    public TutorialDilemma? openDilemma => mTutorialDilemmas.Find(dilemma => dilemma.IsEnabled());
+    public TutorialDilemma? openQuestion => mTutorialDilemmas.Find(dilemma => dilemma.IsEnabled());
 
     /// <summary>Whether a part of the tutorial is on screen. A guided race is paused during that time.</summary>
-    public bool IsAnythingOn() => mTutorialSteps.Exists(step => step.isOn) || fullScreenTooltip is { Node.ActiveSelf: true }
-        || engineerTip is { Node.ActiveSelf: true } || openDilemma != null;
+    public bool IsAnythingOn() => mTutorialSteps.Exists(step => step.isOn) || fullScreenTooltip is { Node.IsSwitchedOn: true }
+        || engineerTip is { Node.IsSwitchedOn: true } || openQuestion != null;
 
     // ---- On and off ----
 
     public void ProcessCommand(TutorialCommand inCommand, bool inForce)
     {
         // Refreshes in the next frame, because a dialog that closes is often followed by another one.
-        if (inCommand == TutorialCommand.RefreshScreen && (inForce || IsActiveScreen())) mRetryTimer = Retries;
+        if (inCommand == TutorialCommand.RefreshScreen && (inForce || IsActiveScreen())) mRetryTimer = RetrySeconds;
     }
 
     public void OnScreenChange()
@@ -70,7 +70,7 @@ public sealed class TutorialScreen : Component
             return;
         }
         TurnOn();
-        if (UIManager.instance.currentScreen is SessionHUD display && Manager.tutorialFirstCoreLoop) TutorialControls.LockOrders(display);
+        if (UIManager.instance.currentScreen is SessionHUD display && Manager.tutorialFirstCoreLoop) TutorialControls.LockOrderButtons(display);
         if (!UIManager.instance.dialogBoxManager.IsDialogOpen()) Manager.TryShowTutorialAction();
     }
 
@@ -81,7 +81,7 @@ public sealed class TutorialScreen : Component
 
     public void TurnOff()
     {
-        if (!Node.ActiveSelf) return;
+        if (!Node.IsSwitchedOn) return;
         // Close everything else on this page, because it would cover the next step. Completed steps close by themselves.
         fullScreenTooltip?.SetActive(false);
         engineerTip?.SetActive(false);
@@ -91,12 +91,12 @@ public sealed class TutorialScreen : Component
         else SetActive(false);
     }
 
-    public bool AreChildrenStillActive() => Node.Children.Any(child => child.ActiveSelf);
+    public bool AreChildrenStillActive() => Node.Children.Any(child => child.IsSwitchedOn);
 
     private IEnumerator<Wait> WaitForChildrenBeforeClose()
     {
-        var since = Clock.Time;
-        yield return Wait.Until(() => IsActiveScreen() || !AreChildrenStillActive() || Clock.Time - since >= LongestClosing);
+        var startTime = Clock.Time;
+        yield return Wait.Until(() => IsActiveScreen() || !AreChildrenStillActive() || Clock.Time - startTime >= MaxClosingSeconds);
         if (!IsActiveScreen()) SetActive(false);
     }
 
@@ -111,7 +111,7 @@ public sealed class TutorialScreen : Component
         fullScreenTooltip?.OnUpdate();
         engineerTip?.OnUpdate();
         // Some steps wait for something that raises no event, so check regularly if one can be shown.
-        if (IsActiveScreen() && !UIManager.instance.isChangingScreen && (mRetryTimer += Clock.RealDelta) >= Retries)
+        if (IsActiveScreen() && !UIManager.instance.isChangingScreen && (mRetryTimer += Clock.RealDelta) >= RetrySeconds)
         {
             mRetryTimer = 0;
             if (Manager.tutorialsActive && !UIManager.instance.dialogBoxManager.IsDialogOpen()) Manager.TryShowTutorialAction();
@@ -119,24 +119,24 @@ public sealed class TutorialScreen : Component
         if (Manager.sessionTutorialId is not (TutorialManager.RACE_1 or TutorialManager.RACE_2)
             || UIManager.instance.currentScreen is not SessionHUD hud || screen != nameof(SessionHUD)) return;
         var (first, second) = (hud.sessionDriverWidgets.ElementAtOrDefault(0), hud.sessionDriverWidgets.ElementAtOrDefault(1));
-        if (first?.vehicle is not { } car || RaceDisplay.Race is not { } race || race.Lap == 0) return;
+        if (first?.vehicle is not { } car || RaceDisplay.Race is not { } race || race.LeaderLap == 0) return;
         if (Manager.sessionTutorialId == TutorialManager.RACE_1 && car.TyreCondition < Balance.TutorialD1TyresWarningPercentage
             && car is { IsGoingToPit: false, IsInPitLane: false } && !first.pitWidget.IsOpen && second?.pitWidget.IsOpen != true)
         {
             Manager.sessionEventTriggered = TutorialManager.TutorialSessionEventTriggered.NeedTyres;
             Manager.TryShowTutorial();
         }
-        if (second != null && !IsAnythingOn() && race.Lap < race.LapCount) WatchTyres(first, second);
+        if (second != null && !IsAnythingOn() && race.LeaderLap < race.LapCount) UpdateTyreQuestions(first, second);
         else mDilemmaTimer = 0;
     }
 
     /// <summary>Shows a driver's question if his tyres have been low for a while. The first car's question comes before the second's.</summary>
-    private void WatchTyres(UISessionDriverWidget first, UISessionDriverWidget second)
+    private void UpdateTyreQuestions(UISessionDriverWidget first, UISessionDriverWidget second)
     {
-        var low = Manager.sessionTutorialId == TutorialManager.RACE_1 && DilemmaOf(TutorialDilemma.SessionDilemma.Driver2TyresLow) is { TimesShown: 0 };
-        var (kind, widget) = Gone(first) ? (TutorialDilemma.SessionDilemma.Driver1TyresAt0, first)
-            : Gone(second) ? (TutorialDilemma.SessionDilemma.Driver2TyresAt0, second)
-            : low && Needs(second, Balance.TutorialD2TyresDilemmaPercentage) ? (TutorialDilemma.SessionDilemma.Driver2TyresLow, second)
+        var low = Manager.sessionTutorialId == TutorialManager.RACE_1 && FindDilemma(TutorialDilemma.SessionDilemma.Driver2TyresLow) is { TimesShown: 0 };
+        var (kind, widget) = HasNoTyresLeft(first) ? (TutorialDilemma.SessionDilemma.Driver1TyresAt0, first)
+            : HasNoTyresLeft(second) ? (TutorialDilemma.SessionDilemma.Driver2TyresAt0, second)
+            : low && NeedsTyres(second, Balance.TutorialD2TyresDilemmaPercentage) ? (TutorialDilemma.SessionDilemma.Driver2TyresLow, second)
             : (TutorialDilemma.SessionDilemma.Count, null);
         if (widget == null || first.pitWidget.IsOpen || second.pitWidget.IsOpen)
         {
@@ -145,12 +145,12 @@ public sealed class TutorialScreen : Component
         }
         if ((mDilemmaTimer += Clock.RealDelta) < mDilemmaCooldown) return;
         mDilemmaTimer = 0;
-        DilemmaOf(kind)?.Show(widget.vehicle!);
+        FindDilemma(kind)?.Show(widget.vehicle!);
 
-        static bool Gone(UISessionDriverWidget widget) => Needs(widget, Balance.TutorialTyresDilemmaPercentage);
-        static bool Needs(UISessionDriverWidget widget, float below) =>
-            widget.vehicle is { IsGoingToPit: false, IsInPitLane: false, IsOut: false, HasFinished: false } car && car.TyreCondition <= below;
+        static bool HasNoTyresLeft(UISessionDriverWidget widget) => NeedsTyres(widget, Balance.TutorialTyresDilemmaPercentage);
+        static bool NeedsTyres(UISessionDriverWidget widget, float maxCondition) =>
+            widget.vehicle is { IsGoingToPit: false, IsInPitLane: false, IsOutOfRace: false, HasFinished: false } car && car.TyreCondition <= maxCondition;
     }
 
-    private TutorialDilemma? DilemmaOf(TutorialDilemma.SessionDilemma kind) => mTutorialDilemmas.Find(dilemma => dilemma.dilemmaType == kind);
+    private TutorialDilemma? FindDilemma(TutorialDilemma.SessionDilemma kind) => mTutorialDilemmas.Find(dilemma => dilemma.dilemmaType == kind);
 }

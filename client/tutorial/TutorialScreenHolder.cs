@@ -31,7 +31,7 @@ public sealed class TutorialScreenHolder : Component
     protected override void OnFrame()
     {
         if (canvas == null || UIManager.instance.dialogBoxManager is not { isReady: true } dialogs) return;
-        var free = GetDialogBoxHolder() is { Node.ActiveSelf: true } || !dialogs.openDialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox && dialog.IsActive());
+        var free = GetDialogBoxHolder() is { Node.IsSwitchedOn: true } || !dialogs.openDialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox && dialog.IsActive());
         // When a dialog has closed, shows the tip that couldn't be shown while the dialog was open.
         if (free && !canvas.Enabled && !UIManager.instance.isChangingScreen && Manager?.IsNextTutorialOnCurrentScreen() == false) Manager.TryShowFullScreenTooltip();
         canvas.Enabled = free;
@@ -46,7 +46,7 @@ public sealed class TutorialScreenHolder : Component
     public void CacheTutorialScreens()
     {
         mTutorialScreens.Clear();
-        Node.Below(mTutorialScreens);
+        Node.GetAllBelow(mTutorialScreens);
         foreach (var screen in mTutorialScreens)
         {
             screen.CacheTutorialSteps();
@@ -63,13 +63,13 @@ public sealed class TutorialScreenHolder : Component
     // ---- Finding ----
 
     public TutorialScreen? GetDialogBoxHolder() => mTutorialScreens.Find(screen => screen.Node.Name == DialogBoxes);
-    public Tutorial? GetTutorialByID(int inID) => HolderOf(inID)?.GetTutorial(inID);
+    public Tutorial? GetTutorialByID(int inID) => FindScreenOfStep(inID)?.GetTutorial(inID);
     public Tutorial? GetTutorialByID(int? inID) => inID is { } id ? GetTutorialByID(id) : null;
-    public string? GetScreenNameForTutorial(int inID) => HolderOf(inID)?.Node.Name;
+    public string? GetScreenNameForTutorial(int inID) => FindScreenOfStep(inID)?.Node.Name;
     public TutorialScreen? GetCurrentScreen() => mTutorialScreens.Find(screen => screen.IsActiveScreen());
     public bool AnyFullScreenTutorialActive() => mTutorialScreens.Exists(screen => screen.tutorialSteps.Any(step => step.Node.Active));
 
-    private TutorialScreen? HolderOf(int id) => mTutorialScreens.Find(screen => screen.ContainsTutorial(id));
+    private TutorialScreen? FindScreenOfStep(int id) => mTutorialScreens.Find(screen => screen.ContainsTutorial(id));
 
     // ---- Events ----
 

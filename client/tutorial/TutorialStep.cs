@@ -54,13 +54,13 @@ public class TutorialStep : Tutorial
         TallyhornManager.OnTutorialStepStarted(inData);
     }
 
-    public void AddOnCompleteAction(OnCompleteAction inAction, bool inFirst)
+    public void AddOnCompleteAction(OnCompleteAction inAction, bool inAtStart)
     {
-        if (!optionalOnCompleteActions.Contains(inAction)) optionalOnCompleteActions.Insert(inFirst ? 0 : optionalOnCompleteActions.Count, inAction);
+        if (!optionalOnCompleteActions.Contains(inAction)) optionalOnCompleteActions.Insert(inAtStart ? 0 : optionalOnCompleteActions.Count, inAction);
     }
 
     /// <summary>Whether the step can be skipped, because the player has already done what it teaches.</summary>
-    public virtual bool IsPointless => false;
+    public virtual bool IsObsolete => false;
 
     /// <summary>Whether the player has completed the step, and its actions are running.</summary>
     public virtual bool IsClosing => false;
@@ -98,10 +98,10 @@ public class TutorialStep : Tutorial
     {
         if (!mCanMoveToNextShutdownState) return;
         if (++currentShutdownStep < optionalOnCompleteActions.Count) SetShutdownState(optionalOnCompleteActions[currentShutdownStep]);
-        else Finish();
+        else FinishStep();
     }
 
-    private void Finish()
+    private void FinishStep()
     {
         if (Manager.nextTutorialIdNullable != mTutorialData.Id) return;
         Manager.SetTutorialSeen(mTutorialData.Id);
@@ -126,7 +126,7 @@ public class TutorialStep : Tutorial
 
             case OnCompleteAction.GoToRace1:
                 Manager.sessionTutorialId = TutorialManager.TUTORIAL_INTRO;
-                Game.instance.player.playerChampionshipData.JoinChampionship(Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionship), null);
+                Game.instance.player.playerChampionshipData.JoinChampionship(Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), null);
                 team.SetupTutorialTeam(true);
                 ContinueWhen(() => !team.isSubmittingTeam, () => Game.instance.stateManager.SetState(EGameState.TutorialSessionState));
                 return;
@@ -198,10 +198,10 @@ public class TutorialStep : Tutorial
     /// <summary>Waits until the condition holds, then runs the next action, even if the page under the step has been closed meanwhile.</summary>
     private void ContinueWhen(Func<bool> condition, Action? then = null)
     {
-        Game.instance.RunRoutine(Steps());
-        IEnumerator<Wait> Steps()
+        Game.instance.RunRoutine(WaitAndContinue());
+        IEnumerator<Wait> WaitAndContinue()
         {
-            yield return Wait.Frame;
+            yield return Wait.NextFrame;
             yield return Wait.Until(condition);
             GoToNextShutdownState();
             then?.Invoke();
@@ -223,10 +223,10 @@ public class TutorialStep : Tutorial
         }
         mTutorialData.isSeen = true;
         mCanMoveToNextShutdownState = false;
-        BackendCalls.Send(server => server.Tutorials_OnTutorialSeen(new() { tutorialID = mTutorialData.Id, itemChoiceId = optionChoiceId }), seen =>
+        BackendCalls.Send(server => server.Tutorials_OnTutorialSeen(new() { tutorialID = mTutorialData.Id, itemChoiceId = optionChoiceId }), response =>
         {
             mCanMoveToNextShutdownState = true;
-            Apply(seen);
+            Apply(response);
             GoToNextShutdownState();
         }, () =>
         {
@@ -237,25 +237,25 @@ public class TutorialStep : Tutorial
             mCanMoveToNextShutdownState = true;
             mTutorialData.isSeen = false;
             Manager.tutorialHolder?.HideLoadingScreen();
-            OnRefused();
+            OnRequestFailed();
             PlayFabUtils.OnErrorCallback(error);
         }, priority: PlayFabUtils.Priority.High);
     }
 
     /// <summary>Called when a request for the step has failed, so that the player can finish the step again.</summary>
-    protected virtual void OnRefused() { }
+    protected virtual void OnRequestFailed() { }
 
     /// <summary>Adds what the backend has given for the step to the player's cards, items and money.</summary>
-    private static void Apply(TutorialSeenResponse seen)
+    private static void Apply(TutorialSeenResponse response)
     {
         var inventory = Game.instance.inventoryManager;
-        inventory.AddInventoryItems(seen.UserItemResponse);
-        foreach (var item in seen.UserItemResponse)
+        inventory.AddInventoryItems(response.UserItemResponse);
+        foreach (var item in response.UserItemResponse)
         {
-            if (item.ItemId.StartsWith("DC", StringComparison.Ordinal)) Manager.given.selectedDriver = inventory.GetDriverCard(item.ItemId);
-            else if (item.ItemId.StartsWith("MC", StringComparison.Ordinal)) Manager.given.selectedManager = inventory.GetStrategyCard(item.ItemId);
+            if (item.ItemId.StartsWith("DC", StringComparison.Ordinal)) Manager.receivedPeople.selectedDriver = inventory.GetDriverCard(item.ItemId);
+            else if (item.ItemId.StartsWith("MC", StringComparison.Ordinal)) Manager.receivedPeople.selectedManager = inventory.GetStrategyCard(item.ItemId);
         }
-        foreach (var reward in seen.Rewards)
+        foreach (var reward in response.Rewards)
         {
             if (reward.RewardID is "D1XP" or "D2XP")
             {
@@ -264,10 +264,10 @@ public class TutorialStep : Tutorial
             }
             else if (reward.RewardID is ['D', 'I', >= '0' and <= '8']) Game.instance.userDataManager.UpdateDevCurrencyWithRecycledItem(new() { DevItem = reward.RewardID[2] - '0', Amount = reward.Amount });
         }
-        Game.instance.userDataManager.ParseNewCosmeticItems([.. seen.CosmeticsGranted.Select(cosmetic => cosmetic.Split(':'))
+        Game.instance.userDataManager.ParseNewCosmeticItems([.. response.CosmeticsGranted.Select(cosmetic => cosmetic.Split(':'))
             .Where(parts => parts.Length == 2).Select(parts => new Career.CosmeticItem { ItemType = parts[0], ItemID = parts[1] })], false);
-        if (seen.MoneyData.PT != 0) Game.instance.financeManager.SetTokens(seen.MoneyData.PT, true);
-        if (seen.MoneyData.MN != 0) Game.instance.financeManager.SetMoney(seen.MoneyData.MN, true);
+        if (response.MoneyData.PT != 0) Game.instance.financeManager.SetTokens(response.MoneyData.PT, true);
+        if (response.MoneyData.MN != 0) Game.instance.financeManager.SetMoney(response.MoneyData.MN, true);
     }
 
     // ---- A question from the paddock ----
@@ -287,12 +287,12 @@ public class TutorialStep : Tutorial
     /// </summary>
     private IEnumerator<Wait> WaitForAnswer()
     {
-        const float timeout = 8;
+        const float timeoutSeconds = 8;
         var dialogs = UIManager.instance.dialogBoxManager;
         foreach (var type in new[] { typeof(DilemmaDialogBox), typeof(TweetDialogBox) })
         {
-            var since = Clock.Time;
-            yield return Wait.Until(() => IsOpen(type) || Clock.Time - since > (type == typeof(TweetDialogBox) ? 1.5f : timeout));
+            var startTime = Clock.Time;
+            yield return Wait.Until(() => IsOpen(type) || Clock.Time - startTime > (type == typeof(TweetDialogBox) ? 1.5f : timeoutSeconds));
             yield return Wait.Until(() => !IsOpen(type) && dialogs.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.IsActive() != true);
         }
         UnPause();

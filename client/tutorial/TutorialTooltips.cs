@@ -28,7 +28,7 @@ public sealed class TutorialTooltipHolder : Component
     public void CacheTutorialScreens()
     {
         mTutorialScreens.Clear();
-        Node.Below(mTutorialScreens);
+        Node.GetAllBelow(mTutorialScreens);
         foreach (var screen in mTutorialScreens) screen.CacheTutorial();
         TurnOffEverything();
     }
@@ -55,7 +55,7 @@ public sealed class TutorialTooltipScreen : Component
     public void CacheTutorial()
     {
         mTooltips.Clear();
-        Node.Below(mTooltips);
+        Node.GetAllBelow(mTooltips);
     }
 
     public bool IsActiveScreen() => Node.Name == UIManager.instance.currentScreenName;
@@ -63,7 +63,7 @@ public sealed class TutorialTooltipScreen : Component
     public void OnScreenChange()
     {
         SetActive(IsActiveScreen());
-        if (!Node.ActiveSelf || UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
+        if (!Node.IsSwitchedOn || UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         foreach (var tooltip in mTooltips) tooltip.Setup();
     }
 
@@ -72,7 +72,7 @@ public sealed class TutorialTooltipScreen : Component
         foreach (var tooltip in mTooltips) tooltip.OnUpdate();
     }
 
-    public bool CloseOpenTooltip()
+    public bool TryCloseOpenTooltip()
     {
         var open = mTooltips.Find(tooltip => tooltip.IsVisible);
         open?.CloseTutorial();
@@ -94,21 +94,21 @@ public sealed class TutorialTooltip : Tooltip
 {
     public enum State { Closed, Open, Off }
 
-    private const float Size = 30, Width = 340, Height = 96, Away = 14, Fade = .5f, Edge = 16;
+    private const float ButtonSize = 30, Width = 340, Height = 96, GapToControl = 14, Fade = .5f, PageMargin = 16;
 
     public TutorialButton openButton;
     public Node tutorial, background;
     public Button backgroundCloseButton;
     public TutorialMask highlightMask;
     private readonly AnimatedFloat mLerp = new();
-    private AuthoredTooltip mRow = new();
+    private TutorialTooltipRow mRow = new();
     private Label mText = null!;
     private Node? mControl;
     private State mCurrentState;
 
     public bool IsVisible => mCurrentState == State.Open;
 
-    public void Setup(AuthoredTooltip row) => (mRow, mID) = (row, row.Id);
+    public void Setup(TutorialTooltipRow row) => (mRow, mID) = (row, row.Id);
 
     protected override void Layout(Ui ui)
     {
@@ -129,7 +129,7 @@ public sealed class TutorialTooltip : Tooltip
 
     public override void Setup()
     {
-        mControl = TutorialControls.Find(mRow.Control);
+        mControl = TutorialControls.FindControl(mRow.Control);
         mCurrentState = State.Closed;
         if (mControl == null || !Manager.CanShowTooltip(ID) || Manager.IsAdviceOpen())
         {
@@ -154,11 +154,11 @@ public sealed class TutorialTooltip : Tooltip
     {
         if (mCurrentState != State.Closed) return;
         mCurrentState = State.Open;
-        mText.SetLocalisedText(UITutorialStep.KeyOf(mRow.Text));
+        mText.SetLocalisedText(UITutorialStep.GetTextKey(mRow.Text));
         highlightMask.PointAt(mControl!);
         mLerp.SetValue(0, 1, AnimatedFloat.Animation.Animate, 0, Fade, EasingUtility.Easing.Linear);
         Show(true);
-        FadeWords(0);
+        SetTextAlpha(0);
         openButton.Open();
         Manager.OnTooltipOpened();
         UIGame.Current.PlaySound("tutorialClick");
@@ -182,34 +182,34 @@ public sealed class TutorialTooltip : Tooltip
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (!Node.ActiveSelf) return;
+        if (!Node.IsSwitchedOn) return;
         if (!mControl.IsAlive() || !mControl.Active)
         {
             Node.Rect.Fade = 0;
             return;
         }
-        Place();
+        LayoutAtControl();
         Node.Rect.Fade = 1;
         if (mCurrentState == State.Closed) return;
-        mLerp.Update(unscaled: true);
-        if (mCurrentState == State.Open) FadeWords(mLerp.value);
+        mLerp.Update(isRealTime: true);
+        if (mCurrentState == State.Open) SetTextAlpha(mLerp.value);
         else Node.Rect.Fade = mLerp.value;
         if (mCurrentState == State.Off && mLerp.state == AnimatedFloat.State.Idle) FinallyTurnOff();
     }
 
     /// <summary>Fades the text and the frame, but not the "?" button, because that also closes them.</summary>
-    private void FadeWords(float value) => tutorial.Rect.Fade = highlightMask.Node.Rect.Fade = value;
+    private void SetTextAlpha(float value) => tutorial.Rect.Fade = highlightMask.Node.Rect.Fade = value;
 
     /// <summary>
     /// Places the "?" just outside the upper right corner of the control, so
     /// that it covers none of it, and the text below or above the control.
     /// </summary>
-    private void Place()
+    private void LayoutAtControl()
     {
-        var (bounds, canvas) = (Node.Rect.PlaceOf(mControl!.Rect), Node.Rect.Size);
-        openButton.Node.Rect.TopLeft(Math.Min(bounds.Right - 4, canvas.X - Size - 4), bounds.Top - Size + 4, Size, Size);
-        var below = bounds.Bottom + Away + Height + Edge < canvas.Y;
-        tutorial.Rect.TopLeft(Math.Clamp(bounds.Right - Width, Edge, canvas.X - Width - Edge), below ? bounds.Bottom + Away : bounds.Top - Away - Height, Width, Height);
+        var (bounds, canvas) = (Node.Rect.GetLocalArea(mControl!.Rect), Node.Rect.Size);
+        openButton.Node.Rect.PlaceTopLeft(Math.Min(bounds.Right - 4, canvas.X - ButtonSize - 4), bounds.Top - ButtonSize + 4, ButtonSize, ButtonSize);
+        var isBelowControl = bounds.Bottom + GapToControl + Height + PageMargin < canvas.Y;
+        tutorial.Rect.PlaceTopLeft(Math.Clamp(bounds.Right - Width, PageMargin, canvas.X - Width - PageMargin), isBelowControl ? bounds.Bottom + GapToControl : bounds.Top - GapToControl - Height, Width, Height);
     }
 }
 
@@ -220,17 +220,17 @@ public sealed class TutorialButton : UIElement
 
     public Button button;
     public Label buttonText;
-    private Graphic mRing = null!, mField = null!;
+    private Graphic mRing = null!, mBackground = null!;
     private bool mIsOpen;
 
     protected override void Layout(Ui ui)
     {
-        ui.ClickableBox(out button, press => press.Text(out buttonText, OPEN_TEXT, TextStyles.NameS, TextColour.Bone, Align.Centre).Fill()).Fill();
+        ui.ClickableBox(out button, press => press.Text(out buttonText, OPEN_TEXT, TextStyles.NameSmall, TextColour.Bone, Align.Centre).Fill()).Fill();
         ui.Put("Ring", out mRing).Fill();
         (mRing.CatchesTouches, mRing.Painter) = (false, (canvas, rect) => canvas.Outline(rect, mIsOpen ? Theme.DangerTop : Theme.Amber, 2, rect.Width / 2));
-        new Ui(button.Node).Put("Field", out mField).Fill();
-        mField.Node.MoveToBack();
-        (mField.CatchesTouches, mField.Painter) = (false, (canvas, rect) => canvas.Fill(rect, mIsOpen ? Theme.DangerFoot : Theme.Dark2, rect.Width / 2));
+        new Ui(button.Node).Put("Field", out mBackground).Fill();
+        mBackground.Node.MoveToBack();
+        (mBackground.CatchesTouches, mBackground.Painter) = (false, (canvas, rect) => canvas.Fill(rect, mIsOpen ? Theme.DangerBottom : Theme.Dark2, rect.Width / 2));
     }
 
     public void Setup() => Show(false);
@@ -241,12 +241,12 @@ public sealed class TutorialButton : UIElement
         mIsOpen = open;
         buttonText.Text = open ? CLOSE_TEXT : OPEN_TEXT;
         mRing.Repaint();
-        mField.Repaint();
+        mBackground.Repaint();
     }
 }
 
 /// <summary>A hint in <c>content/tutorial/Tooltips.json</c>.</summary>
-public sealed class AuthoredTooltip
+public sealed class TutorialTooltipRow
 {
     public int Id;
 
@@ -258,5 +258,5 @@ public sealed class AuthoredTooltip
 
     public string Screen => Control.Split('.')[0];
 
-    public static List<AuthoredTooltip> ReadAll(string contentFolder) => Json.ReadFile<List<AuthoredTooltip>>(Path.Combine(contentFolder, "tutorial", "Tooltips.json"));
+    public static List<TutorialTooltipRow> ReadAll(string contentFolder) => Json.ReadFile<List<TutorialTooltipRow>>(Path.Combine(contentFolder, "tutorial", "Tooltips.json"));
 }

@@ -7,16 +7,16 @@ using Career;
 public sealed class UITutorialAnimationStep : TutorialStep
 {
     private const string Play = "Play";
-    private const float Seconds = 2.2f, High = 120, Sweep = 60;
+    private const float Seconds = 2.2f, High = 120, MoveDistance = 60;
 
     private Animator mAnimator = null!;
-    private Label mWords = null!;
+    private Label mTextLabel = null!;
     private string mText = "";
-    private bool mIsOver;
+    private bool mIsAnimationOver;
 
-    public void Setup(AuthoredTutorialStep row)
+    public void Setup(TutorialStepRow row)
     {
-        (mID, DEBUG_LABEL, mText) = (row.Id, row.Label, UITutorialStep.KeyOf(row.Header));
+        (mID, DEBUG_LABEL, mText) = (row.Id, row.Label, UITutorialStep.GetTextKey(row.Header));
         (mustWaitToCloseDialogBox, optionalOnCompleteActions) = (row.WaitForDialogs, [.. row.Actions]);
     }
 
@@ -31,30 +31,30 @@ public sealed class UITutorialAnimationStep : TutorialStep
         {
             band.Put<Graphic>("Band", out var field).Fill();
             (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark0.Alpha(.72f)));
-            band.Text(out mWords, "", TextStyles.Banner, align: Align.Centre).Fill();
-            mWords.CatchesTouches = false;
-        }).AlongTop(220, High).As(out var words);
+            band.Text(out mTextLabel, "", TextStyles.Banner, alignment: Align.Centre).Fill();
+            mTextLabel.CatchesTouches = false;
+        }).AlongTop(220, High).As(out var textBand);
         mAnimator = ui.Node.Add<Animator>();
         mAnimator.Add(Play, new Motion(Seconds, (_, t) =>
         {
-            words.Rect.Fade = Math.Clamp(MathF.Min(t * 8, (1 - t) * 5), 0, 1);
-            mWords.Node.Rect.Shift = new(float.Lerp(Sweep, -Sweep, t), 0);
+            textBand.Rect.Fade = Math.Clamp(MathF.Min(t * 8, (1 - t) * 5), 0, 1);
+            mTextLabel.Node.Rect.Shift = new(float.Lerp(MoveDistance, -MoveDistance, t), 0);
         }));
     }
 
     public override void Show(TutorialData inData)
     {
         base.Show(inData);
-        mIsOver = false;
-        mWords.SetLocalisedText(mText);
+        mIsAnimationOver = false;
+        mTextLabel.SetLocalisedText(mText);
         mAnimator.Play(Play);
         UIGame.Current.PlaySound("rewardingJingle");
     }
 
     protected override void OnFrame()
     {
-        if (!isOn || mIsOver || !mAnimator.Done || !IsOnline) return;
-        mIsOver = true;
+        if (!isOn || mIsAnimationOver || !mAnimator.Done || !IsOnline) return;
+        mIsAnimationOver = true;
         OnTutorialComplete();
     }
 

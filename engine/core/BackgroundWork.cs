@@ -6,13 +6,13 @@ namespace Engine;
 /// </summary>
 public static class BackgroundWork
 {
-    private static readonly TaskScheduler Few =
+    private static readonly TaskScheduler BackgroundScheduler =
         new ConcurrentExclusiveSchedulerPair(TaskScheduler.Default, Math.Max(1, Environment.ProcessorCount / 4)).ConcurrentScheduler;
 
     /// <summary>Options for parallel loops inside this work, which limit them to the same cores.</summary>
-    public static readonly ParallelOptions Here = new() { TaskScheduler = null };
+    public static readonly ParallelOptions LoopOptions = new() { TaskScheduler = null };
 
     /// <param name="first">Whether this is urgent: it then doesn't wait for other work, and may run on any core.</param>
-    public static Task<T> Start<T>(Func<T> make, bool first = false) =>
-        Task.Factory.StartNew(make, CancellationToken.None, TaskCreationOptions.None, first ? TaskScheduler.Default : Few);
+    public static Task<T> Start<T>(Func<T> work, bool first = false) =>
+        Task.Factory.StartNew(work, CancellationToken.None, TaskCreationOptions.None, first ? TaskScheduler.Default : BackgroundScheduler);
 }

@@ -23,7 +23,7 @@ public static class Clock
 
     public static double RealTime => World.Current.Clock.RealTime;
 
-    public static long Frame => World.Current.Clock.Frame;
+    public static long FrameNumber => World.Current.Clock.FrameNumber;
 
     public static float Scale
     {
@@ -34,19 +34,19 @@ public static class Clock
 
 internal sealed class FrameClock
 {
-    private const float Longest = .5f;
+    private const float MaxDelta = .5f;
 
-    public float Delta, RealDelta, Scale = 1, Blend = 1;
+    public float Delta, RealDelta, Scale = 1, FrameBlend = 1;
     public double Time, RealTime;
-    public long Frame;
+    public long FrameNumber;
 
     public void Advance(float seconds)
     {
         RealDelta = seconds;
-        Delta = Math.Min(seconds, Longest) * Scale;
+        Delta = Math.Min(seconds, MaxDelta) * Scale;
         RealTime += seconds;
         Time += Delta;
-        Frame++;
-        Blend = 1;
+        FrameNumber++;
+        FrameBlend = 1;
     }
 }

@@ -9,10 +9,10 @@ namespace Engine;
 /// </summary>
 public abstract class Component
 {
-    private bool _enabled = true, _created, _running;
-    internal bool Begun, Listed, IsNew;
+    private bool _isEnabled = true, _isCreated, _isRunning;
+    internal bool HasBegun, IsInFrameLoop, IsNew;
     internal long Id;
-    internal Callbacks Wants;
+    internal Callbacks OverriddenCallbacks;
 
     /// <summary>The node that the component belongs to. Set before any callback runs; null until the component is added to a node.</summary>
     public Node Node { get; private set; } = null!;
@@ -20,20 +20,20 @@ public abstract class Component
     /// <summary>Whether this component itself is switched on, even if its node isn't. Its routines go on while it is off.</summary>
     public bool Enabled
     {
-        get => _enabled;
+        get => _isEnabled;
         set
         {
-            if (_enabled == value) return;
-            _enabled = value;
+            if (_isEnabled == value) return;
+            _isEnabled = value;
             if (Node == null) return;
-            World.Current.Canvases.Touch();
+            World.Current.Canvases.MarkLayoutChanged();
             if (value) Start();
             else Stop();
         }
     }
 
     /// <summary>Whether the component is enabled and its node is active.</summary>
-    public bool Running => _running;
+    public bool Running => _isRunning;
 
     /// <summary>Components with a lower order run earlier in a frame; equal ones run in the order in which they were added.</summary>
     public virtual int FrameOrder => 0;
@@ -55,51 +55,51 @@ public abstract class Component
     public void StopRoutines() => World.Current.Loop.StopRoutines(this);
 
     /// <summary>Runs this component's frame once more, right now.</summary>
-    public void FrameNow()
+    public void RunFrameNow()
     {
-        if (!_running) return;
+        if (!_isRunning) return;
         Begin();
-        if (_running) Call(Callbacks.Frame);
+        if (_isRunning) InvokeCallback(Callbacks.Frame);
     }
 
     public T? Get<T>() where T : class => Node.Get<T>();
 
     public void SetActive(bool on) => Node.SetActive(on);
 
-    internal void Attach(Node node)
+    internal void AttachTo(Node node)
     {
         if (Node != null) throw new InvalidOperationException($"{GetType().Name} is already on {Node.Name}.");
         Node = node;
         Id = World.Current.NextId++;
-        Wants = CallbacksOf(GetType());
+        OverriddenCallbacks = FindOverriddenCallbacks(GetType());
     }
 
-    internal void NodeActivated()
+    internal void OnNodeActivated()
     {
-        if (!_created)
+        if (!_isCreated)
         {
-            _created = true;
-            Call(Callbacks.Create);
+            _isCreated = true;
+            InvokeCallback(Callbacks.Create);
         }
         Start();
     }
 
     private void Start()
     {
-        if (_running || !_enabled || !Node.Active || !_created) return;
-        _running = true;
+        if (_isRunning || !_isEnabled || !Node.Active || !_isCreated) return;
+        _isRunning = true;
         World.Current.Loop.Add(this);
-        Call(Callbacks.Activate);
+        InvokeCallback(Callbacks.Activate);
     }
 
     private void Stop()
     {
-        if (!_running) return;
-        _running = false;
-        Call(Callbacks.Deactivate);
+        if (!_isRunning) return;
+        _isRunning = false;
+        InvokeCallback(Callbacks.Deactivate);
     }
 
-    internal void NodeDeactivated()
+    internal void OnNodeDeactivated()
     {
         Stop();
         World.Current.Loop.StopRoutines(this);
@@ -107,23 +107,23 @@ public abstract class Component
 
     internal void Removed()
     {
-        if (_created) Call(Callbacks.Remove);
+        if (_isCreated) InvokeCallback(Callbacks.Remove);
     }
 
     internal void Begin()
     {
-        if (Begun) return;
-        Begun = true;
-        Call(Callbacks.Begin);
+        if (HasBegun) return;
+        HasBegun = true;
+        InvokeCallback(Callbacks.Begin);
     }
 
     /// <summary>Calls a callback of this component. An exception is logged, so that other components still run.</summary>
-    internal void Call(Callbacks which)
+    internal void InvokeCallback(Callbacks callback)
     {
-        if ((Wants & which) == 0) return;
+        if ((OverriddenCallbacks & callback) == 0) return;
         try
         {
-            switch (which)
+            switch (callback)
             {
                 case Callbacks.Create: OnCreate(); break;
                 case Callbacks.Activate: OnActivate(); break;
@@ -143,17 +143,17 @@ public abstract class Component
     [Flags]
     internal enum Callbacks { Create = 1, Activate = 2, Begin = 4, Frame = 8, LateFrame = 16, Deactivate = 32, Remove = 64 }
 
-    private static readonly ConcurrentDictionary<Type, Callbacks> Overridden = new();
+    private static readonly ConcurrentDictionary<Type, Callbacks> CallbacksByType = new();
 
     /// <summary>Which callbacks a type overrides. Only those are called, because thousands of labels and images do nothing in a frame.</summary>
-    private static Callbacks CallbacksOf(Type type) => Overridden.GetOrAdd(type, static type =>
+    private static Callbacks FindOverriddenCallbacks(Type type) => CallbacksByType.GetOrAdd(type, static type =>
     {
-        Callbacks found = 0;
-        foreach (var which in Enum.GetValues<Callbacks>())
+        Callbacks overriddenCallbacks = 0;
+        foreach (var callback in Enum.GetValues<Callbacks>())
         {
-            var method = type.GetMethod($"On{which}", BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, []);
-            if (method?.DeclaringType != typeof(Component)) found |= which;
+            var method = type.GetMethod($"On{callback}", BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, []);
+            if (method?.DeclaringType != typeof(Component)) overriddenCallbacks |= callback;
         }
-        return found;
+        return overriddenCallbacks;
     });
 }

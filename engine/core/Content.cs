@@ -12,11 +12,11 @@ public static class Content
     private static ContentTable Table => World.Current.Content;
 
     /// <summary>A packaged resource: text, bytes, a picture or a sprite.</summary>
-    public static T? Resource<T>(string path) where T : class => Table.Find<T>($"resources/{path}", warn: true);
+    public static T? LoadResource<T>(string path) where T : class => Table.Find<T>($"resources/{path}", shouldWarn: true);
 
-    public static bool HasResource(string path) => Table.Has($"resources/{path}");
+    public static bool HasResource(string path) => Table.HasFile($"resources/{path}");
 
-    public static T? Asset<T>(string name, string bundle) where T : class => Table.Find<T>($"bundles/{bundle}/{name}", warn: true);
+    public static T? Asset<T>(string name, string bundle) where T : class => Table.Find<T>($"bundles/{bundle}/{name}", shouldWarn: true);
 
     /// <summary>A sprite of an atlas. Never null: a missing one is shown as a crossed-out red box.</summary>
     public static Sprite Sprite(string atlas, string name) => Table.Sprite(atlas, name);
@@ -27,12 +27,12 @@ public static class Content
     /// Adds an atlas whose sprites are drawn by code. The function makes a
     /// sprite from its name, or returns null if it doesn't know the name.
     /// </summary>
-    public static void AddSprites(string atlas, Func<string, Sprite?> make) => Table.Atlases[atlas] = make;
+    public static void AddSprites(string atlas, Func<string, Sprite?> createSprite) => Table.SpriteFactories[atlas] = createSprite;
 
     /// <summary>Finds the sprites for the tag "sprite name" in labels.</summary>
-    public static Func<string, Sprite?>? InlineSprites { get => Table.Inline; set => Table.Inline = value; }
+    public static Func<string, Sprite?>? InlineSpriteFinder { get => Table.InlineSpriteFinder; set => Table.InlineSpriteFinder = value; }
 
-    internal static Sprite InlineSprite(string name) => Table.InlineSprite(name);
+    internal static Sprite GetInlineSprite(string name) => Table.GetInlineSprite(name);
 
     /// <summary>Forgets the loaded files whose names start with this prefix, so that their memory is freed once nothing uses them.</summary>
     public static void Unload(string prefix = "") => Table.Unload(prefix);
@@ -40,13 +40,13 @@ public static class Content
 
 internal sealed class ContentTable
 {
-    private readonly Dictionary<string, string> _files = new(StringComparer.Ordinal);
-    private readonly Dictionary<(string Name, Type Type), object> _loaded = [];
+    private readonly Dictionary<string, string> _filePaths = new(StringComparer.Ordinal);
+    private readonly Dictionary<(string Name, Type Type), object> _loadedFiles = [];
     private readonly Dictionary<string, Sprite> _inlineSprites = [];
 
-    public readonly Dictionary<(string Atlas, string Name), Sprite> Sprites = [];
-    public readonly Dictionary<string, Func<string, Sprite?>> Atlases = new(StringComparer.Ordinal);
-    public Func<string, Sprite?>? Inline;
+    public readonly Dictionary<(string Atlas, string Name), Sprite> CachedSprites = [];
+    public readonly Dictionary<string, Func<string, Sprite?>> SpriteFactories = new(StringComparer.Ordinal);
+    public Func<string, Sprite?>? InlineSpriteFinder;
 
     public ContentTable(string? root)
     {
@@ -58,25 +58,25 @@ internal sealed class ContentTable
             foreach (var file in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories))
             {
                 var name = Path.GetRelativePath(root, file).Replace('\\', '/');
-                _files[name] = file;
-                _files.TryAdd(name[..^Path.GetExtension(name).Length], file);
+                _filePaths[name] = file;
+                _filePaths.TryAdd(name[..^Path.GetExtension(name).Length], file);
             }
         }
     }
 
-    public bool Has(string name) => _files.ContainsKey(name);
+    public bool HasFile(string name) => _filePaths.ContainsKey(name);
 
-    public T? Find<T>(string name, bool warn) where T : class
+    public T? Find<T>(string name, bool shouldWarn) where T : class
     {
-        if (_loaded.TryGetValue((name, typeof(T)), out var known)) return (T)known;
-        object? found = null;
-        if (_files.TryGetValue(name, out var file)) found = Load(typeof(T), file);
-        if (found is T answer)
+        if (_loadedFiles.TryGetValue((name, typeof(T)), out var cachedFile)) return (T)cachedFile;
+        object? loadedFile = null;
+        if (_filePaths.TryGetValue(name, out var file)) loadedFile = Load(typeof(T), file);
+        if (loadedFile is T result)
         {
-            _loaded[(name, typeof(T))] = answer;
-            return answer;
+            _loadedFiles[(name, typeof(T))] = result;
+            return result;
         }
-        if (warn) Log.WarningOnce($"There is no {typeof(T).Name} {name}.");
+        if (shouldWarn) Log.WarningOnce($"There is no {typeof(T).Name} {name}.");
         return null;
     }
 
@@ -85,40 +85,40 @@ internal sealed class ContentTable
         if (type == typeof(string)) return File.ReadAllText(file);
         if (type == typeof(byte[])) return File.ReadAllBytes(file);
         if (type == typeof(SKImage)) return SKImage.FromEncodedData(file);
-        if (type == typeof(Sprite)) return SKImage.FromEncodedData(file) is { } picture ? new PictureSprite(picture) : null;
+        if (type == typeof(Sprite)) return SKImage.FromEncodedData(file) is { } picture ? new ImageSprite(picture) : null;
         return null;
     }
 
     public Sprite? FindSprite(string atlas, string name)
     {
-        if (Sprites.TryGetValue((atlas, name), out var known)) return known;
-        var made = Atlases.GetValueOrDefault(atlas)?.Invoke(name) ?? Find<Sprite>($"resources/Atlases/{atlas}/{name}", warn: false);
-        if (made != null) Sprites[(atlas, name)] = made;
-        return made;
+        if (CachedSprites.TryGetValue((atlas, name), out var cachedSprite)) return cachedSprite;
+        var createdSprite = SpriteFactories.GetValueOrDefault(atlas)?.Invoke(name) ?? Find<Sprite>($"resources/Atlases/{atlas}/{name}", shouldWarn: false);
+        if (createdSprite != null) CachedSprites[(atlas, name)] = createdSprite;
+        return createdSprite;
     }
 
     public Sprite Sprite(string atlas, string name)
     {
-        if (FindSprite(atlas, name) is { } found) return found;
+        if (FindSprite(atlas, name) is { } existingSprite) return existingSprite;
         Log.WarningOnce($"There is no sprite {name} in {atlas}.");
-        return Sprites[(atlas, name)] = Missing;
+        return CachedSprites[(atlas, name)] = MissingSprite;
     }
 
-    public Sprite InlineSprite(string name)
+    public Sprite GetInlineSprite(string name)
     {
-        if (_inlineSprites.TryGetValue(name, out var known)) return known;
-        var made = Inline?.Invoke(name);
-        if (made == null) Log.WarningOnce($"There is no inline sprite {name}.");
-        return _inlineSprites[name] = made ?? Missing;
+        if (_inlineSprites.TryGetValue(name, out var cachedSprite)) return cachedSprite;
+        var createdSprite = InlineSpriteFinder?.Invoke(name);
+        if (createdSprite == null) Log.WarningOnce($"There is no inline sprite {name}.");
+        return _inlineSprites[name] = createdSprite ?? MissingSprite;
     }
 
     public void Unload(string prefix)
     {
-        foreach (var key in _loaded.Keys.Where(key => key.Name.StartsWith(prefix, StringComparison.Ordinal)).ToList())
-            _loaded.Remove(key);
+        foreach (var key in _loadedFiles.Keys.Where(key => key.Name.StartsWith(prefix, StringComparison.Ordinal)).ToList())
+            _loadedFiles.Remove(key);
     }
 
-    private static readonly Sprite Missing = new DrawnSprite(32, 32, static (canvas, rect, _) =>
+    private static readonly Sprite MissingSprite = new DrawnSprite(32, 32, static (canvas, rect, _) =>
     {
         using var paint = new SKPaint { IsAntialias = true, Color = new(0xFFF45353) };
         canvas.DrawRect(rect, paint);

@@ -3,38 +3,38 @@ namespace Engine;
 /// <summary>Runs the components, routines and animators in each frame.</summary>
 internal sealed class FrameLoop
 {
-    private const Component.Callbacks PerFrame = Component.Callbacks.Begin | Component.Callbacks.Frame | Component.Callbacks.LateFrame;
+    private const Component.Callbacks FrameCallbacks = Component.Callbacks.Begin | Component.Callbacks.Frame | Component.Callbacks.LateFrame;
 
-    private readonly List<Component> _running = [], _new = [];
+    private readonly List<Component> _runningComponents = [], _newComponents = [];
     private readonly List<Routine> _routines = [];
-    private readonly List<Node> _destroyed = [];
-    private bool _unsorted;
+    private readonly List<Node> _destroyedNodes = [];
+    private bool _isUnsorted;
 
     public void Add(Component component)
     {
-        var hasFrames = (component.Wants & PerFrame) != 0;
-        if (hasFrames && !component.IsNew)
+        var hasFrameCallbacks = (component.OverriddenCallbacks & FrameCallbacks) != 0;
+        if (hasFrameCallbacks && !component.IsNew)
         {
             component.IsNew = true;
-            _new.Add(component);
+            _newComponents.Add(component);
         }
-        if (component.Listed || (!hasFrames && component is not Animator)) return;
-        component.Listed = true;
-        _running.Add(component);
-        _unsorted = true;
+        if (component.IsInFrameLoop || (!hasFrameCallbacks && component is not Animator)) return;
+        component.IsInFrameLoop = true;
+        _runningComponents.Add(component);
+        _isUnsorted = true;
     }
 
     public void Run()
     {
-        Tidy();
+        RemoveStoppedComponents();
 
-        var count = _running.Count;
+        var count = _runningComponents.Count;
         for (var i = 0; i < count; i++)
-            if (_running[i] is { Running: true, IsNew: false }) _running[i].Call(Component.Callbacks.Frame);
-        Resume(endOfFrame: false);
+            if (_runningComponents[i] is { Running: true, IsNew: false }) _runningComponents[i].InvokeCallback(Component.Callbacks.Frame);
+        ResumeRoutines(isEndOfFrame: false);
         for (var i = 0; i < count; i++)
-            if (_running[i] is Animator { Running: true } animator) animator.Advance();
-        RunLateFrames(_running, count);
+            if (_runningComponents[i] is Animator { Running: true } animator) animator.Advance();
+        RunLateFrames(_runningComponents, count);
     }
 
     /// <summary>
@@ -46,40 +46,40 @@ internal sealed class FrameLoop
         for (var i = 0; i < count; i++)
         {
             if (i == 0 || components[i].FrameOrder != components[i - 1].FrameOrder) World.Current.Canvases.Layout();
-            if (components[i] is { Running: true, IsNew: false }) components[i].Call(Component.Callbacks.LateFrame);
+            if (components[i] is { Running: true, IsNew: false }) components[i].InvokeCallback(Component.Callbacks.LateFrame);
         }
     }
 
     /// <summary>Runs the first frame of components that have just been activated: after their layout, and before they are drawn.</summary>
     /// <returns>Whether there were any such components.</returns>
-    public bool Introduce()
+    public bool RunFirstFrames()
     {
-        if (_new.Count == 0) return false;
-        Component[] came = [.. _new.Where(static component => component.Running).OrderBy(static component => component.FrameOrder).ThenBy(static component => component.Id)];
-        foreach (var component in _new) component.IsNew = false;
-        _new.Clear();
-        foreach (var component in came)
+        if (_newComponents.Count == 0) return false;
+        Component[] activeComponents = [.. _newComponents.Where(static component => component.Running).OrderBy(static component => component.FrameOrder).ThenBy(static component => component.Id)];
+        foreach (var component in _newComponents) component.IsNew = false;
+        _newComponents.Clear();
+        foreach (var component in activeComponents)
             if (component.Running) component.Begin();
-        foreach (var component in came)
-            if (component.Running) component.Call(Component.Callbacks.Frame);
-        RunLateFrames(came, came.Length);
+        foreach (var component in activeComponents)
+            if (component.Running) component.InvokeCallback(Component.Callbacks.Frame);
+        RunLateFrames(activeComponents, activeComponents.Length);
         return true;
     }
 
-    public void PoseBetween(float blend)
+    public void PoseBetweenFrames(float blend)
     {
-        for (var i = 0; i < _running.Count; i++)
-            if (_running[i] is Animator { Running: true } animator) animator.PoseBetween(blend);
+        for (var i = 0; i < _runningComponents.Count; i++)
+            if (_runningComponents[i] is Animator { Running: true } animator) animator.PoseBetweenFrames(blend);
     }
 
     public void EndFrame()
     {
-        Resume(endOfFrame: true);
-        for (var i = 0; i < _destroyed.Count; i++) _destroyed[i].Removed();
-        _destroyed.Clear();
+        ResumeRoutines(isEndOfFrame: true);
+        for (var i = 0; i < _destroyedNodes.Count; i++) _destroyedNodes[i].Removed();
+        _destroyedNodes.Clear();
     }
 
-    public void Bury(Node node) => _destroyed.Add(node);
+    public void AddDestroyedNode(Node node) => _destroyedNodes.Add(node);
 
     public Routine Start(Component owner, IEnumerator<Wait> steps)
     {
@@ -101,27 +101,27 @@ internal sealed class FrameLoop
             if (_routines[i].Owner == owner) _routines[i].Stop();
     }
 
-    private void Resume(bool endOfFrame)
+    private void ResumeRoutines(bool isEndOfFrame)
     {
         var count = _routines.Count;
         for (var i = 0; i < count; i++)
-            if (!_routines[i].Done && _routines[i].Ready(endOfFrame)) _routines[i].Step();
-        if (endOfFrame) _routines.RemoveAll(static routine => routine.Done);
+            if (!_routines[i].Done && _routines[i].Ready(isEndOfFrame)) _routines[i].Step();
+        if (isEndOfFrame) _routines.RemoveAll(static routine => routine.Done);
     }
 
-    private void Tidy()
+    private void RemoveStoppedComponents()
     {
-        var kept = 0;
-        for (var i = 0; i < _running.Count; i++)
+        var keptCount = 0;
+        for (var i = 0; i < _runningComponents.Count; i++)
         {
-            var component = _running[i];
-            if (component.Running) _running[kept++] = component;
-            else component.Listed = false;
+            var component = _runningComponents[i];
+            if (component.Running) _runningComponents[keptCount++] = component;
+            else component.IsInFrameLoop = false;
         }
-        _running.RemoveRange(kept, _running.Count - kept);
-        if (!_unsorted) return;
-        _unsorted = false;
-        _running.Sort(static (a, b) =>
+        _runningComponents.RemoveRange(keptCount, _runningComponents.Count - keptCount);
+        if (!_isUnsorted) return;
+        _isUnsorted = false;
+        _runningComponents.Sort(static (a, b) =>
             a.FrameOrder != b.FrameOrder ? a.FrameOrder.CompareTo(b.FrameOrder) : a.Id.CompareTo(b.Id));
     }
 }

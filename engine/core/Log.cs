@@ -4,7 +4,7 @@ namespace Engine;
 
 public enum LogLevel { Info, Warning, Error, Exception }
 
-public readonly record struct LogLine(LogLevel Level, string Text, string Stack);
+public readonly record struct LogLine(LogLevel Level, string Text, string StackTrace);
 
 /// <summary>
 /// The log of a world, for all threads. Receivers are called on the game's thread: at once for its own lines,
@@ -29,7 +29,7 @@ public static class Log
 
     private static void Once(LogLevel level, string text)
     {
-        if (!World.Exists || World.Current.Log.FirstTime(text)) Write(level, text);
+        if (!World.Exists || World.Current.Log.IsFirstTime(text)) Write(level, text);
     }
 
     public static event Action<LogLine> Received
@@ -48,49 +48,49 @@ public static class Log
 
 internal sealed class LogSink
 {
-    private readonly ConcurrentQueue<LogLine> _fromOutside = new();
-    private readonly ConcurrentDictionary<string, bool> _said = new();
-    private readonly int _thread = Environment.CurrentManagedThreadId;
-    private bool _telling;
+    private readonly ConcurrentQueue<LogLine> _waitingLines = new();
+    private readonly ConcurrentDictionary<string, bool> _loggedTexts = new();
+    private readonly int _gameThreadId = Environment.CurrentManagedThreadId;
+    private bool _isNotifying;
 
     public event Action<LogLine>? Received;
 
     /// <summary>The lowest level of lines that are also written to the terminal.</summary>
-    public LogLevel Printed { get; set; } = LogLevel.Warning;
+    public LogLevel MinPrintedLevel { get; set; } = LogLevel.Warning;
 
-    public bool FirstTime(string text) => _said.TryAdd(text, true);
+    public bool IsFirstTime(string text) => _loggedTexts.TryAdd(text, true);
 
     public void Write(LogLine line)
     {
-        if (line.Level >= Printed) Print(line);
+        if (line.Level >= MinPrintedLevel) Print(line);
 
         // Lines from other threads wait for the next frame, and so do lines logged by a receiver, which would otherwise call itself for ever.
-        if (Environment.CurrentManagedThreadId == _thread && !_telling) Tell(line);
-        else _fromOutside.Enqueue(line);
+        if (Environment.CurrentManagedThreadId == _gameThreadId && !_isNotifying) NotifyReceivers(line);
+        else _waitingLines.Enqueue(line);
     }
 
-    public void Deliver()
+    public void DeliverWaitingLines()
     {
-        for (var waiting = _fromOutside.Count; waiting > 0 && _fromOutside.TryDequeue(out var line); waiting--) Tell(line);
+        for (var waitingCount = _waitingLines.Count; waitingCount > 0 && _waitingLines.TryDequeue(out var line); waitingCount--) NotifyReceivers(line);
     }
 
-    private void Tell(LogLine line)
+    private void NotifyReceivers(LogLine line)
     {
-        _telling = true;
+        _isNotifying = true;
         try
         {
             Received?.Invoke(line);
         }
         finally
         {
-            _telling = false;
+            _isNotifying = false;
         }
     }
 
     public static void Print(LogLine line)
     {
         Print(line.Level == LogLevel.Info ? line.Text : $"{line.Level}: {line.Text}");
-        if (line.Level == LogLevel.Exception) Print(line.Stack);
+        if (line.Level == LogLevel.Exception) Print(line.StackTrace);
     }
 
     /// <summary>

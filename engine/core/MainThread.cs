@@ -10,19 +10,19 @@ public static class MainThread
 
 internal sealed class Dispatcher
 {
-    private readonly ConcurrentQueue<Action> _waiting = new();
+    private readonly ConcurrentQueue<Action> _waitingActions = new();
 
-    public void Post(Action action) => _waiting.Enqueue(action);
+    public void Post(Action action) => _waitingActions.Enqueue(action);
 
-    public void Drain()
+    public void RunWaitingActions()
     {
         // If an action posts another one, both run in this frame. The limit keeps an action that always posts itself from hanging the frame.
-        for (var i = 0; i < 10_000 && _waiting.TryDequeue(out var action); i++) Guard.Run(action);
+        for (var i = 0; i < 10_000 && _waitingActions.TryDequeue(out var action); i++) ExceptionGuard.Run(action);
     }
 }
 
 /// <summary>Runs a callback and logs any exception, so that a fault in it doesn't end the whole frame.</summary>
-internal static class Guard
+internal static class ExceptionGuard
 {
     public static void Run(Action action)
     {

@@ -8,27 +8,27 @@ namespace Engine;
 /// </summary>
 public static partial class MonotonicTime
 {
-    private const int BootTimeOfLinux = 7, MonotonicOfMac = 6;
+    private const int LinuxBootTimeClock = 7, MacMonotonicClock = 6;
 
     public static TimeSpan Now
     {
         get
         {
             if (OperatingSystem.IsWindows()) return TimeSpan.FromMilliseconds(GetTickCount64());
-            return GetTime(OperatingSystem.IsMacOS() ? MonotonicOfMac : BootTimeOfLinux, out var time) == 0
+            return GetTime(OperatingSystem.IsMacOS() ? MacMonotonicClock : LinuxBootTimeClock, out var time) == 0
                 ? TimeSpan.FromSeconds((long)time.Seconds) + TimeSpan.FromMicroseconds(time.Nanoseconds / 1000)
                 : TimeSpan.FromMilliseconds(Environment.TickCount64);
         }
     }
 
     [StructLayout(LayoutKind.Sequential)]
-    private struct Moment
+    private struct SystemTime
     {
         public nint Seconds, Nanoseconds;
     }
 
     [LibraryImport("libc", EntryPoint = "clock_gettime")]
-    private static partial int GetTime(int clock, out Moment time);
+    private static partial int GetTime(int clockId, out SystemTime time);
 
     [LibraryImport("kernel32")]
     private static partial ulong GetTickCount64();

@@ -19,13 +19,13 @@ public sealed class Node
     public Node(string name, Node? parent = null, bool active = true)
     {
         Name = name;
-        ActiveSelf = active;
+        IsSwitchedOn = active;
         Scene = parent?.Scene ?? World.Current.Scenes.Active;
         _layer = parent?._layer ?? 0;
         Parent = parent;
         (parent?._children ?? Scene.RootList).Add(this);
         if (active && (parent?.Active ?? true)) Active = true;
-        World.Current.Canvases.Touch();
+        World.Current.Canvases.MarkLayoutChanged();
     }
 
     public string Name { get; set; }
@@ -35,10 +35,10 @@ public sealed class Node
     public IReadOnlyList<Component> Components => _components;
 
     /// <summary>Whether the node still exists: false as soon as it is destroyed. See also <see cref="NodeExtensions.IsAlive(Node?)"/>.</summary>
-    public bool Alive { get; private set; } = true;
+    public bool Exists { get; private set; } = true;
 
     /// <summary>Whether the node itself is switched on, even if one above it isn't.</summary>
-    public bool ActiveSelf { get; private set; }
+    public bool IsSwitchedOn { get; private set; }
 
     /// <summary>Whether the node and all nodes above it are switched on.</summary>
     public bool Active { get; private set; }
@@ -60,7 +60,7 @@ public sealed class Node
     /// <summary>The node's position, rotation and scale in 3D space, created on first use.</summary>
     public Transform Transform => _transform ??= new Transform(this);
 
-    internal Transform? TransformOrNone => _transform;
+    internal Transform? ExistingTransform => _transform;
     internal List<Node> ChildList => _children;
     internal List<Component> ComponentList => _components;
 
@@ -71,30 +71,30 @@ public sealed class Node
     internal CanvasGroup? Group;
     internal LayoutGroup? Layout;
     internal LayoutElement? Element;
-    internal Clip? Clip;
+    internal ClippingArea? Clip;
     internal Graphic? FirstGraphic;
 
     /// <summary>The area that this node and all below it covered when the interface was last drawn, in pixels.</summary>
-    internal SKRect Covers;
+    internal SKRect CoveredArea;
 
     /// <summary>Switches the node on or off. The callbacks of its components run inside this call, parents first.</summary>
     public void SetActive(bool on)
     {
-        if (!Alive || ActiveSelf == on) return;
-        ActiveSelf = on;
-        World.Current.Canvases.Touch();
-        Rect.LayoutChanged(Parent);
+        if (!Exists || IsSwitchedOn == on) return;
+        IsSwitchedOn = on;
+        World.Current.Canvases.MarkLayoutChanged();
+        Rect.MarkGroupsChanged(Parent);
         if (!on) Deactivate();
         else if (Parent?.Active ?? true) Activate();
     }
 
     private void Activate()
     {
-        if (Active || !ActiveSelf) return;
+        if (Active || !IsSwitchedOn) return;
         Active = true;
 
         // If a callback switches the node off again, the remaining callbacks don't run.
-        for (var i = 0; i < _components.Count && Active; i++) _components[i].NodeActivated();
+        for (var i = 0; i < _components.Count && Active; i++) _components[i].OnNodeActivated();
         for (var i = 0; i < _children.Count && Active; i++) _children[i].Activate();
     }
 
@@ -102,7 +102,7 @@ public sealed class Node
     {
         if (!Active) return;
         Active = false;
-        for (var i = 0; i < _components.Count && !Active; i++) _components[i].NodeDeactivated();
+        for (var i = 0; i < _components.Count && !Active; i++) _components[i].OnNodeDeactivated();
         for (var i = 0; i < _children.Count && !Active; i++) _children[i].Deactivate();
     }
 
@@ -111,7 +111,7 @@ public sealed class Node
 
     public T Add<T>(T component) where T : Component
     {
-        component.Attach(this);
+        component.AttachTo(this);
         _components.Add(component);
         switch (component)
         {
@@ -119,18 +119,18 @@ public sealed class Node
             case CanvasGroup group: Group = group; break;
             case LayoutGroup layout: Layout = layout; break;
             case LayoutElement element: Element = element; break;
-            case Clip clip: Clip = clip; break;
+            case ClippingArea clip: Clip = clip; break;
             case Graphic graphic: FirstGraphic ??= graphic; break;
         }
-        World.Current.Canvases.Touch();
-        if (Active) component.NodeActivated();
+        World.Current.Canvases.MarkLayoutChanged();
+        if (Active) component.OnNodeActivated();
         return component;
     }
 
     public T? Get<T>() where T : class
     {
         foreach (var component in _components)
-            if (component is T found) return found;
+            if (component is T match) return match;
         return null;
     }
 
@@ -140,32 +140,32 @@ public sealed class Node
     public T? GetAbove<T>() where T : class
     {
         for (var node = this; node != null; node = node.Parent)
-            if (node.Get<T>() is { } found) return found;
+            if (node.Get<T>() is { } match) return match;
         return null;
     }
 
     /// <summary>All components of a type on this node and below it, parents first, siblings in order.</summary>
-    public List<T> Below<T>(bool alsoInactive = true) where T : class
+    public List<T> GetAllBelow<T>(bool shouldIncludeInactive = true) where T : class
     {
-        var found = new List<T>();
-        Below(found, alsoInactive);
-        return found;
+        var matches = new List<T>();
+        GetAllBelow(matches, shouldIncludeInactive);
+        return matches;
     }
 
-    public void Below<T>(List<T> found, bool alsoInactive = true) where T : class
+    public void GetAllBelow<T>(List<T> matches, bool shouldIncludeInactive = true) where T : class
     {
-        if (!alsoInactive && !Active) return;
+        if (!shouldIncludeInactive && !Active) return;
         foreach (var component in _components)
-            if (component is T match) found.Add(match);
-        foreach (var child in _children) child.Below(found, alsoInactive);
+            if (component is T match) matches.Add(match);
+        foreach (var child in _children) child.GetAllBelow(matches, shouldIncludeInactive);
     }
 
     /// <summary>The first component of a type on this node or below it, including inactive ones; null if there is none.</summary>
-    public T? FirstBelow<T>() where T : class
+    public T? GetFirstBelow<T>() where T : class
     {
         if (Get<T>() is { } own) return own;
         foreach (var child in _children)
-            if (child.FirstBelow<T>() is { } found) return found;
+            if (child.GetFirstBelow<T>() is { } match) return match;
         return null;
     }
 
@@ -175,12 +175,12 @@ public sealed class Node
         foreach (var child in _children)
         {
             if (child.Name == name) return child;
-            if (child.Find(name) is { } found) return found;
+            if (child.Find(name) is { } descendant) return descendant;
         }
         return null;
     }
 
-    public bool IsBelow(Node other)
+    public bool IsAtOrBelow(Node other)
     {
         for (var node = this; node != null; node = node.Parent)
             if (node == other) return true;
@@ -190,7 +190,7 @@ public sealed class Node
     /// <summary>Moves the node to another parent, or to another index among its siblings; −1 is the end.</summary>
     public void MoveTo(Node? parent, int index = -1)
     {
-        if (parent != null && parent.IsBelow(this))
+        if (parent != null && parent.IsAtOrBelow(this))
             throw new InvalidOperationException($"{Name} cannot move below itself.");
         var from = Parent;
         Siblings.Remove(this);
@@ -198,12 +198,12 @@ public sealed class Node
         Parent = parent;
         var siblings = Siblings;
         siblings.Insert(index < 0 || index > siblings.Count ? siblings.Count : index, this);
-        World.Current.Canvases.Touch();
+        World.Current.Canvases.MarkLayoutChanged();
         if (parent?.Layout == null) _rect?.LeaveGroup();
-        Rect.LayoutChanged(from);
-        Rect.LayoutChanged(parent);
+        Rect.MarkGroupsChanged(from);
+        Rect.MarkGroupsChanged(parent);
         if (from == parent) return;
-        Transform.Touch(this);
+        Transform.MarkChanged(this);
         if (parent?.Active ?? true) Activate();
         else Deactivate();
     }
@@ -221,20 +221,20 @@ public sealed class Node
     /// <summary>Destroys the node. It is switched off and removed from its parent at once; <c>OnRemove</c> runs at the end of the frame.</summary>
     public void Destroy()
     {
-        if (!Alive) return;
+        if (!Exists) return;
         SetActive(false);
         Deactivate();
         Siblings.Remove(this);
-        Rect.LayoutChanged(Parent);
-        Die();
-        World.Current.Canvases.Touch();
-        World.Current.Loop.Bury(this);
+        Rect.MarkGroupsChanged(Parent);
+        MarkDestroyed();
+        World.Current.Canvases.MarkLayoutChanged();
+        World.Current.Loop.AddDestroyedNode(this);
     }
 
-    private void Die()
+    private void MarkDestroyed()
     {
-        Alive = false;
-        foreach (var child in _children) child.Die();
+        Exists = false;
+        foreach (var child in _children) child.MarkDestroyed();
     }
 
     internal void Removed()
@@ -252,7 +252,7 @@ public sealed class Node
 public static class NodeExtensions
 {
     /// <summary>Whether a node exists: false for null and for a destroyed node.</summary>
-    public static bool IsAlive([NotNullWhen(true)] this Node? node) => node is { Alive: true };
+    public static bool IsAlive([NotNullWhen(true)] this Node? node) => node is { Exists: true };
 
-    public static bool IsAlive([NotNullWhen(true)] this Component? component) => component is { Node.Alive: true };
+    public static bool IsAlive([NotNullWhen(true)] this Component? component) => component is { Node.Exists: true };
 }

@@ -18,7 +18,7 @@ public static partial class Platform
             Log.Warning($"Not a web page: {address}");
             return false;
         }
-        if (PageOpener != null || World.Current.Headless)
+        if (PageOpener != null || World.Current.IsHeadless)
         {
             PageOpener?.Invoke(page.AbsoluteUri);
             return PageOpener != null;
@@ -39,7 +39,7 @@ public static partial class Platform
     /// Tells the player why no window can be opened, or why it was closed. The text is written to the terminal and shown
     /// in a message box, because a game that was started by its icon has no terminal. On Linux there is no message box.
     /// </summary>
-    public static void Tell(string text)
+    public static void ShowError(string text)
     {
         LogSink.Print(text);
         if (OperatingSystem.IsWindows()) _ = MessageBoxW(0, text, "Undercut", ErrorIcon);
@@ -49,5 +49,5 @@ public static partial class Platform
     private const uint ErrorIcon = 0x10;
 
     [LibraryImport("user32", StringMarshalling = StringMarshalling.Utf16)]
-    private static partial int MessageBoxW(nint owner, string text, string title, uint look);
+    private static partial int MessageBoxW(nint owner, string text, string title, uint style);
 }

@@ -29,36 +29,36 @@ public static class Preferences
     /// Call after deleting private data. Saves twice, so that the data is
     /// also gone from the backup, which is the previous version of the file.
     /// </summary>
-    public static void SaveForGood()
+    public static void SaveAndClearBackup()
     {
         Store.Save();
-        Store.Touch();
+        Store.MarkChanged();
         Store.Save();
     }
 }
 
 internal sealed class PreferenceStore
 {
-    private readonly string? _file;
-    private double _changed = -1;
+    private readonly string? _preferencesFile;
+    private double _firstChangeTime = -1;
 
     public readonly Dictionary<string, string> Values = new(StringComparer.Ordinal);
 
     public PreferenceStore(string? folder)
     {
         if (folder == null) return;
-        _file = Path.Combine(folder, "preferences.json");
-        if (!Read(_file) && !Read(_file + ".old") && File.Exists(_file))
-            Log.Warning($"{_file} can't be read. All settings are reset.");
+        _preferencesFile = Path.Combine(folder, "preferences.json");
+        if (!Read(_preferencesFile) && !Read(_preferencesFile + ".old") && File.Exists(_preferencesFile))
+            Log.Warning($"{_preferencesFile} can't be read. All settings are reset.");
     }
 
     private bool Read(string file)
     {
         try
         {
-            var read = JsonSerializer.Deserialize<Dictionary<string, string?>>(File.ReadAllText(file));
-            if (read == null) return false;
-            foreach (var (key, value) in read)
+            var savedValues = JsonSerializer.Deserialize<Dictionary<string, string?>>(File.ReadAllText(file));
+            if (savedValues == null) return false;
+            foreach (var (key, value) in savedValues)
                 if (value != null) Values[key] = value;
             return true;
         }
@@ -70,55 +70,55 @@ internal sealed class PreferenceStore
 
     public void Set(string key, string value)
     {
-        if (Values.TryGetValue(key, out var before) && before == value) return;
+        if (Values.TryGetValue(key, out var previousValue) && previousValue == value) return;
         Values[key] = value;
-        Touch();
+        MarkChanged();
     }
 
     public void Remove(string key)
     {
-        if (Values.Remove(key)) Touch();
+        if (Values.Remove(key)) MarkChanged();
     }
 
-    public void Touch()
+    public void MarkChanged()
     {
-        if (_changed < 0) _changed = World.Exists ? Clock.RealTime : 0;
+        if (_firstChangeTime < 0) _firstChangeTime = World.Exists ? Clock.RealTime : 0;
     }
 
-    private static FileStreamOptions ForThePlayerOnly()
+    private static FileStreamOptions CreatePrivateFileOptions()
     {
         var options = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
         if (!OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
         return options;
     }
 
-    public void SaveSoon(double now)
+    public void SaveIfDue(double now)
     {
-        if (_changed >= 0 && now - _changed > 1) Save();
+        if (_firstChangeTime >= 0 && now - _firstChangeTime > 1) Save();
     }
 
     public void Save()
     {
-        if (_changed < 0) return;
-        _changed = -1;
-        if (_file == null) return;
+        if (_firstChangeTime < 0) return;
+        _firstChangeTime = -1;
+        if (_preferencesFile == null) return;
         try
         {
-            Directory.CreateDirectory(Path.GetDirectoryName(_file)!);
-            var next = _file + ".new";
-            using (var stream = new FileStream(next, ForThePlayerOnly()))
+            Directory.CreateDirectory(Path.GetDirectoryName(_preferencesFile)!);
+            var next = _preferencesFile + ".new";
+            using (var stream = new FileStream(next, CreatePrivateFileOptions()))
             {
                 JsonSerializer.Serialize(stream, Values);
                 stream.Flush(flushToDisk: true);
             }
-            if (File.Exists(_file)) File.Replace(next, _file, _file + ".old");
-            else File.Move(next, _file);
+            if (File.Exists(_preferencesFile)) File.Replace(next, _preferencesFile, _preferencesFile + ".old");
+            else File.Move(next, _preferencesFile);
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
             Log.WarningOnce($"The settings cannot be saved: {error.Message}");
             // If saving has failed, try again in a second. There may be no other change that would save the settings.
-            Touch();
+            MarkChanged();
         }
     }
 }

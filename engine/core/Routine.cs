@@ -5,29 +5,29 @@ public readonly struct Wait
 {
     internal enum Kind { Frame, EndOfFrame, Seconds, Routine, Condition }
 
-    internal Kind What { get; private init; }
+    internal Kind Trigger { get; private init; }
     internal float Time { get; private init; }
     internal object? Other { get; private init; }
 
-    public static Wait Frame => default;
+    public static Wait NextFrame => default;
 
     /// <summary>Waits until this frame's layout is finished.</summary>
-    public static Wait EndOfFrame => new() { What = Kind.EndOfFrame };
+    public static Wait EndOfFrame => new() { Trigger = Kind.EndOfFrame };
 
-    public static Wait Seconds(float seconds) => new() { What = Kind.Seconds, Time = seconds };
+    public static Wait Seconds(float seconds) => new() { Trigger = Kind.Seconds, Time = seconds };
 
-    public static Wait Until(Routine routine) => new() { What = Kind.Routine, Other = routine };
+    public static Wait Until(Routine routine) => new() { Trigger = Kind.Routine, Other = routine };
 
-    public static Wait Until(Func<bool> condition) => new() { What = Kind.Condition, Other = condition };
+    public static Wait Until(Func<bool> condition) => new() { Trigger = Kind.Condition, Other = condition };
 }
 
 /// <summary>A sequence of steps that runs over several frames (a coroutine).</summary>
 public sealed class Routine
 {
     private readonly IEnumerator<Wait> _steps;
-    private Wait _wait;
-    private double _due;
-    private long _frame;
+    private Wait _currentWait;
+    private double _resumeTime;
+    private long _lastStepFrame;
 
     internal Routine(Component owner, IEnumerator<Wait> steps)
     {
@@ -44,21 +44,21 @@ public sealed class Routine
     {
         if (Done) return;
         Done = true;
-        if (!_stepping) _steps.Dispose();
+        if (!_isStepping) _steps.Dispose();
     }
 
-    private bool _stepping;
+    private bool _isStepping;
 
     internal void Step()
     {
-        _frame = Clock.Frame;
-        _stepping = true;
+        _lastStepFrame = Clock.FrameNumber;
+        _isStepping = true;
         try
         {
             if (_steps.MoveNext())
             {
-                _wait = _steps.Current;
-                _due = Clock.Time + _wait.Time;
+                _currentWait = _steps.Current;
+                _resumeTime = Clock.Time + _currentWait.Time;
             }
             else Done = true;
         }
@@ -67,19 +67,19 @@ public sealed class Routine
             Done = true;
             Log.Exception(error);
         }
-        _stepping = false;
+        _isStepping = false;
         if (Done) _steps.Dispose();
     }
 
-    internal bool Ready(bool endOfFrame)
+    internal bool Ready(bool isEndOfFrame)
     {
-        if (_wait.What == Wait.Kind.EndOfFrame) return endOfFrame;
-        if (endOfFrame || _frame == Clock.Frame) return false;
-        return _wait.What switch
+        if (_currentWait.Trigger == Wait.Kind.EndOfFrame) return isEndOfFrame;
+        if (isEndOfFrame || _lastStepFrame == Clock.FrameNumber) return false;
+        return _currentWait.Trigger switch
         {
-            Wait.Kind.Seconds => Clock.Time >= _due - 1e-6,
-            Wait.Kind.Routine => ((Routine)_wait.Other!).Done,
-            Wait.Kind.Condition => ((Func<bool>)_wait.Other!)(),
+            Wait.Kind.Seconds => Clock.Time >= _resumeTime - 1e-6,
+            Wait.Kind.Routine => ((Routine)_currentWait.Other!).Done,
+            Wait.Kind.Condition => ((Func<bool>)_currentWait.Other!)(),
             _ => true,
         };
     }

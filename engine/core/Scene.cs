@@ -15,7 +15,7 @@ public sealed class Scene
 
     public Node Add(string name, bool active = true)
     {
-        var before = Scenes.Active;
+        var previousScene = Scenes.Active;
         Scenes.Active = this;
         try
         {
@@ -23,14 +23,14 @@ public sealed class Scene
         }
         finally
         {
-            Scenes.Active = before;
+            Scenes.Active = previousScene;
         }
     }
 
     public T? First<T>() where T : class
     {
         foreach (var root in RootList)
-            if (root.FirstBelow<T>() is { } found) return found;
+            if (root.GetFirstBelow<T>() is { } component) return component;
         return null;
     }
 }
@@ -62,7 +62,7 @@ public static class Scenes
 
     public static Scene? Find(string name) => World.Current.Scenes.Find(name);
 
-    public static IReadOnlyList<Scene> Loaded => World.Current.Scenes.Loaded;
+    public static IReadOnlyList<Scene> LoadedScenes => World.Current.Scenes.LoadedScenes;
 
     /// <summary>The active scene: it determines the light and the sky, and new nodes without a parent are added to it.</summary>
     public static Scene Active
@@ -74,38 +74,38 @@ public static class Scenes
     /// <summary>The first node with this name in any loaded scene; null if there is none.</summary>
     public static Node? FindNode(string name)
     {
-        foreach (var scene in Loaded)
+        foreach (var scene in LoadedScenes)
             foreach (var root in scene.Roots)
-                if ((root.Name == name ? root : root.Find(name)) is { } found) return found;
+                if ((root.Name == name ? root : root.Find(name)) is { } node) return node;
         return null;
     }
 
     /// <summary>The first component of a type in any loaded scene, including inactive ones; null if there is none.</summary>
     public static T? First<T>() where T : class
     {
-        foreach (var scene in Loaded)
-            if (scene.First<T>() is { } found) return found;
+        foreach (var scene in LoadedScenes)
+            if (scene.First<T>() is { } component) return component;
         return null;
     }
 }
 
 internal sealed class SceneTable
 {
-    private readonly List<(string Name, SceneOperation Operation, bool Unloads)> _waiting = [];
+    private readonly List<(string Name, SceneOperation Operation, bool Unloads)> _waitingOperations = [];
 
     public readonly Dictionary<string, Action<Scene>> Builders = [];
-    public readonly List<Scene> Loaded = [new Scene("Main")];
+    public readonly List<Scene> LoadedScenes = [new Scene("Main")];
 
-    public SceneTable() => Active = Loaded[0];
+    public SceneTable() => Active = LoadedScenes[0];
 
     public Scene Active { get; set; }
 
-    public Scene? Find(string name) => Loaded.Find(scene => scene.Name == name);
+    public Scene? Find(string name) => LoadedScenes.Find(scene => scene.Name == name);
 
     public SceneOperation Load(string name)
     {
         var operation = new SceneOperation();
-        _waiting.Add((name, operation, false));
+        _waitingOperations.Add((name, operation, false));
         return operation;
     }
 
@@ -113,22 +113,22 @@ internal sealed class SceneTable
     {
         if (Find(name) == null) return null;
         var operation = new SceneOperation();
-        _waiting.Add((name, operation, true));
+        _waitingOperations.Add((name, operation, true));
         return operation;
     }
 
     /// <summary>Advances the loading of scenes by one step. Called once per frame, so that a loading bar moves.</summary>
     public void Advance()
     {
-        if (_waiting.Count == 0) return;
-        var (name, operation, unloads) = _waiting[0];
+        if (_waitingOperations.Count == 0) return;
+        var (name, operation, isUnloading) = _waitingOperations[0];
         if (operation.Progress == 0)
         {
             operation.Progress = 0.5f;
             return;
         }
-        _waiting.RemoveAt(0);
-        if (unloads) Remove(name);
+        _waitingOperations.RemoveAt(0);
+        if (isUnloading) Remove(name);
         else Build(name);
         operation.Progress = 1;
     }
@@ -142,24 +142,24 @@ internal sealed class SceneTable
         }
         if (Find(name) != null) return;
         var scene = new Scene(name);
-        Loaded.Add(scene);
-        var before = Active;
+        LoadedScenes.Add(scene);
+        var previousScene = Active;
         Active = scene;
-        Guard.Run(() => build(scene));
-        if (Active == scene) Active = before;
+        ExceptionGuard.Run(() => build(scene));
+        if (Active == scene) Active = previousScene;
     }
 
     private void Remove(string name)
     {
         if (Find(name) is not { } scene) return;
         while (scene.RootList.Count > 0) scene.RootList[^1].Destroy();
-        Loaded.Remove(scene);
-        if (Active == scene) Active = Loaded[0];
+        LoadedScenes.Remove(scene);
+        if (Active == scene) Active = LoadedScenes[0];
     }
 
     public void Clear()
     {
-        foreach (var scene in Loaded)
+        foreach (var scene in LoadedScenes)
             while (scene.RootList.Count > 0) scene.RootList[^1].Destroy();
     }
 }

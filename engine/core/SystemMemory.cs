@@ -15,23 +15,23 @@ public static class SystemMemory
     /// Makes the C library return large pieces of memory to the system as soon
     /// as they are freed. The smaller ones that each frame needs are reused.
     /// </summary>
-    internal static void KeepLargePiecesApart() => Ask(static () =>
+    internal static void ReturnLargeBlocksAtOnce() => RunOnLinux(static () =>
     {
         SetOption(MapThreshold, 2 << 20);
         SetOption(TrimThreshold, 64 << 20);
     });
 
     /// <summary>Returns unused memory to the system. This takes some hundredths of a second, so call it when nothing moves on screen.</summary>
-    public static void GiveBack()
+    public static void ReturnUnusedMemory()
     {
         // The .NET runtime also keeps freed memory, unless the garbage collection is an aggressive one.
         GC.Collect(2, GCCollectionMode.Aggressive, blocking: true, compacting: true);
         GC.WaitForPendingFinalizers();
-        if (World.Exists) World.Current.ForgetPictures();
-        Ask(static () => Trim(0));
+        if (World.Exists) World.Current.FreeUnusedGraphics();
+        RunOnLinux(static () => Trim(0));
     }
 
-    private static void Ask(Action action)
+    private static void RunOnLinux(Action action)
     {
         if (!OperatingSystem.IsLinux()) return;
         try
@@ -48,5 +48,5 @@ public static class SystemMemory
     private static extern int SetOption(int option, int value);
 
     [DllImport("libc", EntryPoint = "malloc_trim")]
-    private static extern int Trim(nuint kept);
+    private static extern int Trim(nuint bytesToKeep);
 }

@@ -8,14 +8,14 @@ public sealed class Transform
     private readonly Node _node;
     private Vector3 _position, _scale = Vector3.One;
     private Quaternion _rotation = Quaternion.Identity;
-    private Matrix4x4 _world;
-    private bool _fresh;
+    private Matrix4x4 _worldMatrix;
+    private bool _isWorldMatrixCurrent;
 
     internal Transform(Node node) => _node = node;
 
-    public Vector3 LocalPosition { get => _position; set { _position = value; Touch(); } }
-    public Quaternion LocalRotation { get => _rotation; set { _rotation = value; Touch(); } }
-    public Vector3 LocalScale { get => _scale; set { _scale = value; Touch(); } }
+    public Vector3 LocalPosition { get => _position; set { _position = value; MarkChanged(); } }
+    public Quaternion LocalRotation { get => _rotation; set { _rotation = value; MarkChanged(); } }
+    public Vector3 LocalScale { get => _scale; set { _scale = value; MarkChanged(); } }
 
     public Vector3 LocalEulerAngles
     {
@@ -25,15 +25,15 @@ public sealed class Transform
 
     public Vector3 Position
     {
-        get => World.Translation;
-        set => LocalPosition = ParentWorld is { IsIdentity: false } parent && Matrix4x4.Invert(parent, out var inverse)
+        get => WorldMatrix.Translation;
+        set => LocalPosition = ParentWorldMatrix is { IsIdentity: false } parent && Matrix4x4.Invert(parent, out var inverse)
             ? Vector3.Transform(value, inverse) : value;
     }
 
     public Quaternion Rotation
     {
-        get => _node.Parent?.TransformAbove() is { } parent ? Quaternion.Normalize(parent.Rotation * _rotation) : _rotation;
-        set => LocalRotation = _node.Parent?.TransformAbove() is { } parent
+        get => _node.Parent?.FindNearestTransform() is { } parent ? Quaternion.Normalize(parent.Rotation * _rotation) : _rotation;
+        set => LocalRotation = _node.Parent?.FindNearestTransform() is { } parent
             ? Quaternion.Normalize(Quaternion.Inverse(parent.Rotation) * value) : value;
     }
 
@@ -44,45 +44,45 @@ public sealed class Transform
     public Vector3 Up => Vector3.Transform(Vector3.UnitY, Rotation);
 
     /// <summary>The matrix that converts positions from this node's space to the world, for row vectors.</summary>
-    public Matrix4x4 World
+    public Matrix4x4 WorldMatrix
     {
         get
         {
-            if (_fresh) return _world;
-            _world = Matrix4x4.CreateScale(_scale) * Matrix4x4.CreateFromQuaternion(_rotation)
-                * Matrix4x4.CreateTranslation(_position) * ParentWorld;
-            _fresh = true;
-            return _world;
+            if (_isWorldMatrixCurrent) return _worldMatrix;
+            _worldMatrix = Matrix4x4.CreateScale(_scale) * Matrix4x4.CreateFromQuaternion(_rotation)
+                * Matrix4x4.CreateTranslation(_position) * ParentWorldMatrix;
+            _isWorldMatrixCurrent = true;
+            return _worldMatrix;
         }
     }
 
-    private Matrix4x4 ParentWorld => _node.Parent?.TransformAbove()?.World ?? Matrix4x4.Identity;
+    private Matrix4x4 ParentWorldMatrix => _node.Parent?.FindNearestTransform()?.WorldMatrix ?? Matrix4x4.Identity;
 
     public void LookAt(Vector3 target)
     {
         var to = target - Position;
-        if (to.LengthSquared() > 1e-12f) Rotation = Angles.Look(to);
+        if (to.LengthSquared() > 1e-12f) Rotation = Angles.GetLookRotation(to);
     }
 
-    internal void Touch()
+    internal void MarkChanged()
     {
-        if (_fresh) Touch(_node);
+        if (_isWorldMatrixCurrent) MarkChanged(_node);
     }
 
-    internal static void Touch(Node node)
+    internal static void MarkChanged(Node node)
     {
-        if (node.TransformOrNone is { } own) own._fresh = false;
-        foreach (var child in node.ChildList) Touch(child);
+        if (node.ExistingTransform is { } own) own._isWorldMatrixCurrent = false;
+        foreach (var child in node.ChildList) MarkChanged(child);
     }
 }
 
 internal static class TransformSearch
 {
     /// <summary>This node's transform, or that of the nearest node above that has one; null if none has.</summary>
-    public static Transform? TransformAbove(this Node node)
+    public static Transform? FindNearestTransform(this Node node)
     {
-        for (var at = node; at != null; at = at.Parent)
-            if (at.TransformOrNone is { } found) return found;
+        for (var ancestor = node; ancestor != null; ancestor = ancestor.Parent)
+            if (ancestor.ExistingTransform is { } transform) return transform;
         return null;
     }
 }
@@ -115,7 +115,7 @@ public static class Angles
     }
 
     /// <summary>The rotation that looks in a direction, without tilting to the side.</summary>
-    public static Quaternion Look(Vector3 direction)
+    public static Quaternion GetLookRotation(Vector3 direction)
     {
         var to = Vector3.Normalize(direction);
         return Quaternion.CreateFromYawPitchRoll(MathF.Atan2(to.X, to.Z), -MathF.Asin(Math.Clamp(to.Y, -1, 1)), 0);

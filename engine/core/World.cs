@@ -26,7 +26,7 @@ public sealed partial class World : IDisposable
     [ThreadStatic] private static World? _current;
 
     // The world that worker threads inherit from the thread that started them, so that they can log and pass results to the game's thread.
-    private static readonly AsyncLocal<World?> Inherited = new();
+    private static readonly AsyncLocal<World?> InheritedWorld = new();
 
     internal readonly LogSink Log = new();
     internal readonly Dispatcher Dispatcher = new();
@@ -36,7 +36,7 @@ public sealed partial class World : IDisposable
     internal readonly ContentTable Content;
     internal readonly PreferenceStore Preferences;
     internal readonly InputState Input;
-    internal readonly CanvasTable Canvases = new();
+    internal readonly CanvasManager Canvases = new();
     internal readonly SoundState Sound = new();
     internal readonly Random Random;
     internal long NextId;
@@ -48,7 +48,7 @@ public sealed partial class World : IDisposable
         Height = Options.Height;
         Random = new Random(Options.Seed);
         _current = this;
-        Inherited.Value = this;
+        InheritedWorld.Value = this;
         Content = new ContentTable(Options.ContentFolder);
         Preferences = new PreferenceStore(Options.DataFolder);
         Input = new InputState(this);
@@ -56,15 +56,15 @@ public sealed partial class World : IDisposable
 
     public static World Current
     {
-        get => _current ?? Inherited.Value ?? throw new InvalidOperationException("No world runs on this thread.");
+        get => _current ?? InheritedWorld.Value ?? throw new InvalidOperationException("No world runs on this thread.");
         set
         {
             _current = value;
-            Inherited.Value = value;
+            InheritedWorld.Value = value;
         }
     }
 
-    public static bool Exists => (_current ?? Inherited.Value) != null;
+    public static bool Exists => (_current ?? InheritedWorld.Value) != null;
 
     public WorldOptions Options { get; }
 
@@ -73,13 +73,13 @@ public sealed partial class World : IDisposable
     public int Height { get; private set; }
 
     /// <summary>Whether this world runs without a window.</summary>
-    public bool Headless { get; internal set; } = true;
+    public bool IsHeadless { get; internal set; } = true;
 
     /// <summary>Whether <see cref="Quit"/> was called: the window closes after this frame.</summary>
     public bool Quitting { get; private set; }
 
     /// <summary>Whether the game's window has the focus. False while the player uses another window.</summary>
-    public bool IsInFront { get; internal set; } = true;
+    public bool HasWindowFocus { get; internal set; } = true;
 
     /// <summary>Raised once when the run is about to end: by the close button, a signal, or the game itself.</summary>
     public event Action? Closing;
@@ -87,18 +87,18 @@ public sealed partial class World : IDisposable
     /// <summary>Raised with true when the window was minimised or the machine has slept, and with false when the game goes on.</summary>
     public event Action<bool>? Paused;
 
-    private bool _paused;
-    private Node? _shelf;
+    private bool _isPaused;
+    private Node? _inactiveParent;
 
     /// <summary>An inactive node below which other nodes are built, so that their callbacks don't run before everything is set.</summary>
-    internal Node Shelf => _shelf.IsAlive() ? _shelf : _shelf = Scenes.Loaded[0].Add("Shelf", active: false);
+    internal Node InactiveParent => _inactiveParent.IsAlive() ? _inactiveParent : _inactiveParent = Scenes.LoadedScenes[0].Add("Shelf", active: false);
 
     public void Resize(int width, int height)
     {
         if (width <= 0 || height <= 0 || (width == Width && height == Height)) return;
         Width = width;
         Height = height;
-        Canvases.Touch();
+        Canvases.MarkLayoutChanged();
     }
 
     public void Quit()
@@ -115,12 +115,12 @@ public sealed partial class World : IDisposable
     /// Functions that return true once a piece of work that must be finished
     /// before the game closes has ended. The game waits for two seconds at most.
     /// </summary>
-    public List<Func<bool>> ClosingWork { get; } = [];
+    public List<Func<bool>> ClosingChecks { get; } = [];
 
-    internal bool MayClose => ClosingWork.TrueForAll(static ended => ended());
+    internal bool CanClose => ClosingChecks.TrueForAll(static hasEnded => hasEnded());
 
     internal int QualityLevel = 1;
-    internal bool DrawsInFull;
+    internal bool IsFullDetailForced;
     internal readonly RenderQualityGovernor QualityGovernor = new();
     internal readonly ResolutionScaler ResolutionScaler = new();
 
@@ -133,36 +133,36 @@ public sealed partial class World : IDisposable
     internal GRContext? Graphics;
 
     /// <summary>Frees graphics memory that was only needed for pages and scenes the player has left.</summary>
-    internal void ForgetPictures()
+    internal void FreeUnusedGraphics()
     {
-        Renderer?.Forget();
+        Renderer?.FreeUnused();
         Graphics?.PurgeUnlockedResources(scratchResourcesOnly: false);
     }
 
-    internal readonly Stage Stage = new();
-    internal readonly MaterialValues MaterialGlobals = new();
+    internal readonly ActiveObjects ActiveObjects = new();
+    internal readonly MaterialValues GlobalMaterialValues = new();
     internal readonly SortedSet<string> GlobalKeywords = new(StringComparer.Ordinal);
 
     /// <summary>Raises <see cref="Paused"/> when a pause begins or ends. An end without a beginning is ignored.</summary>
     public void Pause(bool on)
     {
-        if (_paused == on) return;
-        _paused = on;
+        if (_isPaused == on) return;
+        _isPaused = on;
         Paused?.Invoke(on);
     }
 
     /// <summary>How long the machine was asleep. Only set while <see cref="Paused"/> reports it, which is after waking up; otherwise zero.</summary>
-    public TimeSpan Slept { get; private set; }
+    public TimeSpan SleepDuration { get; private set; }
 
     /// <summary>How often the machine has slept; see <see cref="RenderTexture.MayBeLost"/>.</summary>
     public int SleepCount { get; internal set; }
 
-    public void Wake(TimeSpan slept)
+    public void ResumeAfterSleep(TimeSpan sleepDuration)
     {
-        if (_paused) return;
-        Slept = slept;
+        if (_isPaused) return;
+        SleepDuration = sleepDuration;
         Pause(true);
-        Slept = default;
+        SleepDuration = default;
         Pause(false);
     }
 
@@ -173,18 +173,18 @@ public sealed partial class World : IDisposable
     /// Called before each frame with its planned length in seconds; returns the length
     /// to use. When several games run a film together, this keeps their clocks equal.
     /// </summary>
-    public Func<float, float>? Pace { get; set; }
+    public Func<float, float>? FrameLengthAdjuster { get; set; }
 
     /// <summary>
     /// Runs one logic frame, in this order: input and results of other threads, components, routines,
     /// animators, layout, late frames and their layout, end of frame, and the first frame of new components.
     /// </summary>
-    public void Frame(float seconds = 1 / 30f)
+    public void RunFrame(float seconds = 1 / 30f)
     {
         Current = this;
-        Clock.Advance(Pace?.Invoke(seconds) ?? seconds);
-        Log.Deliver();
-        Dispatcher.Drain();
+        Clock.Advance(FrameLengthAdjuster?.Invoke(seconds) ?? seconds);
+        Log.DeliverWaitingLines();
+        Dispatcher.RunWaitingActions();
         Scenes.Advance();
         Input.BeginFrame();
         Loop.Run();
@@ -192,10 +192,10 @@ public sealed partial class World : IDisposable
         Loop.EndFrame();
         Input.EndFrame();
         // In its first frame, a component may activate others, whose first frame then has to run, too.
-        for (var round = 0; round < 4 && Loop.Introduce(); round++) Canvases.Layout();
+        for (var round = 0; round < 4 && Loop.RunFirstFrames(); round++) Canvases.Layout();
         Sound.Advance(Math.Min(Clock.RealDelta, 1));
-        Preferences.SaveSoon(Clock.RealTime);
-        if (Headless) Canvases.AdvanceLooks(Clock.RealDelta);
+        Preferences.SaveIfDue(Clock.RealTime);
+        if (IsHeadless) Canvases.AdvanceTransitions(Clock.RealDelta);
         FrameEnded?.Invoke();
     }
 
@@ -203,21 +203,21 @@ public sealed partial class World : IDisposable
     {
         for (var i = 0; i < count; i++)
         {
-            Frame(seconds);
+            RunFrame(seconds);
 
             // The window doesn't draw during these frames, so advance the transitions of controls here.
-            if (!Headless) Canvases.AdvanceLooks(seconds);
+            if (!IsHeadless) Canvases.AdvanceTransitions(seconds);
         }
     }
 
     /// <summary>Runs frames until a condition is true.</summary>
     /// <returns>Whether the condition became true within the given number of frames.</returns>
-    public bool RunUntil(Func<bool> condition, int atMost = 900)
+    public bool RunUntil(Func<bool> condition, int maxFrames = 900)
     {
-        for (var i = 0; i < atMost; i++)
+        for (var i = 0; i < maxFrames; i++)
         {
             if (condition()) return true;
-            Frame();
+            RunFrame();
         }
         return condition();
     }
@@ -231,26 +231,26 @@ public sealed partial class World : IDisposable
     }
 
     private const float Timeout = .5f;
-    private double _heldSince = -Timeout;
+    private double _frameHoldStart = -Timeout;
 
     /// <summary>
     /// Whether the window keeps showing its last frame because the new page isn't complete yet, for half a second
     /// at most. The 3D scene isn't drawn again either, because it leaves out what the new page's panels hide.
     /// </summary>
-    public bool IsPictureHeld => HeldFor < Timeout;
+    public bool IsFrameHeld => HoldSeconds < Timeout;
 
-    public double HeldFor => Clock.RealTime - _heldSince;
-    public void HoldPicture() => _heldSince = Clock.RealTime;
-    public void ShowPicture() => _heldSince = -Timeout;
+    public double HoldSeconds => Clock.RealTime - _frameHoldStart;
+    public void HoldFrame() => _frameHoldStart = Clock.RealTime;
+    public void ReleaseFrame() => _frameHoldStart = -Timeout;
 
     /// <summary>Redraws the parts of the interface that have changed. The canvas must still contain what the last call has drawn.</summary>
     /// <returns>Whether anything was drawn.</returns>
-    internal bool Update(SKCanvas layer, Damage damage)
+    internal bool Update(SKCanvas layer, ChangedAreaFinder damage)
     {
         Current = this;
-        if (IsPictureHeld && damage.HasPicture) return false;
+        if (IsFrameHeld && damage.HasDrawnFrame) return false;
         Canvases.Layout();
-        var parts = damage.Find(this);
+        var parts = damage.FindChangedAreas(this);
         foreach (var part in parts)
         {
             layer.Save();
@@ -263,7 +263,7 @@ public sealed partial class World : IDisposable
     }
 
     /// <summary>Draws the interface as it is now into a new image, on a black background.</summary>
-    public SKImage Picture()
+    public SKImage CaptureImage()
     {
         using var surface = SKSurface.Create(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Premul));
         surface.Canvas.Clear(SKColors.Black);
@@ -273,7 +273,7 @@ public sealed partial class World : IDisposable
 
     public void SavePng(string path)
     {
-        using var picture = Picture();
+        using var picture = CaptureImage();
         using var data = picture.Encode(SKEncodedImageFormat.Png, 100);
         using var file = File.Create(path);
         data.SaveTo(file);
@@ -286,6 +286,6 @@ public sealed partial class World : IDisposable
         Preferences.Save();
         Sound.Dispose();
         if (_current == this) _current = null;
-        if (Inherited.Value == this) Inherited.Value = null;
+        if (InheritedWorld.Value == this) InheritedWorld.Value = null;
     }
 }

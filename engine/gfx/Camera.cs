@@ -13,12 +13,12 @@ public sealed class Camera : Component
 {
     private Vector3 _previousPosition, _currentPosition;
     private Quaternion _previousRotation, _currentRotation;
-    private long _moved = -2;
+    private long _lastMoveFrame = -2;
 
     /// <summary>The vertical field of view in degrees.</summary>
     public float FieldOfView { get; set; } = 48;
-    public float Near { get; set; } = 0.3f;
-    public float Far { get; set; } = 9000;
+    public float NearDistance { get; set; } = 0.3f;
+    public float FarDistance { get; set; } = 9000;
     public CameraClear Clear { get; set; }
 
     /// <summary>The background colour. A transparent one gives a picture of the objects alone.</summary>
@@ -39,24 +39,24 @@ public sealed class Camera : Component
     public Vector2 Shift { get; set; }
 
     /// <summary>The point that the camera looks at or follows. Sun shadows are drawn round it; if it is null, round the point 20 m ahead.</summary>
-    public Vector3? Focus { get; set; }
-    public bool Shadows { get; set; } = true;
+    public Vector3? FocusPoint { get; set; }
+    public bool HasShadows { get; set; } = true;
 
     /// <summary>
     /// Whether the camera only prepares the shaders: it then draws objects at every level
     /// of detail, all of them with sun shadows, so that no shader has to be compiled later.
     /// </summary>
-    public bool Rehearses { get; set; }
+    public bool IsPreparingShaders { get; set; }
 
     /// <summary>
     /// The bounding box of a large, slow object that gets smooth edges in the window at every
     /// quality; null for none. The edges are not smoothed while frames take long, because each of
     /// these pixels costs as much as several others. Nothing below the box may hide the object.
     /// </summary>
-    public (Vector3 Centre, Vector3 Half)? SmoothEdges { get; set; }
+    public (Vector3 Centre, Vector3 Half)? SmoothedBox { get; set; }
 
     /// <summary>Whether the edges of everything that the camera sees are smoothed. For pictures of many small objects.</summary>
-    public bool SmoothPicture { get; set; }
+    public bool ShouldSmoothAllEdges { get; set; }
 
     /// <summary>
     /// How strongly the window's picture is blurred towards its upper and lower edge, like a tilt-shift
@@ -70,13 +70,13 @@ public sealed class Camera : Component
     /// <summary>The height of the floor that mirrors objects, such as a wet road; null for no reflections.</summary>
     public float? MirrorHeight { get; set; } = 0;
 
-    protected internal override void OnActivate() => World.Current.Stage.Cameras.Add(this);
-    protected internal override void OnDeactivate() => World.Current.Stage.Cameras.Remove(this);
+    protected internal override void OnActivate() => World.Current.ActiveObjects.Cameras.Add(this);
+    protected internal override void OnDeactivate() => World.Current.ActiveObjects.Cameras.Remove(this);
 
     /// <summary>Draws one picture into the target now, even if the camera is disabled. Does nothing without a window.</summary>
     public void DrawNow() => World.Current.Renderer?.Draw(World.Current, this);
 
-    public float Aspect
+    public float AspectRatio
     {
         get
         {
@@ -94,21 +94,21 @@ public sealed class Camera : Component
     /// </summary>
     public Vector3 ToViewport(Vector3 world)
     {
-        var at = Vector4.Transform(new Vector4(world, 1), ViewProjection(smooth: false));
-        var ahead = at.W;
+        var clipPosition = Vector4.Transform(new Vector4(world, 1), GetViewProjectionMatrix(shouldSmooth: false));
+        var ahead = clipPosition.W;
         if (MathF.Abs(ahead) < 1e-5f) ahead = 1e-5f;
-        return new(at.X / ahead * 0.5f + 0.5f, at.Y / ahead * 0.5f + 0.5f, at.W);
+        return new(clipPosition.X / ahead * 0.5f + 0.5f, clipPosition.Y / ahead * 0.5f + 0.5f, clipPosition.W);
     }
 
     public (Vector3 From, Vector3 Direction) Ray(Vector2 viewport)
     {
         var transform = Node.Transform;
         var tan = MathF.Tan(FieldOfView * MathF.PI / 360);
-        var local = new Vector3((viewport.X * 2 - 1 - Shift.X) * tan * Aspect, (viewport.Y * 2 - 1 - Shift.Y) * tan, 1);
+        var local = new Vector3((viewport.X * 2 - 1 - Shift.X) * tan * AspectRatio, (viewport.Y * 2 - 1 - Shift.Y) * tan, 1);
         return (transform.Position, Vector3.Normalize(Vector3.Transform(local, transform.Rotation)));
     }
 
-    public (Vector3 From, Vector3 Direction) ScreenRay(Vector2 pixel)
+    public (Vector3 From, Vector3 Direction) GetScreenRay(Vector2 pixel)
     {
         var screen = World.Current;
         return Ray(new((pixel.X / screen.Width - Viewport.X) / Viewport.Z, (pixel.Y / screen.Height - Viewport.Y) / Viewport.W));
@@ -116,55 +116,55 @@ public sealed class Camera : Component
 
     // ---- Matrices ----
 
-    internal Vector3 Eye { get; private set; }
+    internal Vector3 EyePosition { get; private set; }
     internal Vector3 Ahead { get; private set; }
 
     /// <summary>
     /// The matrix from the world to the camera's view. It also flips z,
     /// because the world is left-handed and the graphics card right-handed.
     /// </summary>
-    internal Matrix4x4 View(bool smooth)
+    internal Matrix4x4 GetViewMatrix(bool shouldSmooth)
     {
         var transform = Node.Transform;
         var (position, rotation) = (transform.Position, transform.Rotation);
-        if (smooth) (position, rotation) = Smoothed(position, rotation);
-        Eye = position;
+        if (shouldSmooth) (position, rotation) = GetSmoothedPose(position, rotation);
+        EyePosition = position;
         Ahead = Vector3.Transform(Vector3.UnitZ, rotation);
         return Matrix4x4.CreateTranslation(-position) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(rotation))
             * Matrix4x4.CreateScale(1, 1, -1);
     }
 
-    internal Matrix4x4 Projection()
+    internal Matrix4x4 GetProjectionMatrix()
     {
         var height = 1 / MathF.Tan(FieldOfView * MathF.PI / 360);
         return new Matrix4x4
         {
-            M11 = height / Aspect, M22 = height,
-            M31 = -Shift.X, M32 = -Shift.Y, M33 = (Far + Near) / (Near - Far), M34 = -1,
-            M43 = 2 * Far * Near / (Near - Far),
+            M11 = height / AspectRatio, M22 = height,
+            M31 = -Shift.X, M32 = -Shift.Y, M33 = (FarDistance + NearDistance) / (NearDistance - FarDistance), M34 = -1,
+            M43 = 2 * FarDistance * NearDistance / (NearDistance - FarDistance),
         };
     }
 
-    internal Matrix4x4 ViewProjection(bool smooth) => View(smooth) * Projection();
+    internal Matrix4x4 GetViewProjectionMatrix(bool shouldSmooth) => GetViewMatrix(shouldSmooth) * GetProjectionMatrix();
 
     /// <summary>
     /// The camera's position and rotation for the picture that is drawn next, smoothed between the last two logic
     /// frames. Read it for every picture: if it wasn't read in the previous logic frame, it can't be smoothed.
     /// </summary>
-    public (Vector3 Position, Quaternion Rotation) Shown => Smoothed(Node.Transform.Position, Node.Transform.Rotation);
+    public (Vector3 Position, Quaternion Rotation) SmoothedPose => GetSmoothedPose(Node.Transform.Position, Node.Transform.Rotation);
 
     /// <summary>Smooths position and rotation between the last two logic frames, except after a cut to another place.</summary>
-    private (Vector3, Quaternion) Smoothed(Vector3 position, Quaternion rotation)
+    private (Vector3, Quaternion) GetSmoothedPose(Vector3 position, Quaternion rotation)
     {
         var clock = World.Current.Clock;
-        if (_moved != clock.Frame)
+        if (_lastMoveFrame != clock.FrameNumber)
         {
-            var follows = _moved == clock.Frame - 1 && Vector3.DistanceSquared(position, _currentPosition) < 900
+            var isContinuous = _lastMoveFrame == clock.FrameNumber - 1 && Vector3.DistanceSquared(position, _currentPosition) < 900
                 && MathF.Abs(Quaternion.Dot(rotation, _currentRotation)) > 0.9f;
-            (_previousPosition, _previousRotation) = follows ? (_currentPosition, _currentRotation) : (position, rotation);
-            _moved = clock.Frame;
+            (_previousPosition, _previousRotation) = isContinuous ? (_currentPosition, _currentRotation) : (position, rotation);
+            _lastMoveFrame = clock.FrameNumber;
         }
         (_currentPosition, _currentRotation) = (position, rotation);
-        return (Vector3.Lerp(_previousPosition, position, clock.Blend), Quaternion.Slerp(_previousRotation, rotation, clock.Blend));
+        return (Vector3.Lerp(_previousPosition, position, clock.FrameBlend), Quaternion.Slerp(_previousRotation, rotation, clock.FrameBlend));
     }
 }

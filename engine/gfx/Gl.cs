@@ -10,40 +10,40 @@ internal static unsafe class Gl
         OperatingSystem.IsWindows() ? "opengl32.dll"
         : OperatingSystem.IsMacOS() ? "/System/Library/Frameworks/OpenGL.framework/OpenGL" : "libGL.so.1");
 
-    private static readonly delegate* unmanaged<uint, void> EnableCall = (delegate* unmanaged<uint, void>)Find("glEnable");
-    private static readonly delegate* unmanaged<uint, void> DisableCall = (delegate* unmanaged<uint, void>)Find("glDisable");
-    private static readonly delegate* unmanaged<uint, void> FrontFaceCall = (delegate* unmanaged<uint, void>)Find("glFrontFace");
-    private static readonly delegate* unmanaged<uint, void> CullFaceCall = (delegate* unmanaged<uint, void>)Find("glCullFace");
-    private static readonly delegate* unmanaged<uint, void> DepthFuncCall = (delegate* unmanaged<uint, void>)Find("glDepthFunc");
-    private static readonly delegate* unmanaged<byte, void> DepthMaskCall = (delegate* unmanaged<byte, void>)Find("glDepthMask");
-    private static readonly delegate* unmanaged<uint, void> DrawBufferCall = (delegate* unmanaged<uint, void>)Find("glDrawBuffer");
-    private static readonly delegate* unmanaged<uint, void> ReadBufferCall = (delegate* unmanaged<uint, void>)Find("glReadBuffer");
-    private static readonly delegate* unmanaged<uint, void> ClearCall = (delegate* unmanaged<uint, void>)Find("glClear");
-    private static readonly delegate* unmanaged<uint, uint, void> BlendFuncCall = (delegate* unmanaged<uint, uint, void>)Find("glBlendFunc");
-    private static readonly delegate* unmanaged<uint, uint, void> BindTextureCall = (delegate* unmanaged<uint, uint, void>)Find("glBindTexture");
-    private static readonly delegate* unmanaged<float, float, void> PolygonOffsetCall = (delegate* unmanaged<float, float, void>)Find("glPolygonOffset");
-    private static readonly delegate* unmanaged<uint, uint, int, void> TexParameterCall = (delegate* unmanaged<uint, uint, int, void>)Find("glTexParameteri");
-    private static readonly delegate* unmanaged<int, int, int, int, void> ViewportCall = (delegate* unmanaged<int, int, int, int, void>)Find("glViewport");
-    private static readonly delegate* unmanaged<int, int, int, int, void> ScissorCall = (delegate* unmanaged<int, int, int, int, void>)Find("glScissor");
-    private static readonly delegate* unmanaged<float, float, float, float, void> ClearColorCall = (delegate* unmanaged<float, float, float, float, void>)Find("glClearColor");
-    private static readonly delegate* unmanaged<double, void> ClearDepthCall = (delegate* unmanaged<double, void>)Find("glClearDepth");
-    private static readonly delegate* unmanaged<byte, byte, byte, byte, void> ColorMaskCall = (delegate* unmanaged<byte, byte, byte, byte, void>)Find("glColorMask");
-    private static readonly delegate* unmanaged<uint, int, uint, nint, void> DrawElementsCall = (delegate* unmanaged<uint, int, uint, nint, void>)Find("glDrawElements");
+    private static readonly delegate* unmanaged<uint, void> EnableCall = (delegate* unmanaged<uint, void>)FindFunction("glEnable");
+    private static readonly delegate* unmanaged<uint, void> DisableCall = (delegate* unmanaged<uint, void>)FindFunction("glDisable");
+    private static readonly delegate* unmanaged<uint, void> FrontFaceCall = (delegate* unmanaged<uint, void>)FindFunction("glFrontFace");
+    private static readonly delegate* unmanaged<uint, void> CullFaceCall = (delegate* unmanaged<uint, void>)FindFunction("glCullFace");
+    private static readonly delegate* unmanaged<uint, void> DepthFuncCall = (delegate* unmanaged<uint, void>)FindFunction("glDepthFunc");
+    private static readonly delegate* unmanaged<byte, void> DepthMaskCall = (delegate* unmanaged<byte, void>)FindFunction("glDepthMask");
+    private static readonly delegate* unmanaged<uint, void> DrawBufferCall = (delegate* unmanaged<uint, void>)FindFunction("glDrawBuffer");
+    private static readonly delegate* unmanaged<uint, void> ReadBufferCall = (delegate* unmanaged<uint, void>)FindFunction("glReadBuffer");
+    private static readonly delegate* unmanaged<uint, void> ClearCall = (delegate* unmanaged<uint, void>)FindFunction("glClear");
+    private static readonly delegate* unmanaged<uint, uint, void> BlendFuncCall = (delegate* unmanaged<uint, uint, void>)FindFunction("glBlendFunc");
+    private static readonly delegate* unmanaged<uint, uint, void> BindTextureCall = (delegate* unmanaged<uint, uint, void>)FindFunction("glBindTexture");
+    private static readonly delegate* unmanaged<float, float, void> PolygonOffsetCall = (delegate* unmanaged<float, float, void>)FindFunction("glPolygonOffset");
+    private static readonly delegate* unmanaged<uint, uint, int, void> TexParameterCall = (delegate* unmanaged<uint, uint, int, void>)FindFunction("glTexParameteri");
+    private static readonly delegate* unmanaged<int, int, int, int, void> ViewportCall = (delegate* unmanaged<int, int, int, int, void>)FindFunction("glViewport");
+    private static readonly delegate* unmanaged<int, int, int, int, void> ScissorCall = (delegate* unmanaged<int, int, int, int, void>)FindFunction("glScissor");
+    private static readonly delegate* unmanaged<float, float, float, float, void> ClearColorCall = (delegate* unmanaged<float, float, float, float, void>)FindFunction("glClearColor");
+    private static readonly delegate* unmanaged<double, void> ClearDepthCall = (delegate* unmanaged<double, void>)FindFunction("glClearDepth");
+    private static readonly delegate* unmanaged<byte, byte, byte, byte, void> ColorMaskCall = (delegate* unmanaged<byte, byte, byte, byte, void>)FindFunction("glColorMask");
+    private static readonly delegate* unmanaged<uint, int, uint, nint, void> DrawElementsCall = (delegate* unmanaged<uint, int, uint, nint, void>)FindFunction("glDrawElements");
 
-    private static readonly delegate* unmanaged<uint, uint, void> BindSamplerCall = (delegate* unmanaged<uint, uint, void>)Newer("glBindSampler");
+    private static readonly delegate* unmanaged<uint, uint, void> BindSamplerCall = (delegate* unmanaged<uint, uint, void>)FindNewerFunction("glBindSampler");
     private static readonly delegate* unmanaged<uint, uint, uint, uint, void> BlendFuncSeparateCall =
-        (delegate* unmanaged<uint, uint, uint, uint, void>)Newer("glBlendFuncSeparate");
-    private static readonly delegate* unmanaged<int, uint*, void> GenRenderbuffersCall = (delegate* unmanaged<int, uint*, void>)Newer("glGenRenderbuffers");
-    private static readonly delegate* unmanaged<int, uint*, void> DeleteRenderbuffersCall = (delegate* unmanaged<int, uint*, void>)Newer("glDeleteRenderbuffers");
-    private static readonly delegate* unmanaged<uint, uint, void> BindRenderbufferCall = (delegate* unmanaged<uint, uint, void>)Newer("glBindRenderbuffer");
+        (delegate* unmanaged<uint, uint, uint, uint, void>)FindNewerFunction("glBlendFuncSeparate");
+    private static readonly delegate* unmanaged<int, uint*, void> GenRenderbuffersCall = (delegate* unmanaged<int, uint*, void>)FindNewerFunction("glGenRenderbuffers");
+    private static readonly delegate* unmanaged<int, uint*, void> DeleteRenderbuffersCall = (delegate* unmanaged<int, uint*, void>)FindNewerFunction("glDeleteRenderbuffers");
+    private static readonly delegate* unmanaged<uint, uint, void> BindRenderbufferCall = (delegate* unmanaged<uint, uint, void>)FindNewerFunction("glBindRenderbuffer");
     private static readonly delegate* unmanaged<uint, int, uint, int, int, void> RenderbufferSamplesCall =
-        (delegate* unmanaged<uint, int, uint, int, int, void>)Newer("glRenderbufferStorageMultisample");
+        (delegate* unmanaged<uint, int, uint, int, int, void>)FindNewerFunction("glRenderbufferStorageMultisample");
     private static readonly delegate* unmanaged<uint, uint, uint, uint, void> AttachRenderbufferCall =
-        (delegate* unmanaged<uint, uint, uint, uint, void>)Newer("glFramebufferRenderbuffer");
-    private static readonly delegate* unmanaged<uint, uint, void> BindFramebufferCall = (delegate* unmanaged<uint, uint, void>)Newer("glBindFramebuffer");
-    private static readonly delegate* unmanaged<uint, uint> CheckFramebufferCall = (delegate* unmanaged<uint, uint>)Newer("glCheckFramebufferStatus");
+        (delegate* unmanaged<uint, uint, uint, uint, void>)FindNewerFunction("glFramebufferRenderbuffer");
+    private static readonly delegate* unmanaged<uint, uint, void> BindFramebufferCall = (delegate* unmanaged<uint, uint, void>)FindNewerFunction("glBindFramebuffer");
+    private static readonly delegate* unmanaged<uint, uint> CheckFramebufferCall = (delegate* unmanaged<uint, uint>)FindNewerFunction("glCheckFramebufferStatus");
     private static readonly delegate* unmanaged<int, int, int, int, int, int, int, int, uint, uint, void> BlitFramebufferCall =
-        (delegate* unmanaged<int, int, int, int, int, int, int, int, uint, uint, void>)Newer("glBlitFramebuffer");
+        (delegate* unmanaged<int, int, int, int, int, int, int, int, uint, uint, void>)FindNewerFunction("glBlitFramebuffer");
 
     public const uint DepthTest = 0x0B71, Blend = 0x0BE2, CullFace = 0x0B44, ScissorTest = 0x0C11, StencilTest = 0x0B90, PolygonOffsetFill = 0x8037;
     public const uint Clockwise = 0x0900, CounterClockwise = 0x0901;
@@ -51,19 +51,19 @@ internal static unsafe class Gl
     public const uint One = 1, SourceAlpha = 0x0302, OneMinusSourceAlpha = 0x0303;
     public const uint Texture2D = 0x0DE1;
 
-    private static nint Find(string name) => NativeLibrary.GetExport(Library, name);
+    private static nint FindFunction(string name) => NativeLibrary.GetExport(Library, name);
 
     /// <summary>The address of a newer OpenGL function; 0 if it is missing. Some systems only provide it while a window is open.</summary>
-    private static nint Newer(string name)
+    private static nint FindNewerFunction(string name)
     {
         if (NativeLibrary.TryGetExport(Library, name, out var call)) return call;
         if (!OperatingSystem.IsWindows()) return 0;
-        var ask = (delegate* unmanaged<byte*, nint>)Find("wglGetProcAddress");
-        fixed (byte* text = System.Text.Encoding.ASCII.GetBytes(name + '\0')) return ask(text);
+        var getAddress = (delegate* unmanaged<byte*, nint>)FindFunction("wglGetProcAddress");
+        fixed (byte* text = System.Text.Encoding.ASCII.GetBytes(name + '\0')) return getAddress(text);
     }
 
     /// <summary>Whether the driver supports multisampling: drawing several samples per pixel.</summary>
-    public static bool HasSamples => GenRenderbuffersCall != null && RenderbufferSamplesCall != null && BlitFramebufferCall != null;
+    public static bool HasMultisampling => GenRenderbuffersCall != null && RenderbufferSamplesCall != null && BlitFramebufferCall != null;
 
     /// <summary>
     /// Adds a colour or depth buffer to the current framebuffer. All depth
@@ -82,7 +82,7 @@ internal static unsafe class Gl
     }
 
     public static void DeleteBuffer(uint id) => DeleteRenderbuffersCall(1, &id);
-    public static bool IsFrameComplete => CheckFramebufferCall(0x8D40) == 0x8CD5;
+    public static bool IsFramebufferComplete => CheckFramebufferCall(0x8D40) == 0x8CD5;
 
     /// <summary>
     /// Copies a part of one framebuffer to another. If only the source has several samples
@@ -107,15 +107,15 @@ internal static unsafe class Gl
     }
 
     public static void FrontFace(uint winding) => FrontFaceCall(winding);
-    public static void CullBack() => CullFaceCall(0x0405);
-    public static void DepthLessOrEqual() => DepthFuncCall(0x0203);
+    public static void CullBackFaces() => CullFaceCall(0x0405);
+    public static void SetDepthTestToLessOrEqual() => DepthFuncCall(0x0203);
     public static void DepthMask(bool on) => DepthMaskCall(on ? (byte)1 : (byte)0);
 
     /// <summary>
     /// Marks the framebuffer as having only a depth buffer. OpenGL 3.3 calls
     /// it incomplete unless both draw and read buffer are switched off.
     /// </summary>
-    public static void NoColorBuffer()
+    public static void DisableColorBuffer()
     {
         DrawBufferCall(0);
         ReadBufferCall(0);
@@ -137,7 +137,7 @@ internal static unsafe class Gl
     public static void ClearColor(float r, float g, float b, float a) => ClearColorCall(r, g, b, a);
     public static void ClearDepth(double depth) => ClearDepthCall(depth);
     public static void ColorMask(bool on) => ColorMaskCall(On(on), On(on), On(on), On(on));
-    public static void DrawElements(int count, bool wide) => DrawElementsCall(4, count, wide ? 0x1405u : 0x1403u, 0);
+    public static void DrawElements(int count, bool has32BitIndices) => DrawElementsCall(4, count, has32BitIndices ? 0x1405u : 0x1403u, 0);
     /// <summary>Removes the texture filter that the interface has left on a texture unit.</summary>
     public static void ClearSampler(uint unit)
     {

@@ -4,18 +4,18 @@ namespace Engine;
 public sealed class GpuMemoryUse
 {
     /// <param name="Megabytes">The memory used by meshes and textures together.</param>
-    public readonly record struct Count(int Shapes, int Pictures, long Megabytes)
+    public readonly record struct Count(int Meshes, int Textures, long Megabytes)
     {
-        public override string ToString() => $"{Shapes} shapes and {Pictures} pictures, {Megabytes} MB";
+        public override string ToString() => $"{Meshes} shapes and {Textures} pictures, {Megabytes} MB";
     }
 
-    private int _shapes, _pictures;
+    private int _meshCount, _textureCount;
     private long _bytes;
 
-    public Count Now => new(_shapes, _pictures, _bytes >> 20);
+    public Count CurrentUse => new(_meshCount, _textureCount, _bytes >> 20);
 
-    internal void AddShape(long bytes) => (_shapes, _bytes) = (_shapes + 1, _bytes + bytes);
-    internal void RemoveShape(long bytes) => (_shapes, _bytes) = (_shapes - 1, _bytes - bytes);
-    internal void AddPicture(long bytes) => (_pictures, _bytes) = (_pictures + 1, _bytes + bytes);
-    internal void RemovePicture(long bytes) => (_pictures, _bytes) = (_pictures - 1, _bytes - bytes);
+    internal void AddMesh(long bytes) => (_meshCount, _bytes) = (_meshCount + 1, _bytes + bytes);
+    internal void RemoveMesh(long bytes) => (_meshCount, _bytes) = (_meshCount - 1, _bytes - bytes);
+    internal void AddTexture(long bytes) => (_textureCount, _bytes) = (_textureCount + 1, _bytes + bytes);
+    internal void RemoveTexture(long bytes) => (_textureCount, _bytes) = (_textureCount - 1, _bytes - bytes);
 }

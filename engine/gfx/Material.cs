@@ -31,12 +31,12 @@ public class MaterialValues
 
     private void SetValue<T>(string name, T value) where T : notnull
     {
-        if (Values.TryGetValue(name, out var before) && before is T same && EqualityComparer<T>.Default.Equals(same, value)) return;
+        if (Values.TryGetValue(name, out var previousValue) && previousValue is T same && EqualityComparer<T>.Default.Equals(same, value)) return;
         Values[name] = value;
         Version++;
     }
 
-    internal void Apply(Program program, ref int unit)
+    internal void Apply(ShaderProgram program, ref int textureUnit)
     {
         foreach (var (name, value) in Values)
         {
@@ -48,9 +48,9 @@ public class MaterialValues
                 case Vector4 vector: program.Set(name, vector); break;
                 case Matrix4x4 matrix: program.Set(name, matrix); break;
                 case Texture texture:
-                    if (program.Place(name) < 0) break;
-                    SceneRenderer.Bind(unit, texture.Id);
-                    program.Set(name, unit++);
+                    if (program.GetLocation(name) < 0) break;
+                    SceneRenderer.BindTexture(textureUnit, texture.Id);
+                    program.Set(name, textureUnit++);
                     break;
             }
         }
@@ -60,14 +60,14 @@ public class MaterialValues
 /// <summary>How a surface looks: a shader, its values and its keywords.</summary>
 public sealed class Material(Shader shader) : MaterialValues
 {
-    private static int _made;
+    private static int _materialCount;
 
     private readonly SortedSet<string> _keywords = new(StringComparer.Ordinal);
 
     /// <summary>The material's number, used in sorting, so that objects with the same material are drawn one after another.</summary>
-    internal uint Number { get; } = (uint)Interlocked.Increment(ref _made) & 0xFFFF;
+    internal uint Number { get; } = (uint)Interlocked.Increment(ref _materialCount) & 0xFFFF;
 
-    public Material(string shader) : this(Shader.Named(shader)) { }
+    public Material(string shader) : this(Shader.FindByName(shader)) { }
 
     public Shader Shader { get; set; } = shader;
     public string Name { get; set; } = shader.Name;
@@ -77,7 +77,7 @@ public sealed class Material(Shader shader) : MaterialValues
     public bool? WritesDepth { get; set; }
 
     /// <summary>Whether the back of each triangle is drawn, too.</summary>
-    public bool TwoSided { get; set; }
+    public bool IsTwoSided { get; set; }
 
     /// <summary>Whether this is a mark on a surface, which is drawn slightly in front of it.</summary>
     public bool IsDecal { get; set; }
@@ -86,11 +86,11 @@ public sealed class Material(Shader shader) : MaterialValues
     public int Order { get; set; }
 
     /// <summary>Whether all objects with this material and the same mesh are drawn in one call. For many small objects that move.</summary>
-    public bool DrawsTogether { get; set; }
+    public bool UsesInstancing { get; set; }
 
     internal bool HasHoles => _keywords.Contains("CUTOUT");
 
-    public void Keyword(string name, bool on)
+    public void SetKeyword(string name, bool on)
     {
         if (on ? !_keywords.Add(name) : !_keywords.Remove(name)) return;
         Keywords = string.Join(' ', _keywords);
@@ -98,24 +98,24 @@ public sealed class Material(Shader shader) : MaterialValues
 
     internal string Keywords { get; private set; } = "";
 
-    private readonly Dictionary<(string, string, bool, bool), Program> _found = [];
+    private readonly Dictionary<(string, string, bool, bool), ShaderProgram> _programs = [];
 
     /// <summary>The shader program for this material in a pass, which adds keywords of its own.</summary>
-    internal Program Find(string pass, bool instanced, bool depth)
+    internal ShaderProgram FindProgram(string passKeywords, bool isInstanced, bool depth)
     {
-        var key = (pass, Keywords, instanced, depth);
-        if (_found.TryGetValue(key, out var program) && program.Owner == World.Current.Renderer) return program;
-        var all = new SortedSet<string>($"{pass} {Keywords}".Split(' ', StringSplitOptions.RemoveEmptyEntries), StringComparer.Ordinal);
-        if (instanced) all.Add("INSTANCED");
-        if (depth) all.IntersectWith(["CUTOUT", "INSTANCED"]);
-        return _found[key] = (depth ? Shader.Named("Depth") : Shader).Variant(string.Join(' ', all));
+        var key = (passKeywords, Keywords, isInstanced, depth);
+        if (_programs.TryGetValue(key, out var program) && program.Owner == World.Current.Renderer) return program;
+        var allKeywords = new SortedSet<string>($"{passKeywords} {Keywords}".Split(' ', StringSplitOptions.RemoveEmptyEntries), StringComparer.Ordinal);
+        if (isInstanced) allKeywords.Add("INSTANCED");
+        if (depth) allKeywords.IntersectWith(["CUTOUT", "INSTANCED"]);
+        return _programs[key] = (depth ? Shader.FindByName("Depth") : Shader).GetVariant(string.Join(' ', allKeywords));
     }
 
     /// <summary>Shader values for all materials that don't set their own.</summary>
-    public static MaterialValues Globals => World.Current.MaterialGlobals;
+    public static MaterialValues GlobalValues => World.Current.GlobalMaterialValues;
 
     /// <summary>Switches a shader keyword on or off for all materials.</summary>
-    public static void GlobalKeyword(string name, bool on)
+    public static void SetGlobalKeyword(string name, bool on)
     {
         if (on) World.Current.GlobalKeywords.Add(name);
         else World.Current.GlobalKeywords.Remove(name);
@@ -125,7 +125,7 @@ public sealed class Material(Shader shader) : MaterialValues
     {
         var copy = new Material(Shader)
         {
-            Name = Name, Blending = Blending, WritesDepth = WritesDepth, TwoSided = TwoSided, IsDecal = IsDecal, Order = Order, DrawsTogether = DrawsTogether,
+            Name = Name, Blending = Blending, WritesDepth = WritesDepth, IsTwoSided = IsTwoSided, IsDecal = IsDecal, Order = Order, UsesInstancing = UsesInstancing,
             Keywords = Keywords,
         };
         foreach (var (name, value) in Values) copy.Values[name] = value;

@@ -25,7 +25,7 @@ public struct Vertex
     public float Occlusion;
 
     /// <summary>The <see cref="SurfaceKind"/> plus the gloss from 0 to 0.99.</summary>
-    public float Surface;
+    public float SurfaceAndGloss;
 }
 
 /// <summary>A shape made of triangles, which are copied to the graphics card when it is first drawn.</summary>
@@ -33,7 +33,7 @@ public sealed unsafe class Mesh : IDisposable
 {
     private readonly Vertex[] _vertices;
     private readonly int[] _indices;
-    private uint _vao, _vertexBuffer, _indexBuffer;
+    private uint _vertexArrayId, _vertexBuffer, _indexBuffer;
     private ISceneRenderer? _owner;
 
     internal Mesh(string name, Vertex[] vertices, int[] indices)
@@ -62,13 +62,13 @@ public sealed unsafe class Mesh : IDisposable
     public ReadOnlySpan<Vertex> Vertices => _vertices;
     public ReadOnlySpan<int> Indices => _indices;
 
-    internal uint Vao
+    internal uint VertexArrayId
     {
         get
         {
             // Shared meshes can outlive a window, and each window needs a copy of its own.
-            if ((_vao == 0 || _owner != World.Current.Renderer) && _vertices.Length > 0) Upload();
-            return _vao;
+            if ((_vertexArrayId == 0 || _owner != World.Current.Renderer) && _vertices.Length > 0) Upload();
+            return _vertexArrayId;
         }
     }
 
@@ -77,16 +77,16 @@ public sealed unsafe class Mesh : IDisposable
     private void Upload()
     {
         _owner = World.Current.Renderer;
-        _vao = Rlgl.LoadVertexArray();
-        Rlgl.EnableVertexArray(_vao);
+        _vertexArrayId = Rlgl.LoadVertexArray();
+        Rlgl.EnableVertexArray(_vertexArrayId);
         fixed (Vertex* vertices = _vertices)
             _vertexBuffer = Rlgl.LoadVertexBuffer(vertices, _vertices.Length * sizeof(Vertex), false);
         var stride = sizeof(Vertex);
-        Attribute(0, 3, 0x1406, false, 0);
-        Attribute(2, 3, 0x1406, false, 12);
-        Attribute(1, 2, 0x1406, false, 24);
-        Attribute(3, 4, 0x1401, true, 32);
-        Attribute(5, 2, 0x1406, false, 36);
+        SetAttribute(0, 3, 0x1406, false, 0);
+        SetAttribute(2, 3, 0x1406, false, 12);
+        SetAttribute(1, 2, 0x1406, false, 24);
+        SetAttribute(3, 4, 0x1401, true, 32);
+        SetAttribute(5, 2, 0x1406, false, 36);
         if (Uses32BitIndices)
         {
             fixed (int* indices = _indices)
@@ -94,46 +94,46 @@ public sealed unsafe class Mesh : IDisposable
         }
         else
         {
-            var narrow = Array.ConvertAll(_indices, static index => (ushort)index);
-            fixed (ushort* indices = narrow)
-                _indexBuffer = Rlgl.LoadVertexBufferElement(indices, narrow.Length * 2, false);
+            var shortIndices = Array.ConvertAll(_indices, static index => (ushort)index);
+            fixed (ushort* indices = shortIndices)
+                _indexBuffer = Rlgl.LoadVertexBufferElement(indices, shortIndices.Length * 2, false);
         }
         Rlgl.DisableVertexArray();
 
-        void Attribute(uint place, int size, int type, bool normalized, int offset)
+        void SetAttribute(uint place, int size, int type, bool normalized, int offset)
         {
             Rlgl.SetVertexAttribute(place, size, type, normalized, stride, offset);
             Rlgl.EnableVertexAttribute(place);
         }
-        World.Current.GpuMemory.AddShape(Size);
+        World.Current.GpuMemory.AddMesh(SizeInBytes);
     }
 
-    private long Size => _vertices.Length * (long)sizeof(Vertex) + _indices.Length * (Uses32BitIndices ? 4L : 2);
+    private long SizeInBytes => _vertices.Length * (long)sizeof(Vertex) + _indices.Length * (Uses32BitIndices ? 4L : 2);
 
     /// <summary>Replaces the vertices, for shapes that change while they are shown. Their number must stay the same.</summary>
     public void Update(ReadOnlySpan<Vertex> vertices)
     {
         vertices[.._vertices.Length].CopyTo(_vertices);
-        if (_vao == 0) return;
+        if (_vertexArrayId == 0) return;
         fixed (Vertex* data = _vertices) Rlgl.UpdateVertexBuffer(_vertexBuffer, data, _vertices.Length * sizeof(Vertex), 0);
     }
 
     internal void Draw()
     {
-        Rlgl.EnableVertexArray(Vao);
+        Rlgl.EnableVertexArray(VertexArrayId);
         Gl.DrawElements(_indices.Length, Uses32BitIndices);
     }
 
     /// <summary>Draws many instances in one call. Shaders read their data from the attributes 8 to 11.</summary>
-    internal void DrawInstanced(uint instances, int first, int count)
+    internal void DrawInstanced(uint instanceBuffer, int first, int count)
     {
         if (Uses32BitIndices)
         {
             Log.WarningOnce($"{Name} has too many vertices to be drawn in numbers.");
             return;
         }
-        Rlgl.EnableVertexArray(Vao);
-        Rlgl.EnableVertexBuffer(instances);
+        Rlgl.EnableVertexArray(VertexArrayId);
+        Rlgl.EnableVertexBuffer(instanceBuffer);
         for (var i = 0u; i < 4; i++)
         {
             Rlgl.SetVertexAttribute(8 + i, 4, 0x1406, false, sizeof(Instance), first * sizeof(Instance) + (int)i * 16);
@@ -145,12 +145,12 @@ public sealed unsafe class Mesh : IDisposable
 
     public void Dispose()
     {
-        if (_vao == 0 || !World.Exists || World.Current.Renderer == null || World.Current.Renderer != _owner) return;
-        Rlgl.UnloadVertexArray(_vao);
+        if (_vertexArrayId == 0 || !World.Exists || World.Current.Renderer == null || World.Current.Renderer != _owner) return;
+        Rlgl.UnloadVertexArray(_vertexArrayId);
         Rlgl.UnloadVertexBuffer(_vertexBuffer);
         Rlgl.UnloadVertexBuffer(_indexBuffer);
-        World.Current.GpuMemory.RemoveShape(Size);
-        _vao = 0;
+        World.Current.GpuMemory.RemoveMesh(SizeInBytes);
+        _vertexArrayId = 0;
     }
 }
 
@@ -178,13 +178,13 @@ public struct Instance
     /// <summary>
     /// Whether the line between two points passes through the mesh's bounding box, which is widened by the margin, but not made higher.
     /// </summary>
-    internal readonly bool IsCrossed(Mesh mesh, Vector3 from, Vector3 to, float margin)
+    internal readonly bool IntersectsLine(Mesh mesh, Vector3 from, Vector3 to, float margin)
     {
         var (a, b) = (ToLocal(from), ToLocal(to));
-        var beside = new Vector3(margin / Scale, 0, margin / Scale);
-        var (low, high) = (mesh.Min - beside, mesh.Max + beside);
+        var sideMargin = new Vector3(margin / Scale, 0, margin / Scale);
+        var (low, high) = (mesh.Min - sideMargin, mesh.Max + sideMargin);
         var offset = b - a;
-        var (enter, leave) = (0f, 1f);
+        var (entry, exit) = (0f, 1f);
         for (var axis = 0; axis < 3; axis++)
         {
             if (MathF.Abs(offset[axis]) < 1e-6f)
@@ -193,10 +193,10 @@ public struct Instance
                 continue;
             }
             var (first, second) = ((low[axis] - a[axis]) / offset[axis], (high[axis] - a[axis]) / offset[axis]);
-            enter = Math.Max(enter, Math.Min(first, second));
-            leave = Math.Min(leave, Math.Max(first, second));
+            entry = Math.Max(entry, Math.Min(first, second));
+            exit = Math.Min(exit, Math.Max(first, second));
         }
-        return enter <= leave;
+        return entry <= exit;
     }
 
     /// <summary>Converts a world position into the mesh's own coordinates. The instance may be rotated, and scaled along its own axes.</summary>

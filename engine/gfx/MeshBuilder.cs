@@ -18,7 +18,7 @@ public sealed class MeshBuilder
     public float Occlusion { get; set; } = 1;
 
     public int Count => _vertices.Count;
-    public int Triangles => _indices.Count / 3;
+    public int TriangleCount => _indices.Count / 3;
     public List<Vertex> Vertices => _vertices;
 
     public int Point(Vector3 position, Vector2 uv = default, Vector3 normal = default)
@@ -26,12 +26,12 @@ public sealed class MeshBuilder
         _vertices.Add(new Vertex
         {
             Position = position, Uv = uv, Normal = normal, Color = Colors.Pack(Color), Occlusion = Occlusion,
-            Surface = (int)Kind + Math.Clamp(Gloss, 0, 0.99f),
+            SurfaceAndGloss = (int)Kind + Math.Clamp(Gloss, 0, 0.99f),
         });
         return _vertices.Count - 1;
     }
 
-    public void Triangle(int a, int b, int c)
+    public void AddTriangle(int a, int b, int c)
     {
         _indices.Add(a);
         _indices.Add(b);
@@ -39,35 +39,35 @@ public sealed class MeshBuilder
     }
 
     /// <summary>Adds a four-sided face from four points, in their order round its edge.</summary>
-    public void Quad(int a, int b, int c, int d)
+    public void AddQuad(int a, int b, int c, int d)
     {
-        Triangle(a, b, c);
-        Triangle(a, c, d);
+        AddTriangle(a, b, c);
+        AddTriangle(a, c, d);
     }
 
     /// <summary>Adds a flat four-sided face with a texture over all of it: a is its top left corner, the others follow clockwise.</summary>
-    public void Face(Vector3 a, Vector3 b, Vector3 c, Vector3 d) => Face(a, b, c, d, default, Vector2.One);
+    public void AddFace(Vector3 a, Vector3 b, Vector3 c, Vector3 d) => AddFace(a, b, c, d, default, Vector2.One);
 
-    public void Face(Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 from, Vector2 to)
+    public void AddFace(Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 from, Vector2 to)
     {
         var normal = Vector3.Normalize(Vector3.Cross(b - a, c - a));
-        Quad(Point(a, from, normal), Point(b, new(to.X, from.Y), normal), Point(c, to, normal), Point(d, new(from.X, to.Y), normal));
+        AddQuad(Point(a, from, normal), Point(b, new(to.X, from.Y), normal), Point(c, to, normal), Point(d, new(from.X, to.Y), normal));
     }
 
-    public void Box(Vector3 centre, Vector3 size)
+    public void AddBox(Vector3 centre, Vector3 size)
     {
         var (x, y, z) = (new Vector3(size.X / 2, 0, 0), new Vector3(0, size.Y / 2, 0), new Vector3(0, 0, size.Z / 2));
-        Side(x, y, z);
-        Side(-x, y, -z);
-        Side(z, y, -x);
-        Side(-z, y, x);
-        Side(y, -z, -x);
-        Side(-y, z, -x);
+        AddSide(x, y, z);
+        AddSide(-x, y, -z);
+        AddSide(z, y, -x);
+        AddSide(-z, y, x);
+        AddSide(y, -z, -x);
+        AddSide(-y, z, -x);
 
-        void Side(Vector3 outward, Vector3 up, Vector3 right)
+        void AddSide(Vector3 outward, Vector3 up, Vector3 right)
         {
             var middle = centre + outward;
-            Face(middle + up - right, middle + up + right, middle - up + right, middle - up - right);
+            AddFace(middle + up - right, middle + up + right, middle - up + right, middle - up - right);
         }
     }
 
@@ -75,7 +75,7 @@ public sealed class MeshBuilder
     /// Adds a round shape, like a vase: a profile of (radius, height) points that
     /// is rotated round the vertical axis through <paramref name="origin"/>.
     /// </summary>
-    public void Lathe(Vector3 origin, ReadOnlySpan<Vector2> profile, int sides)
+    public void AddLathe(Vector3 origin, ReadOnlySpan<Vector2> profile, int sides)
     {
         var first = Count;
         for (var side = 0; side <= sides; side++)
@@ -90,20 +90,20 @@ public sealed class MeshBuilder
             {
                 var a = first + side * profile.Length + i;
                 var b = a + profile.Length;
-                if (profile[i].X > 0) Triangle(a, b, a + 1);
-                if (profile[i + 1].X > 0) Triangle(a + 1, b, b + 1);
+                if (profile[i].X > 0) AddTriangle(a, b, a + 1);
+                if (profile[i + 1].X > 0) AddTriangle(a + 1, b, b + 1);
             }
     }
 
     /// <summary>Adds a flat disc on the ground, such as a studio's floor. Its texture coordinates are in metres from the middle.</summary>
-    public void Disc(Vector3 centre, float radius, int sides = 48)
+    public void AddDisc(Vector3 centre, float radius, int sides = 48)
     {
         var middle = Point(centre, default, Vector3.UnitY);
         for (var i = 0; i <= sides; i++)
         {
             var (x, z) = MathF.SinCos(MathF.Tau * i / sides);
             Point(centre + new Vector3(x * radius, 0, z * radius), new(x * radius, z * radius), Vector3.UnitY);
-            if (i > 0) Triangle(middle, middle + i, middle + i + 1);
+            if (i > 0) AddTriangle(middle, middle + i, middle + i + 1);
         }
     }
 
@@ -119,9 +119,9 @@ public sealed class MeshBuilder
         {
             var uv = new Vector2(a * (width + margin), b * (length + margin));
             var index = Point(centre + x * uv.X + z * uv.Y, uv, Vector3.Normalize(Vector3.Cross(z, x)));
-            _vertices[index] = _vertices[index] with { Occlusion = width, Surface = length };
+            _vertices[index] = _vertices[index] with { Occlusion = width, SurfaceAndGloss = length };
         }
-        Quad(first, first + 1, first + 2, first + 3);
+        AddQuad(first, first + 1, first + 2, first + 3);
     }
 
     /// <summary>Adds a copy of another builder's triangles, moved, rotated and scaled by a matrix.</summary>
@@ -136,13 +136,13 @@ public sealed class MeshBuilder
             });
 
         // Mirroring reverses the order of the corners, so swap two of them.
-        var mirrored = place.GetDeterminant() < 0;
+        var isMirrored = place.GetDeterminant() < 0;
         for (var i = 0; i < other._indices.Count; i += 3)
-            Triangle(first + other._indices[i], first + other._indices[i + (mirrored ? 2 : 1)], first + other._indices[i + (mirrored ? 1 : 2)]);
+            AddTriangle(first + other._indices[i], first + other._indices[i + (isMirrored ? 2 : 1)], first + other._indices[i + (isMirrored ? 1 : 2)]);
     }
 
     /// <summary>Adds a mirror image of all triangles so far, on the other side of x = 0.</summary>
-    public void MirrorX()
+    public void AddMirrorImage()
     {
         var copy = new MeshBuilder();
         copy._vertices.AddRange(_vertices);
@@ -154,91 +154,91 @@ public sealed class MeshBuilder
     /// Smooths the shading: each point gets the average normal of the faces that meet there at less than this
     /// angle, so that round shapes look round and edges stay sharp. Points that already have a normal keep it.
     /// </summary>
-    public void Smooth(float degrees = 40)
+    public void SmoothShading(float maxAngle = 40)
     {
-        var limit = MathF.Cos(degrees * MathF.PI / 180);
-        var faces = new Vector3[_indices.Count / 3];
-        var areas = new Vector3[faces.Length];
-        for (var i = 0; i < faces.Length; i++)
+        var limit = MathF.Cos(maxAngle * MathF.PI / 180);
+        var faceNormals = new Vector3[_indices.Count / 3];
+        var weightedNormals = new Vector3[faceNormals.Length];
+        for (var i = 0; i < faceNormals.Length; i++)
         {
             var a = _vertices[_indices[i * 3]].Position;
-            areas[i] = Vector3.Cross(_vertices[_indices[i * 3 + 1]].Position - a, _vertices[_indices[i * 3 + 2]].Position - a);
-            faces[i] = areas[i].LengthSquared() > 1e-16f ? Vector3.Normalize(areas[i]) : Vector3.Zero;
+            weightedNormals[i] = Vector3.Cross(_vertices[_indices[i * 3 + 1]].Position - a, _vertices[_indices[i * 3 + 2]].Position - a);
+            faceNormals[i] = weightedNormals[i].LengthSquared() > 1e-16f ? Vector3.Normalize(weightedNormals[i]) : Vector3.Zero;
         }
 
-        var meeting = new Dictionary<(int, int, int), List<int>>();
+        var facesByPosition = new Dictionary<(int, int, int), List<int>>();
         for (var i = 0; i < _indices.Count; i++)
         {
             var key = Key(_vertices[_indices[i]].Position);
-            if (!meeting.TryGetValue(key, out var list)) meeting[key] = list = [];
+            if (!facesByPosition.TryGetValue(key, out var list)) facesByPosition[key] = list = [];
             if (!list.Contains(i / 3)) list.Add(i / 3);
         }
 
         // Where faces meet at a larger angle, split the point, so that each side has a normal of its own.
-        var made = new Dictionary<(int Vertex, (int, int, int) Normal), int>();
+        var splitVertices = new Dictionary<(int Vertex, (int, int, int) Normal), int>();
         for (var i = 0; i < _indices.Count; i++)
         {
             var vertex = _vertices[_indices[i]];
             if (vertex.Normal != default) continue;
-            var own = faces[i / 3];
+            var own = faceNormals[i / 3];
             var sum = Vector3.Zero;
-            foreach (var face in meeting[Key(vertex.Position)])
-                if (Vector3.Dot(faces[face], own) >= limit) sum += areas[face];
+            foreach (var face in facesByPosition[Key(vertex.Position)])
+                if (Vector3.Dot(faceNormals[face], own) >= limit) sum += weightedNormals[face];
             var normal = sum.LengthSquared() > 1e-20f ? Vector3.Normalize(sum) : own == default ? Vector3.UnitY : own;
             var key = (_indices[i], Key(normal));
-            if (!made.TryGetValue(key, out var index))
+            if (!splitVertices.TryGetValue(key, out var index))
             {
                 index = _vertices.Count;
                 _vertices.Add(vertex with { Normal = normal });
-                made[key] = index;
+                splitVertices[key] = index;
             }
             _indices[i] = index;
         }
-        Compact();
+        RemoveUnusedVertices();
 
-        static (int, int, int) Key(Vector3 at) =>
-            ((int)MathF.Round(at.X * 2000), (int)MathF.Round(at.Y * 2000), (int)MathF.Round(at.Z * 2000));
+        static (int, int, int) Key(Vector3 position) =>
+            ((int)MathF.Round(position.X * 2000), (int)MathF.Round(position.Y * 2000), (int)MathF.Round(position.Z * 2000));
     }
 
-    private void Compact()
+    private void RemoveUnusedVertices()
     {
         var places = new int[_vertices.Count];
         Array.Fill(places, -1);
-        var kept = new List<Vertex>();
+        var usedVertices = new List<Vertex>();
         for (var i = 0; i < _indices.Count; i++)
         {
             ref var place = ref places[_indices[i]];
             if (place < 0)
             {
-                place = kept.Count;
-                kept.Add(_vertices[_indices[i]]);
+                place = usedVertices.Count;
+                usedVertices.Add(_vertices[_indices[i]]);
             }
             _indices[i] = place;
         }
         _vertices.Clear();
-        _vertices.AddRange(kept);
+        _vertices.AddRange(usedVertices);
     }
 
     /// <summary>
     /// Darkens corners (ambient occlusion): rays from every point test whether other triangles
-    /// are close. The ground at height 0 counts in part. Call after <see cref="Smooth"/>.
+    /// are close. The ground at height 0 counts in part. Call after <see cref="SmoothShading"/>.
     /// </summary>
     /// <returns>How much light reaches each point, from 0 to 1. Pass it to <see cref="Darken"/> for the same shape in other colours.</returns>
-    public float[] DarkenCorners(float reach = 1.2f, float ground = 0.55f, int rays = 40)
+    public float[] DarkenCorners(float maxDistance = 1.2f, float groundShade = 0.55f, int rayCount = 40)
     {
-        var grid = new TriangleGrid(_vertices, _indices, reach);
-        var directions = new Vector3[rays];
-        for (var i = 0; i < rays; i++)
+        var grid = new TriangleGrid(_vertices, _indices, maxDistance);
+        var directions = new Vector3[rayCount];
+        for (var i = 0; i < rayCount; i++)
         {
             // The rays are spread over a hemisphere, but denser towards its top, because light from there counts more.
-            var height = MathF.Sqrt(1 - (i + 0.5f) / rays);
+            var height = MathF.Sqrt(1 - (i + 0.5f) / rayCount);
             var angle = i * 2.399963f;
             var radius = MathF.Sqrt(1 - height * height);
             directions[i] = new(radius * MathF.Cos(angle), height, radius * MathF.Sin(angle));
         }
         var vertices = _vertices.ToArray();
-        var lit = new float[vertices.Length];
-        Parallel.For(0, vertices.Length, BackgroundWork.Here, i =>
+        var lightLevels = new float[vertices.Length];
+        Parallel.For(0, vertices.Length, BackgroundWork.LoopOptions, i =>
         {
             ref readonly var vertex = ref vertices[i];
             var up = vertex.Normal == default ? Vector3.UnitY : vertex.Normal;
@@ -249,34 +249,34 @@ public sealed class MeshBuilder
             foreach (var direction in directions)
             {
                 var ray = side * direction.X + up * direction.Y + front * direction.Z;
-                if (grid.Hits(from, ray, reach)) continue;
-                var down = ray.Y < 0 && -from.Y / ray.Y < reach * 2;
-                light += down ? 1 - ground : 1;
+                if (grid.HitsTriangle(from, ray, maxDistance)) continue;
+                var down = ray.Y < 0 && -from.Y / ray.Y < maxDistance * 2;
+                light += down ? 1 - groundShade : 1;
             }
-            lit[i] = light / directions.Length;
+            lightLevels[i] = light / directions.Length;
         });
-        Darken(lit);
-        return lit;
+        Darken(lightLevels);
+        return lightLevels;
     }
 
-    public void Darken(ReadOnlySpan<float> lit)
+    public void Darken(ReadOnlySpan<float> lightLevels)
     {
         var vertices = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(_vertices);
-        for (var i = 0; i < lit.Length; i++) vertices[i].Occlusion *= lit[i];
+        for (var i = 0; i < lightLevels.Length; i++) vertices[i].Occlusion *= lightLevels[i];
     }
 
     /// <summary>Splits the mesh into several pieces, so that those outside the camera's view needn't be drawn.</summary>
-    /// <param name="pieceOf">Returns the number of the piece to which a triangle belongs, from the triangle's number.</param>
-    public IEnumerable<MeshBuilder> Split(Func<int, int> pieceOf)
+    /// <param name="getPieceNumber">Returns the number of the piece to which a triangle belongs, from the triangle's number.</param>
+    public IEnumerable<MeshBuilder> Split(Func<int, int> getPieceNumber)
     {
-        foreach (var triangles in Enumerable.Range(0, Triangles).GroupBy(pieceOf))
+        foreach (var triangles in Enumerable.Range(0, TriangleCount).GroupBy(getPieceNumber))
         {
             var piece = new MeshBuilder();
-            var moved = new Dictionary<int, int>();
+            var newIndices = new Dictionary<int, int>();
             foreach (var corner in triangles.SelectMany(number => _indices.GetRange(number * 3, 3)))
             {
-                if (moved.TryAdd(corner, piece.Count)) piece._vertices.Add(_vertices[corner]);
-                piece._indices.Add(moved[corner]);
+                if (newIndices.TryAdd(corner, piece.Count)) piece._vertices.Add(_vertices[corner]);
+                piece._indices.Add(newIndices[corner]);
             }
             yield return piece;
         }
@@ -284,7 +284,7 @@ public sealed class MeshBuilder
 
     public Mesh Build(string name)
     {
-        if (_vertices.Exists(static vertex => vertex.Normal == default)) Smooth();
+        if (_vertices.Exists(static vertex => vertex.Normal == default)) SmoothShading();
         return new Mesh(name, [.. _vertices], [.. _indices]);
     }
 }
@@ -294,17 +294,17 @@ internal sealed class TriangleGrid
 {
     private readonly Dictionary<(int, int, int), List<int>> _cells = [];
     private readonly Vector3[] _corners;
-    private readonly float _size;
+    private readonly float _cellSize;
 
-    public TriangleGrid(List<Vertex> vertices, List<int> indices, float reach)
+    public TriangleGrid(List<Vertex> vertices, List<int> indices, float maxDistance)
     {
-        _size = reach / 4;
+        _cellSize = maxDistance / 4;
         _corners = new Vector3[indices.Count];
         for (var i = 0; i < indices.Count; i++) _corners[i] = vertices[indices[i]].Position;
         for (var i = 0; i < _corners.Length; i += 3)
         {
-            var (from, to) = (Cell(Vector3.Min(Vector3.Min(_corners[i], _corners[i + 1]), _corners[i + 2])),
-                Cell(Vector3.Max(Vector3.Max(_corners[i], _corners[i + 1]), _corners[i + 2])));
+            var (from, to) = (GetCell(Vector3.Min(Vector3.Min(_corners[i], _corners[i + 1]), _corners[i + 2])),
+                GetCell(Vector3.Max(Vector3.Max(_corners[i], _corners[i + 1]), _corners[i + 2])));
             for (var x = from.Item1; x <= to.Item1; x++)
                 for (var y = from.Item2; y <= to.Item2; y++)
                     for (var z = from.Item3; z <= to.Item3; z++)
@@ -315,26 +315,26 @@ internal sealed class TriangleGrid
         }
     }
 
-    private (int, int, int) Cell(Vector3 at) =>
-        ((int)MathF.Floor(at.X / _size), (int)MathF.Floor(at.Y / _size), (int)MathF.Floor(at.Z / _size));
+    private (int, int, int) GetCell(Vector3 position) =>
+        ((int)MathF.Floor(position.X / _cellSize), (int)MathF.Floor(position.Y / _cellSize), (int)MathF.Floor(position.Z / _cellSize));
 
-    public bool Hits(Vector3 from, Vector3 direction, float reach)
+    public bool HitsTriangle(Vector3 from, Vector3 direction, float maxDistance)
     {
         // Steps of half a cell may miss a cell that the ray only touches, but that hardly changes the result.
         var last = (int.MinValue, 0, 0);
-        for (var distance = 0f; distance < reach; distance += _size * 0.5f)
+        for (var distance = 0f; distance < maxDistance; distance += _cellSize * 0.5f)
         {
-            var cell = Cell(from + direction * distance);
+            var cell = GetCell(from + direction * distance);
             if (cell == last) continue;
             last = cell;
             if (!_cells.TryGetValue(cell, out var list)) continue;
             foreach (var i in list)
-                if (Hit(from, direction, _corners[i], _corners[i + 1], _corners[i + 2], reach)) return true;
+                if (IsTriangleHit(from, direction, _corners[i], _corners[i + 1], _corners[i + 2], maxDistance)) return true;
         }
         return false;
     }
 
-    private static bool Hit(Vector3 from, Vector3 direction, Vector3 a, Vector3 b, Vector3 c, float reach)
+    private static bool IsTriangleHit(Vector3 from, Vector3 direction, Vector3 a, Vector3 b, Vector3 c, float maxDistance)
     {
         var ab = b - a;
         var ac = c - a;
@@ -349,6 +349,6 @@ internal sealed class TriangleGrid
         var v = Vector3.Dot(direction, q) * inverse;
         if (v < 0 || u + v > 1) return false;
         var distance = Vector3.Dot(ac, q) * inverse;
-        return distance > 0.004f && distance < reach;
+        return distance > 0.004f && distance < maxDistance;
     }
 }

@@ -5,29 +5,29 @@ internal static class Noise
 {
     public const int Size = 512;
 
-    public static Texture Make()
+    public static Texture CreateTexture()
     {
         var pixels = new byte[Size * Size * 4];
-        ReadOnlySpan<int> cells = [7, 26, 90, 256];
+        ReadOnlySpan<int> cellCounts = [7, 26, 90, 256];
         for (var channel = 0; channel < 4; channel++)
         {
             var values = new float[Size * Size];
             var strength = 1f;
             for (var octave = 0; octave < (channel == 0 ? 3 : 2); octave++, strength *= 0.5f)
-                Add(values, Math.Min(Size, cells[channel] << octave), strength, channel * 7 + octave);
+                Add(values, Math.Min(Size, cellCounts[channel] << octave), strength, channel * 7 + octave);
             var (low, high) = (values.Min(), values.Max());
             for (var i = 0; i < values.Length; i++)
                 pixels[i * 4 + channel] = (byte)((values[i] - low) / (high - low) * 255);
         }
-        return Texture.FromBytes(Size, Size, pixels, repeats: true);
+        return Texture.FromBytes(Size, Size, pixels, isTiled: true);
     }
 
-    private static void Add(float[] values, int cells, float strength, int seed)
+    private static void Add(float[] values, int cellCount, float strength, int seed)
     {
         for (var y = 0; y < Size; y++)
             for (var x = 0; x < Size; x++)
             {
-                var (fx, fy) = (x * cells / (float)Size, y * cells / (float)Size);
+                var (fx, fy) = (x * cellCount / (float)Size, y * cellCount / (float)Size);
                 var (ix, iy) = ((int)fx, (int)fy);
                 var (u, v) = (Soft(fx - ix), Soft(fy - iy));
                 var top = Value(ix, iy) + (Value(ix + 1, iy) - Value(ix, iy)) * u;
@@ -38,7 +38,7 @@ internal static class Noise
         float Value(int x, int y)
         {
             // Wrap the coordinates, so that the texture can be tiled.
-            var hash = (uint)(x % cells * 374761393 + y % cells * 668265263 + seed * 974634777);
+            var hash = (uint)(x % cellCount * 374761393 + y % cellCount * 668265263 + seed * 974634777);
             hash = (hash ^ (hash >> 13)) * 1274126177;
             return ((hash ^ (hash >> 16)) & 0xFFFF) / 65535f;
         }

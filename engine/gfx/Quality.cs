@@ -18,17 +18,17 @@ public static class Quality
     /// <summary>
     /// Whether everything is drawn in full size and detail, however slow that is. Set while the game measures how fast it can draw.
     /// </summary>
-    public static bool InFull
+    public static bool IsFullDetailForced
     {
-        get => World.Current.DrawsInFull;
-        set => World.Current.DrawsInFull = value;
+        get => World.Current.IsFullDetailForced;
+        set => World.Current.IsFullDetailForced = value;
     }
 
     /// <summary>For how many seconds in a row frames have been too slow.</summary>
-    public static float SlowFor => World.Current.QualityGovernor.SlowFor;
+    public static float SlowSeconds => World.Current.QualityGovernor.SlowSeconds;
 
-    internal static int ShadowMap => Level switch { 0 => 768, 1 => 1024, 3 => 4096, _ => 2048 };
-    internal static (int Width, int Height) Mirror(int width, int height) => Level switch
+    internal static int ShadowMapSize => Level switch { 0 => 768, 1 => 1024, 3 => 4096, _ => 2048 };
+    internal static (int Width, int Height) GetMirrorSize(int width, int height) => Level switch
     {
         0 => (0, 0),
         _ when ReductionLevel >= 1 => (0, 0),
@@ -37,18 +37,18 @@ public static class Quality
     };
 
     /// <summary>The width and height of the 3D picture, as a share of the window's.</summary>
-    /// <param name="hasEdges">Whether the camera asks for smooth edges.</param>
-    internal static float Scale(int height, bool hasEdges) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 }
-        * (InFull ? 1 : hasEdges ? World.Current.ResolutionScaler.ScaleWithoutEdges : World.Current.ResolutionScaler.Scale);
+    /// <param name="hasSmoothEdges">Whether the camera asks for smooth edges.</param>
+    internal static float Scale(int height, bool hasSmoothEdges) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 }
+        * (IsFullDetailForced ? 1 : hasSmoothEdges ? World.Current.ResolutionScaler.ScaleForSmoothEdges : World.Current.ResolutionScaler.Scale);
 
     /// <summary>
-    /// Whether there is time for <see cref="Camera.SmoothEdges"/>. Without a graphics
+    /// Whether there is time for <see cref="Camera.SmoothedBox"/>. Without a graphics
     /// card, those of one car take a third of the time for the whole picture.
     /// </summary>
-    internal static bool HasEdges => InFull || World.Current.ResolutionScaler.HasEdges;
+    internal static bool HasTimeForSmoothEdges => IsFullDetailForced || World.Current.ResolutionScaler.HasTimeForSmoothEdges;
 
     /// <summary>How far away instanced objects are still drawn, compared with medium quality.</summary>
-    internal static float Reach => Level switch { 0 => 0.5f, 1 => 1, 2 => 1.7f, _ => 4 } * (ReductionLevel >= 3 ? 0.5f : 1);
+    internal static float DrawDistanceFactor => Level switch { 0 => 0.5f, 1 => 1, 2 => 1.7f, _ => 4 } * (ReductionLevel >= 3 ? 0.5f : 1);
 }
 
 /// <summary>
@@ -57,48 +57,48 @@ public static class Quality
 /// </summary>
 internal sealed class ResolutionScaler
 {
-    private const float Slow = 0.025f, Fast = 0.0185f, LongestFrame = 0.25f, GrowDelay = 4, MaxGrowDelay = 60;
-    private static readonly float[] Scales = [1, 0.88f, 0.78f, 0.7f];
+    private const float Slow = 0.025f, Fast = 0.0185f, MaxFrameSeconds = 0.25f, GrowDelay = 4, MaxGrowDelay = 60;
+    private static readonly float[] ResolutionScales = [1, 0.88f, 0.78f, 0.7f];
 
-    private int _step;
-    private float _averageSeconds, _sinceStep, _growDelay = GrowDelay;
+    private int _scaleStep;
+    private float _averageFrameSeconds, _secondsSinceStep, _growDelay = GrowDelay;
     private bool _hasGrown;
 
-    public float Scale => Scales[_step];
+    public float Scale => ResolutionScales[_scaleStep];
 
     /// <summary>
     /// The scale for cameras that ask for smooth edges. If frames are slow, edges are
     /// no longer smoothed; only if that isn't enough, the resolution is reduced, too.
     /// </summary>
-    public float ScaleWithoutEdges => Scales[Math.Max(0, _step - 1)];
-    public bool HasEdges => _step == 0;
+    public float ScaleForSmoothEdges => ResolutionScales[Math.Max(0, _scaleStep - 1)];
+    public bool HasTimeForSmoothEdges => _scaleStep == 0;
 
     /// <summary>Whether frames take so long that there is no time for extra work.</summary>
-    public bool IsBusy => _averageSeconds > Fast;
+    public bool IsBusy => _averageFrameSeconds > Fast;
 
-    /// <param name="beat">
+    /// <param name="refreshInterval">
     /// The time between two refreshes of the display, in seconds. No
     /// frame can be shorter than that, however low its resolution is.
     /// </param>
-    public void Count(float seconds, float beat)
+    public void Count(float seconds, float refreshInterval)
     {
         // Ignore very long frames: they come from loading, not from drawing.
-        if (seconds > LongestFrame) return;
-        _averageSeconds += (seconds - _averageSeconds) * 0.2f;
-        _sinceStep += seconds;
-        if (_averageSeconds > Math.Max(Slow, beat * 1.2f) && _sinceStep > 0.2f && _step < Scales.Length - 1)
+        if (seconds > MaxFrameSeconds) return;
+        _averageFrameSeconds += (seconds - _averageFrameSeconds) * 0.2f;
+        _secondsSinceStep += seconds;
+        if (_averageFrameSeconds > Math.Max(Slow, refreshInterval * 1.2f) && _secondsSinceStep > 0.2f && _scaleStep < ResolutionScales.Length - 1)
         {
             // The resolution was only just raised, and that was too much: wait longer before the next attempt, otherwise it would keep changing.
-            if (_hasGrown) _growDelay = _sinceStep < GrowDelay ? Math.Min(_growDelay * 2, MaxGrowDelay) : GrowDelay;
+            if (_hasGrown) _growDelay = _secondsSinceStep < GrowDelay ? Math.Min(_growDelay * 2, MaxGrowDelay) : GrowDelay;
             Step(1);
         }
-        else if (_averageSeconds < Math.Max(Fast, beat * 1.1f) && _sinceStep > _growDelay && _step > 0) Step(-1);
+        else if (_averageFrameSeconds < Math.Max(Fast, refreshInterval * 1.1f) && _secondsSinceStep > _growDelay && _scaleStep > 0) Step(-1);
     }
 
     private void Step(int by)
     {
-        _step += by;
-        _sinceStep = 0;
+        _scaleStep += by;
+        _secondsSinceStep = 0;
         _hasGrown = by < 0;
     }
 }
@@ -107,29 +107,29 @@ internal sealed class ResolutionScaler
 internal sealed class RenderQualityGovernor
 {
     private const float Slow = 1 / 28f, Fast = 0.018f;
-    private float _sinceStep, _fastSeconds;
+    private float _secondsSinceStep, _fastSeconds;
 
     public int Level { get; private set; }
-    public float SlowFor { get; private set; }
+    public float SlowSeconds { get; private set; }
 
-    public void Count(float seconds, float beat)
+    public void Count(float seconds, float refreshInterval)
     {
-        SlowFor = seconds > Slow ? SlowFor + seconds : 0;
-        _fastSeconds = seconds < Math.Max(Fast, beat * 1.05f) ? _fastSeconds + seconds : 0;
-        _sinceStep += seconds;
-        if (Math.Min(SlowFor, _sinceStep) > 0.3f && Level < 4) Step(1);
+        SlowSeconds = seconds > Slow ? SlowSeconds + seconds : 0;
+        _fastSeconds = seconds < Math.Max(Fast, refreshInterval * 1.05f) ? _fastSeconds + seconds : 0;
+        _secondsSinceStep += seconds;
+        if (Math.Min(SlowSeconds, _secondsSinceStep) > 0.3f && Level < 4) Step(1);
         else if (_fastSeconds > 4 && Level > 0) Step(-1);
     }
 
     public void Reset()
     {
         Level = 0;
-        SlowFor = _sinceStep = _fastSeconds = 0;
+        SlowSeconds = _secondsSinceStep = _fastSeconds = 0;
     }
 
     private void Step(int by)
     {
         Level += by;
-        _sinceStep = _fastSeconds = 0;
+        _secondsSinceStep = _fastSeconds = 0;
     }
 }

@@ -3,55 +3,55 @@ using System.Numerics;
 namespace Engine;
 
 /// <summary>One level of detail of an object, used as long as the object is at least this many pixels large on screen.</summary>
-public readonly record struct MeshLevel(Mesh Mesh, Material Material, float FromPixels);
+public readonly record struct MeshLevel(Mesh Mesh, Material Material, float MinPixels);
 
 /// <summary>Draws a mesh at its node's position.</summary>
 public sealed class MeshRenderer : Component
 {
-    private Matrix4x4 _previous, _current;
-    private long _moved = -2;
+    private Matrix4x4 _previousTransform, _currentTransform;
+    private long _lastMoveFrame = -2;
 
     public Mesh? Mesh { get; set; }
     public Material? Material { get; set; }
 
     /// <summary>The levels of detail, from the finest to the coarsest. If they are set, they replace mesh and material.</summary>
-    public MeshLevel[]? Levels { get; set; }
+    public MeshLevel[]? DetailLevels { get; set; }
 
     /// <summary>Shader values for this object only, which replace those of its material.</summary>
-    public MaterialValues? Overrides { get; set; }
+    public MaterialValues? MaterialOverrides { get; set; }
     public bool CastsShadows { get; set; } = true;
 
     /// <summary>Whether the object is reflected in wet roads and polished floors.</summary>
-    public bool Mirrored { get; set; } = true;
+    public bool HasReflection { get; set; } = true;
 
-    protected internal override void OnActivate() => World.Current.Stage.Renderers.Add(this);
-    protected internal override void OnDeactivate() => World.Current.Stage.Renderers.Remove(this);
+    protected internal override void OnActivate() => World.Current.ActiveObjects.MeshRenderers.Add(this);
+    protected internal override void OnDeactivate() => World.Current.ActiveObjects.MeshRenderers.Remove(this);
 
     /// <summary>
     /// The mesh's transform for the picture that is drawn next, smoothed between the last two logic frames.
     /// Read it for every picture: if it wasn't read in the previous logic frame, it can't be smoothed.
     /// </summary>
-    public Matrix4x4 Shown => Place(World.Current.Clock);
+    public Matrix4x4 SmoothedTransform => GetSmoothedTransform(World.Current.Clock);
 
     /// <summary>
     /// Smooths the transform between the last two logic frames. For fast-spinning objects like
     /// wheels, only the position is smoothed: after half a turn it isn't clear which way they turned.
     /// </summary>
-    internal Matrix4x4 Place(FrameClock clock)
+    internal Matrix4x4 GetSmoothedTransform(FrameClock clock)
     {
-        var world = Node.Transform.World;
-        if (_moved != clock.Frame)
+        var world = Node.Transform.WorldMatrix;
+        if (_lastMoveFrame != clock.FrameNumber)
         {
-            _previous = _moved == clock.Frame - 1 && Vector3.DistanceSquared(_current.Translation, world.Translation) < 900 ? _current : world;
-            _moved = clock.Frame;
+            _previousTransform = _lastMoveFrame == clock.FrameNumber - 1 && Vector3.DistanceSquared(_currentTransform.Translation, world.Translation) < 900 ? _currentTransform : world;
+            _lastMoveFrame = clock.FrameNumber;
         }
-        _current = world;
-        if (clock.Blend >= 1 || _previous == world) return world;
-        var turned = _previous.M11 * world.M11 + _previous.M12 * world.M12 + _previous.M13 * world.M13
-            + _previous.M21 * world.M21 + _previous.M22 * world.M22 + _previous.M23 * world.M23;
+        _currentTransform = world;
+        if (clock.FrameBlend >= 1 || _previousTransform == world) return world;
+        var rotationSimilarity = _previousTransform.M11 * world.M11 + _previousTransform.M12 * world.M12 + _previousTransform.M13 * world.M13
+            + _previousTransform.M21 * world.M21 + _previousTransform.M22 * world.M22 + _previousTransform.M23 * world.M23;
         var size = world.M11 * world.M11 + world.M12 * world.M12 + world.M13 * world.M13;
-        if (turned > 1.9f * size) return Matrix4x4.Lerp(_previous, world, clock.Blend);
-        world.Translation = Vector3.Lerp(_previous.Translation, world.Translation, clock.Blend);
+        if (rotationSimilarity > 1.9f * size) return Matrix4x4.Lerp(_previousTransform, world, clock.FrameBlend);
+        world.Translation = Vector3.Lerp(_previousTransform.Translation, world.Translation, clock.FrameBlend);
         return world;
     }
 }
@@ -60,10 +60,10 @@ public sealed class MeshRenderer : Component
 public sealed class InstancedRenderer : Component
 {
     internal Vector3 Low, High;
-    internal Instance[] Sorted = [];
-    internal int[] Counts = [];
-    internal bool[] Shaded = [];
-    internal uint Buffer;
+    internal Instance[] InstancesByLevel = [];
+    internal int[] CountsByLevel = [];
+    internal bool[] ShadedLevels = [];
+    internal uint InstanceBuffer;
     internal int BufferSize;
 
     public Instance[] Instances
@@ -83,9 +83,9 @@ public sealed class InstancedRenderer : Component
     } = [];
 
     /// <summary>The levels of detail, from the finest to the coarsest. Objects that are too small even for the last one aren't drawn.</summary>
-    public MeshLevel[] Levels { get; set; } = [];
+    public MeshLevel[] DetailLevels { get; set; } = [];
     public bool CastsShadows { get; set; }
-    public bool Mirrored { get; set; }
+    public bool HasReflection { get; set; }
 
     /// <summary>Whether objects between a camera and what it follows are left out.</summary>
     public bool HidesWhenObstructing { get; set; }
@@ -94,15 +94,15 @@ public sealed class InstancedRenderer : Component
     /// The larger mesh that these objects are part of, such as the person who
     /// wears a helmet. If it blocks the camera's view, they are left out, too.
     /// </summary>
-    public Mesh? Whole { get; set; }
+    public Mesh? LargerMesh { get; set; }
 
-    protected internal override void OnRemove() => SceneRenderer.Free(ref Buffer, ref BufferSize);
-    protected internal override void OnActivate() => World.Current.Stage.Instanced.Add(this);
-    protected internal override void OnDeactivate() => World.Current.Stage.Instanced.Remove(this);
+    protected internal override void OnRemove() => SceneRenderer.Free(ref InstanceBuffer, ref BufferSize);
+    protected internal override void OnActivate() => World.Current.ActiveObjects.InstancedRenderers.Add(this);
+    protected internal override void OnDeactivate() => World.Current.ActiveObjects.InstancedRenderers.Remove(this);
 }
 
-/// <summary>A soft, round particle, drawn by a <see cref="SpotRenderer"/>.</summary>
-public struct Spot
+/// <summary>A soft, round particle, drawn by a <see cref="SoftParticleRenderer"/>.</summary>
+public struct SoftParticle
 {
     public Vector3 Position;
     public float Size;
@@ -111,42 +111,42 @@ public struct Spot
     public Vector4 Color;
 
     /// <summary>The movement since the last logic frame, used to smooth the motion in the pictures between two frames.</summary>
-    public Vector3 Way;
+    public Vector3 Movement;
 }
 
 /// <summary>Draws glows, spray and smoke as soft particles, which the calling code fills in anew each frame.</summary>
-public sealed class SpotRenderer : Component
+public sealed class SoftParticleRenderer : Component
 {
-    internal readonly List<Spot> List = [];
-    internal uint Buffer;
+    internal readonly List<SoftParticle> List = [];
+    internal uint InstanceBuffer;
     internal int BufferSize;
     internal Instance[] Data = [];
 
     /// <summary>Whether the spots add light to the picture, as glows do. Smoke covers what is behind it.</summary>
-    public bool Glows { get; set; }
+    public bool IsGlowing { get; set; }
 
     /// <summary>Whether the spots lie flat on the ground instead of facing the camera, like pools of light.</summary>
-    public bool Flat { get; set; }
+    public bool IsFlat { get; set; }
 
     /// <summary>The distance from the camera, in metres, within which the spots fade out.</summary>
-    public float FadeNear { get; set; } = 6;
+    public float FadeDistance { get; set; } = 6;
 
     public int Count => List.Count;
     public void Clear() => List.Clear();
 
-    public void Add(Vector3 position, float size, Vector4 color, Vector3 direction = default) => List.Add(new() { Position = position, Size = size, Color = color, Way = direction });
+    public void Add(Vector3 position, float size, Vector4 color, Vector3 direction = default) => List.Add(new() { Position = position, Size = size, Color = color, Movement = direction });
 
-    protected internal override void OnRemove() => SceneRenderer.Free(ref Buffer, ref BufferSize);
-    protected internal override void OnActivate() => World.Current.Stage.Spots.Add(this);
-    protected internal override void OnDeactivate() => World.Current.Stage.Spots.Remove(this);
+    protected internal override void OnRemove() => SceneRenderer.Free(ref InstanceBuffer, ref BufferSize);
+    protected internal override void OnActivate() => World.Current.ActiveObjects.ParticleRenderers.Add(this);
+    protected internal override void OnDeactivate() => World.Current.ActiveObjects.ParticleRenderers.Remove(this);
 }
 
 /// <summary>The active cameras, lights and renderers of a world.</summary>
-internal sealed class Stage
+internal sealed class ActiveObjects
 {
     public readonly List<Camera> Cameras = [];
     public readonly List<Light> Lights = [];
-    public readonly List<MeshRenderer> Renderers = [];
-    public readonly List<InstancedRenderer> Instanced = [];
-    public readonly List<SpotRenderer> Spots = [];
+    public readonly List<MeshRenderer> MeshRenderers = [];
+    public readonly List<InstancedRenderer> InstancedRenderers = [];
+    public readonly List<SoftParticleRenderer> ParticleRenderers = [];
 }

@@ -7,7 +7,7 @@ namespace Engine;
 /// <summary>Chooses the objects that each pass draws, and sorts them so that the graphics state changes as rarely as possible.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
-    private static void FindPlanes(in Matrix4x4 m, Vector4[] planes)
+    private static void FindFrustumPlanes(in Matrix4x4 m, Vector4[] planes)
     {
         var x = new Vector4(m.M11, m.M21, m.M31, m.M41);
         var y = new Vector4(m.M12, m.M22, m.M32, m.M42);
@@ -22,22 +22,22 @@ internal sealed unsafe partial class SceneRenderer
     /// has to reach the camera's view. The lower the sun, the longer the shadow.
     /// </summary>
     private bool IsInView(Vector3 centre, float radius) =>
-        IsWithin(_planes, centre, radius) && (_kind != Kind.Shadow || IsWithin(_viewPlanes, centre, radius * _shadowReach));
+        IsWithinPlanes(_frustumPlanes, centre, radius) && (_passKind != PassKind.Shadow || IsWithinPlanes(_cameraPlanes, centre, radius * _shadowLengthFactor));
 
-    private static bool IsWithin(Vector4[] planes, Vector3 centre, float radius)
+    private static bool IsWithinPlanes(Vector4[] planes, Vector3 centre, float radius)
     {
-        var at = new Vector4(centre, 1);
+        var position = new Vector4(centre, 1);
         foreach (ref readonly var plane in planes.AsSpan())
-            if (Vector4.Dot(plane, at) < -radius) return false;
+            if (Vector4.Dot(plane, position) < -radius) return false;
         return true;
     }
 
     /// <summary>Objects with the same mesh and material, drawn in one call however many there are.</summary>
     private sealed class InstanceBatch
     {
-        public readonly List<Instance> Places = [];
-        public float Nearest;
-        public bool Shaded, Smooth;
+        public readonly List<Instance> Instances = [];
+        public float NearestDistance;
+        public bool IsInShadowMap, HasSmoothEdges;
     }
 
     private Instance[] _instances = new Instance[256];
@@ -49,134 +49,134 @@ internal sealed unsafe partial class SceneRenderer
     private readonly int[] _instanceBufferSizes = new int[3];
 
     /// <summary>The material that all objects without holes get in the shadow pass, where only their shape matters.</summary>
-    private readonly Material _caster = new("Depth");
+    private readonly Material _shadowMaterial = new("Depth");
 
-    private void AddAlike(Mesh mesh, Material material, float distance, bool shaded, bool smooth, in Matrix4x4 place)
+    private void AddToBatch(Mesh mesh, Material material, float distance, bool isInShadowMap, bool hasSmoothEdges, in Matrix4x4 place)
     {
-        ref var alike = ref CollectionsMarshal.GetValueRefOrAddDefault(_batches[(int)_kind], (mesh, material), out _);
-        alike ??= new();
-        if (alike.Places.Count == 0) (alike.Nearest, alike.Shaded, alike.Smooth) = (distance, shaded, smooth);
-        alike.Nearest = Math.Min(alike.Nearest, distance);
-        alike.Shaded |= shaded;
-        alike.Smooth &= smooth;
-        alike.Places.Add(new(place));
+        ref var batch = ref CollectionsMarshal.GetValueRefOrAddDefault(_batches[(int)_passKind], (mesh, material), out _);
+        batch ??= new();
+        if (batch.Instances.Count == 0) (batch.NearestDistance, batch.IsInShadowMap, batch.HasSmoothEdges) = (distance, isInShadowMap, hasSmoothEdges);
+        batch.NearestDistance = Math.Min(batch.NearestDistance, distance);
+        batch.IsInShadowMap |= isInShadowMap;
+        batch.HasSmoothEdges &= hasSmoothEdges;
+        batch.Instances.Add(new(place));
     }
 
-    private void CollectAlike()
+    private void CollectBatches()
     {
         var total = 0;
-        ref var buffer = ref _instanceBuffers[(int)_kind];
-        foreach (var ((mesh, material), alike) in _batches[(int)_kind])
+        ref var buffer = ref _instanceBuffers[(int)_passKind];
+        foreach (var ((mesh, material), batch) in _batches[(int)_passKind])
         {
-            var count = alike.Places.Count;
+            var count = batch.Instances.Count;
             if (count == 0)
             {
                 // Remove batches that weren't drawn this time: otherwise their meshes would stay in memory after the race.
-                _batches[(int)_kind].Remove((mesh, material));
+                _batches[(int)_passKind].Remove((mesh, material));
                 continue;
             }
             if (_instances.Length < total + count) Array.Resize(ref _instances, (total + count) * 2);
-            alike.Places.CopyTo(_instances, total);
-            alike.Places.Clear();
-            _items.Add(new Item { Key = Key(material, alike.Nearest), Mesh = mesh, Material = material, Shaded = alike.Shaded, Smooth = alike.Smooth, First = total, Count = count });
+            batch.Instances.CopyTo(_instances, total);
+            batch.Instances.Clear();
+            _items.Add(new Item { Key = Key(material, batch.NearestDistance), Mesh = mesh, Material = material, IsInShadowMap = batch.IsInShadowMap, HasSmoothEdges = batch.HasSmoothEdges, First = total, Count = count });
             total += count;
         }
         if (total == 0) return;
-        Upload(_instances, total, ref buffer, ref _instanceBufferSizes[(int)_kind]);
+        UploadInstances(_instances, total, ref buffer, ref _instanceBufferSizes[(int)_passKind]);
         foreach (ref var item in CollectionsMarshal.AsSpan(_items))
-            if (item.Count > 0) item.Buffer = buffer;
+            if (item.Count > 0) item.InstanceBuffer = buffer;
     }
 
     /// <summary>
     /// Whether an object lies within the area of the shadow map. Objects outside it use a cheaper shader, which doesn't read the map.
     /// </summary>
-    private bool IsShaded(Vector3 centre, float radius)
+    private bool IsInShadowMap(Vector3 centre, float radius)
     {
-        if (_kind != Kind.Picture || !_hasShadows) return false;
-        if (_rehearses) return true;
-        var at = Vector3.Transform(centre, _shadowMatrix);
-        return Math.Max(MathF.Abs(at.X), MathF.Abs(at.Y)) < 1 + radius / _shadowHalf;
+        if (_passKind != PassKind.Picture || !_hasShadows) return false;
+        if (_isPreparingShaders) return true;
+        var position = Vector3.Transform(centre, _shadowMatrix);
+        return Math.Max(MathF.Abs(position.X), MathF.Abs(position.Y)) < 1 + radius / _shadowHalfSize;
     }
 
     private void Collect(World world, Camera camera)
     {
         _items.Clear();
-        (_smoothLow, _smoothHigh) = (new(float.MaxValue), new(float.MinValue));
+        (_smoothAreaMin, _smoothAreaMax) = (new(float.MaxValue), new(float.MinValue));
         var clock = world.Clock;
-        foreach (var renderer in world.Stage.Renderers)
+        foreach (var renderer in world.ActiveObjects.MeshRenderers)
         {
             if (!renderer.Running || (camera.Mask >> renderer.Node.Layer & 1) == 0) continue;
-            if (_kind == Kind.Shadow && !renderer.CastsShadows) continue;
-            if (_kind == Kind.Mirror && !renderer.Mirrored) continue;
-            var levels = renderer.Levels;
+            if (_passKind == PassKind.Shadow && !renderer.CastsShadows) continue;
+            if (_passKind == PassKind.Mirror && !renderer.HasReflection) continue;
+            var levels = renderer.DetailLevels;
             var (mesh, material) = (renderer.Mesh ?? levels?[0].Mesh, renderer.Material ?? levels?[0].Material);
             if (mesh == null || material == null) continue;
-            var place = renderer.Place(clock);
-            var scale = MathF.Sqrt(Math.Max(Row(place.M11, place.M12, place.M13), Math.Max(Row(place.M21, place.M22, place.M23),
-                Row(place.M31, place.M32, place.M33))));
+            var place = renderer.GetSmoothedTransform(clock);
+            var scale = MathF.Sqrt(Math.Max(GetLengthSquared(place.M11, place.M12, place.M13), Math.Max(GetLengthSquared(place.M21, place.M22, place.M23),
+                GetLengthSquared(place.M31, place.M32, place.M33))));
             var centre = Vector3.Transform(mesh.Centre, place);
             if (!IsInView(centre, mesh.Radius * scale)) continue;
-            var distance = Vector3.Distance(centre, _eye);
+            var distance = Vector3.Distance(centre, _eyePosition);
             if (levels == null) Add(mesh, material);
-            else if (_rehearses)
+            else if (_isPreparingShaders)
                 foreach (var one in levels) Add(one.Mesh, one.Material);
             else if (Level(camera, levels, mesh.Radius * 2 * scale * _pixelsPerUnit / Math.Max(0.1f, distance)) is >= 0 and var level) Add(levels[level].Mesh, levels[level].Material);
 
             void Add(Mesh mesh, Material material)
             {
-                if (_kind == Kind.Shadow)
+                if (_passKind == PassKind.Shadow)
                 {
                     if (material.Blending != Blending.None) return;
-                    if (!material.HasHoles) material = _caster;
+                    if (!material.HasHoles) material = _shadowMaterial;
                 }
-                var shaded = IsShaded(centre, mesh.Radius * scale);
-                var smooth = material.Blending == Blending.None ? HasSmoothEdges(centre, mesh.Radius * scale) : !LiesBelow(place.M42 + mesh.Max.Y * scale);
-                if (smooth && material.Blending == Blending.None) MakeRoom(mesh, place);
-                if ((material.DrawsTogether || material == _caster) && renderer.Overrides == null && !mesh.Uses32BitIndices)
+                var shaded = IsInShadowMap(centre, mesh.Radius * scale);
+                var hasSmoothEdges = material.Blending == Blending.None ? HasSmoothEdges(centre, mesh.Radius * scale) : !IsBelowSmoothBox(place.M42 + mesh.Max.Y * scale);
+                if (hasSmoothEdges && material.Blending == Blending.None) ExpandSmoothArea(mesh, place);
+                if ((material.UsesInstancing || material == _shadowMaterial) && renderer.MaterialOverrides == null && !mesh.Uses32BitIndices)
                 {
-                    AddAlike(mesh, material, distance, shaded, smooth, place);
+                    AddToBatch(mesh, material, distance, shaded, hasSmoothEdges, place);
                     return;
                 }
                 _items.Add(new Item
                 {
-                    Key = Key(material, distance), Mesh = mesh, Material = material, Overrides = renderer.Overrides, Shaded = shaded, Smooth = smooth,
+                    Key = Key(material, distance), Mesh = mesh, Material = material, Overrides = renderer.MaterialOverrides, IsInShadowMap = shaded, HasSmoothEdges = hasSmoothEdges,
                     X = new(place.M11, place.M21, place.M31, place.M41), Y = new(place.M12, place.M22, place.M32, place.M42),
                     Z = new(place.M13, place.M23, place.M33, place.M43),
                 });
             }
         }
-        CollectAlike();
-        foreach (var many in world.Stage.Instanced) Collect(many, camera);
+        CollectBatches();
+        foreach (var instancedRenderer in world.ActiveObjects.InstancedRenderers) Collect(instancedRenderer, camera);
         CollectionsMarshal.AsSpan(_items).Sort(static (a, b) => a.Key.CompareTo(b.Key));
 
-        static float Row(float x, float y, float z) => x * x + y * y + z * z;
+        static float GetLengthSquared(float x, float y, float z) => x * x + y * y + z * z;
     }
 
     /// <summary>Whether an object is part of the large object with smooth edges, and not of the land round it.</summary>
     private bool HasSmoothEdges(Vector3 centre, float radius)
     {
-        if (_kind != Kind.Picture || _smoothBox is not { } box) return false;
-        var aside = Vector3.Abs(centre - box.Centre);
-        return aside.X < box.Half.X && aside.Y < box.Half.Y && aside.Z < box.Half.Z && radius < box.Half.Length();
+        if (_passKind != PassKind.Picture || _smoothBox is not { } box) return false;
+        var offset = Vector3.Abs(centre - box.Centre);
+        return offset.X < box.Half.X && offset.Y < box.Half.Y && offset.Z < box.Half.Z && radius < box.Half.Length();
     }
 
     /// <summary>Whether an object lies below the large object with smooth edges, like a floor and the marks on it, and so can't hide it.</summary>
-    private bool LiesBelow(float top) => _smoothBox is { } box && top < box.Centre.Y - box.Half.Y;
+    private bool IsBelowSmoothBox(float top) => _smoothBox is { } box && top < box.Centre.Y - box.Half.Y;
 
     /// <summary>
     /// Enlarges the area with smooth edges until it contains a mesh. Each pixel there costs
     /// as much as four others, so this measures the mesh's vertices and not its bounding box.
     /// </summary>
-    private void MakeRoom(Mesh mesh, in Matrix4x4 place)
+    private void ExpandSmoothArea(Mesh mesh, in Matrix4x4 place)
     {
-        var whole = place * _view;
+        var whole = place * _viewProjection;
         foreach (ref readonly var vertex in mesh.Vertices)
         {
-            var at = Vector4.Transform(vertex.Position, whole);
+            var clipPosition = Vector4.Transform(vertex.Position, whole);
 
             // A point right in front of the camera can't be projected, so it counts as the whole picture.
-            var (low, high) = at.W < 0.1f ? (-Vector2.One, Vector2.One) : (new Vector2(at.X, at.Y) / at.W, new Vector2(at.X, at.Y) / at.W);
-            (_smoothLow, _smoothHigh) = (Vector2.Min(_smoothLow, low), Vector2.Max(_smoothHigh, high));
+            var (low, high) = clipPosition.W < 0.1f ? (-Vector2.One, Vector2.One) : (new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W, new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W);
+            (_smoothAreaMin, _smoothAreaMax) = (Vector2.Min(_smoothAreaMin, low), Vector2.Max(_smoothAreaMax, high));
         }
     }
 
@@ -187,50 +187,50 @@ internal sealed unsafe partial class SceneRenderer
     /// </summary>
     private int Level(Camera camera, MeshLevel[] levels, float pixels)
     {
-        var fine = _kind == Kind.Picture && Quality.ReductionLevel >= 2 && camera.SmoothEdges == null ? pixels / 2 : pixels;
+        var reducedPixels = _passKind == PassKind.Picture && Quality.ReductionLevel >= 2 && camera.SmoothedBox == null ? pixels / 2 : pixels;
         for (var i = 0; i < levels.Length; i++)
-            if ((i == levels.Length - 1 ? pixels : fine) >= levels[i].FromPixels)
-                return _kind == Kind.Shadow && i > 0 ? levels.Length - 1 : _kind == Kind.Picture ? i : Math.Min(i + 1, levels.Length - 1);
+            if ((i == levels.Length - 1 ? pixels : reducedPixels) >= levels[i].MinPixels)
+                return _passKind == PassKind.Shadow && i > 0 ? levels.Length - 1 : _passKind == PassKind.Picture ? i : Math.Min(i + 1, levels.Length - 1);
         return -1;
     }
 
-    private void Collect(InstancedRenderer many, Camera camera)
+    private void Collect(InstancedRenderer instancedRenderer, Camera camera)
     {
-        if (!many.Running || (camera.Mask >> many.Node.Layer & 1) == 0 || many.Levels.Length == 0 || many.Instances.Length == 0) return;
-        if ((_kind == Kind.Shadow && !many.CastsShadows) || (_kind == Kind.Mirror && !many.Mirrored)) return;
-        var levels = many.Levels;
+        if (!instancedRenderer.Running || (camera.Mask >> instancedRenderer.Node.Layer & 1) == 0 || instancedRenderer.DetailLevels.Length == 0 || instancedRenderer.Instances.Length == 0) return;
+        if ((_passKind == PassKind.Shadow && !instancedRenderer.CastsShadows) || (_passKind == PassKind.Mirror && !instancedRenderer.HasReflection)) return;
+        var levels = instancedRenderer.DetailLevels;
         var mesh = levels[0].Mesh;
-        if (!IsInView((many.Low + many.High) / 2, Vector3.Distance(many.Low, many.High) / 2 + mesh.Radius * 3)) return;
+        if (!IsInView((instancedRenderer.Low + instancedRenderer.High) / 2, Vector3.Distance(instancedRenderer.Low, instancedRenderer.High) / 2 + mesh.Radius * 3)) return;
 
         // First count the instances of each level of detail, then copy each into its level's part of the buffer.
-        if (many.Sorted.Length < many.Instances.Length)
+        if (instancedRenderer.InstancesByLevel.Length < instancedRenderer.Instances.Length)
         {
-            many.Sorted = new Instance[many.Instances.Length];
-            many.Counts = new int[levels.Length * 2];
-            many.Shaded = new bool[levels.Length];
+            instancedRenderer.InstancesByLevel = new Instance[instancedRenderer.Instances.Length];
+            instancedRenderer.CountsByLevel = new int[levels.Length * 2];
+            instancedRenderer.ShadedLevels = new bool[levels.Length];
         }
-        var shaded = many.Shaded;
+        var shaded = instancedRenderer.ShadedLevels;
         Array.Clear(shaded);
-        var counts = many.Counts.AsSpan(0, levels.Length);
-        var starts = many.Counts.AsSpan(levels.Length, levels.Length);
+        var counts = instancedRenderer.CountsByLevel.AsSpan(0, levels.Length);
+        var starts = instancedRenderer.CountsByLevel.AsSpan(levels.Length, levels.Length);
         counts.Clear();
-        var chosen = _chosen.Length < many.Instances.Length ? _chosen = new sbyte[many.Instances.Length] : _chosen;
-        var reach = Quality.Reach;
+        var chosenLevels = _chosenLevels.Length < instancedRenderer.Instances.Length ? _chosenLevels = new sbyte[instancedRenderer.Instances.Length] : _chosenLevels;
+        var distanceFactor = Quality.DrawDistanceFactor;
         // Only hide obstructing objects if the camera is close to what it follows. From farther away, they hide little.
-        var sight = many.HidesWhenObstructing && _kind == Kind.Picture && camera.Focus is { } focus && Vector3.Distance(focus, _eye) < 120 ? focus - _eye : default;
-        for (var i = 0; i < many.Instances.Length; i++)
+        var focusOffset = instancedRenderer.HidesWhenObstructing && _passKind == PassKind.Picture && camera.FocusPoint is { } focus && Vector3.Distance(focus, _eyePosition) < 120 ? focus - _eyePosition : default;
+        for (var i = 0; i < instancedRenderer.Instances.Length; i++)
         {
-            ref readonly var instance = ref many.Instances[i];
+            ref readonly var instance = ref instancedRenderer.Instances[i];
             var position = instance.Position;
             var scale = instance.Scale;
-            chosen[i] = -1;
+            chosenLevels[i] = -1;
             if (!IsInView(position + mesh.Centre * scale, mesh.Radius * scale)) continue;
-            var level = _rehearses ? i % levels.Length : Level(camera, levels, mesh.Radius * 2 * scale * _pixelsPerUnit * reach / Math.Max(0.1f, Vector3.Distance(position, _eye)));
+            var level = _isPreparingShaders ? i % levels.Length : Level(camera, levels, mesh.Radius * 2 * scale * _pixelsPerUnit * distanceFactor / Math.Max(0.1f, Vector3.Distance(position, _eyePosition)));
             if (level < 0) continue;
-            if (sight != default && IsInTheWay(instance, many.Whole ?? mesh, sight)) continue;
-            chosen[i] = (sbyte)level;
+            if (focusOffset != default && IsBlockingView(instance, instancedRenderer.LargerMesh ?? mesh, focusOffset)) continue;
+            chosenLevels[i] = (sbyte)level;
             counts[level]++;
-            shaded[level] = shaded[level] || IsShaded(position + mesh.Centre * scale, mesh.Radius * scale);
+            shaded[level] = shaded[level] || IsInShadowMap(position + mesh.Centre * scale, mesh.Radius * scale);
         }
         var total = 0;
         for (var level = 0; level < levels.Length; level++)
@@ -239,38 +239,38 @@ internal sealed unsafe partial class SceneRenderer
             total += counts[level];
         }
         if (total == 0) return;
-        for (var i = 0; i < many.Instances.Length; i++)
-            if (chosen[i] >= 0) many.Sorted[starts[chosen[i]]++] = many.Instances[i];
-        Upload(many.Sorted, total, ref many.Buffer, ref many.BufferSize);
+        for (var i = 0; i < instancedRenderer.Instances.Length; i++)
+            if (chosenLevels[i] >= 0) instancedRenderer.InstancesByLevel[starts[chosenLevels[i]]++] = instancedRenderer.Instances[i];
+        UploadInstances(instancedRenderer.InstancesByLevel, total, ref instancedRenderer.InstanceBuffer, ref instancedRenderer.BufferSize);
         for (var level = 0; level < levels.Length; level++)
             if (counts[level] > 0)
             {
-                var material = _kind == Kind.Shadow && !levels[level].Material.HasHoles ? _caster : levels[level].Material;
+                var material = _passKind == PassKind.Shadow && !levels[level].Material.HasHoles ? _shadowMaterial : levels[level].Material;
                 _items.Add(new Item
                 {
-                    Key = Key(material, 0), Mesh = levels[level].Mesh, Material = material, Shaded = shaded[level], Buffer = many.Buffer,
+                    Key = Key(material, 0), Mesh = levels[level].Mesh, Material = material, IsInShadowMap = shaded[level], InstanceBuffer = instancedRenderer.InstanceBuffer,
                     First = starts[level] - counts[level], Count = counts[level],
                 });
             }
     }
 
-    /// <param name="sight">The vector from the camera to the object that it follows.</param>
-    private bool IsInTheWay(in Instance instance, Mesh mesh, Vector3 sight)
+    /// <param name="focusOffset">The vector from the camera to the object that it follows.</param>
+    private bool IsBlockingView(in Instance instance, Mesh mesh, Vector3 focusOffset)
     {
         // The camera follows an object, not a point: a mast in front of one end of a car hides it, too.
-        const float extent = 2.4f;
+        const float focusRadius = 2.4f;
         var radius = mesh.Radius * instance.Scale;
-        var centre = instance.Transform(mesh.Centre) - _eye;
+        var centre = instance.Transform(mesh.Centre) - _eyePosition;
         // A treetop right in front of the camera hides everything, wherever the car is.
         if (centre.LengthSquared() < (radius + 5) * (radius + 5) && radius < 9) return true;
-        var share = Math.Clamp(Vector3.Dot(centre, sight) / sight.LengthSquared(), 0, 0.92f);
-        var beside = extent * share;
-        return (centre - sight * share).LengthSquared() < (radius + beside) * (radius + beside) && instance.IsCrossed(mesh, _eye, _eye + sight * 0.92f, beside);
+        var share = Math.Clamp(Vector3.Dot(centre, focusOffset) / focusOffset.LengthSquared(), 0, 0.92f);
+        var margin = focusRadius * share;
+        return (centre - focusOffset * share).LengthSquared() < (radius + margin) * (radius + margin) && instance.IntersectsLine(mesh, _eyePosition, _eyePosition + focusOffset * 0.92f, margin);
     }
 
-    private sbyte[] _chosen = new sbyte[1024];
+    private sbyte[] _chosenLevels = new sbyte[1024];
 
-    private static void Upload(Instance[] data, int count, ref uint buffer, ref int size)
+    private static void UploadInstances(Instance[] data, int count, ref uint buffer, ref int size)
     {
         fixed (Instance* from = data)
         {
@@ -304,109 +304,109 @@ internal sealed unsafe partial class SceneRenderer
             : 1ul << 63 | order << 40 | (0xFFFFFF - share) << 16 | id;
     }
 
-    /// <param name="smooth">Whether to draw only objects with smooth edges, or only those without; null for all.</param>
-    private void DrawItems(bool blended, bool? smooth = null)
+    /// <param name="hasSmoothEdges">Whether to draw only objects with smooth edges, or only those without; null for all.</param>
+    private void DrawItems(bool isBlended, bool? hasSmoothEdges = null)
     {
-        Program? current = null;
+        ShaderProgram? current = null;
         foreach (ref readonly var item in CollectionsMarshal.AsSpan(_items))
         {
-            if (item.Key >> 63 != 0 != blended || (smooth ?? item.Smooth) != item.Smooth) continue;
-            var program = Use(item, ref current);
+            if (item.Key >> 63 != 0 != isBlended || (hasSmoothEdges ?? item.HasSmoothEdges) != item.HasSmoothEdges) continue;
+            var program = UseProgram(item, ref current);
             if (program == null) continue;
-            if (item.Buffer != 0)
+            if (item.InstanceBuffer != 0)
             {
-                item.Mesh.DrawInstanced(item.Buffer, item.First, item.Count);
+                item.Mesh.DrawInstanced(item.InstanceBuffer, item.First, item.Count);
                 continue;
             }
             // Most parts of a circuit have the same transform, and it is faster not to set it again.
-            if (program.Standing != (item.X, item.Y, item.Z))
+            if (program.LastTransform != (item.X, item.Y, item.Z))
             {
-                program.Standing = (item.X, item.Y, item.Z);
+                program.LastTransform = (item.X, item.Y, item.Z);
                 program.Set("place", [item.X, item.Y, item.Z]);
             }
             item.Mesh.Draw();
         }
     }
 
-    private Program? Use(in Item item, ref Program? current)
+    private ShaderProgram? UseProgram(in Item item, ref ShaderProgram? current)
     {
         var material = item.Material;
-        var program = material.Find(item.Shaded ? _shadedKeywords : _keywords, instanced: item.Buffer != 0, depth: _kind == Kind.Shadow);
+        var program = material.FindProgram(item.IsInShadowMap ? _shadedKeywords : _keywords, isInstanced: item.InstanceBuffer != 0, depth: _passKind == PassKind.Shadow);
         if (program.Id == 0) return null;
         if (program != current)
         {
             Rlgl.EnableShader(program.Id);
             current = program;
         }
-        if (program.Pass != _pass)
+        if (program.Pass != _passNumber)
         {
-            program.Pass = _pass;
+            program.Pass = _passNumber;
             program.Material = null;
-            SetShared(program);
+            SetSharedValues(program);
         }
-        var version = material.Version + World.Current.MaterialGlobals.Version;
+        var version = material.Version + World.Current.GlobalMaterialValues.Version;
         if (program.Material != material || program.MaterialVersion != version || item.Overrides != null)
         {
             var unit = 0;
             program.Set("_Color", Vector4.One);
-            World.Current.MaterialGlobals.Apply(program, ref unit);
+            World.Current.GlobalMaterialValues.Apply(program, ref unit);
             material.Apply(program, ref unit);
             item.Overrides?.Apply(program, ref unit);
             program.Material = item.Overrides == null ? material : null;
             program.MaterialVersion = version;
-            if (_kind != Kind.Shadow) Gl.Set(Gl.CullFace, !material.TwoSided);
+            if (_passKind != PassKind.Shadow) Gl.Set(Gl.CullFace, !material.IsTwoSided);
             if (material.Blending != Blending.None)
             {
                 Gl.BlendFunc(Gl.SourceAlpha, Gl.OneMinusSourceAlpha);
                 Gl.DepthMask(material.WritesDepth ?? false);
             }
-            Gl.Set(Gl.PolygonOffsetFill, material.IsDecal || _kind == Kind.Shadow);
+            Gl.Set(Gl.PolygonOffsetFill, material.IsDecal || _passKind == PassKind.Shadow);
             if (material.IsDecal) Gl.PolygonOffset(-1, -2);
         }
         return program;
     }
 
-    private void SetShared(Program program)
+    private void SetSharedValues(ShaderProgram program)
     {
         var atmosphere = _atmosphere;
-        program.Set("viewProjection", _view);
-        program.Set("eye", _eye);
+        program.Set("viewProjection", _viewProjection);
+        program.Set("eye", _eyePosition);
         program.Set("seconds", (float)(World.Current.Clock.Time % 3600));
-        if (_kind == Kind.Shadow) return;
-        program.Set("sunDir", atmosphere.ToSun);
+        if (_passKind == PassKind.Shadow) return;
+        program.Set("sunDir", atmosphere.SunDirection);
         program.Set("sunColor", atmosphere.Sun);
-        program.Set("zenith", atmosphere.Zenith * atmosphere.SkyLight);
-        program.Set("horizon", atmosphere.Horizon * atmosphere.SkyLight);
-        program.Set("groundLight", atmosphere.Ground * atmosphere.SkyLight);
-        program.Set("hazeColor", atmosphere.Haze);
-        program.Set("hazeSun", atmosphere.HazeSun);
+        program.Set("zenith", atmosphere.ZenithColor * atmosphere.SkyLightStrength);
+        program.Set("horizon", atmosphere.HorizonColor * atmosphere.SkyLightStrength);
+        program.Set("groundLight", atmosphere.GroundColor * atmosphere.SkyLightStrength);
+        program.Set("hazeColor", atmosphere.HazeColor);
+        program.Set("hazeSun", atmosphere.HazeColorNearSun);
         program.Set("hazeDensity", atmosphere.HazeDensity);
         program.Set("exposure", atmosphere.Exposure);
-        program.Set("lamps", atmosphere.Lamps);
-        program.Set("wetness", atmosphere.Wetness);
+        program.Set("lamps", atmosphere.LampBrightness);
+        program.Set("wetness", atmosphere.RoadWetness);
         program.Set("skyScale", _skyScale);
-        program.Set("screenSize", new Vector2(_size.Width, _size.Height));
+        program.Set("screenSize", new Vector2(_passSize.Width, _passSize.Height));
         program.Set("skyMap", SkyUnit);
         program.Set("shadowMap", ShadowUnit);
         program.Set("noiseMap", NoiseUnit);
         program.Set("mirrorMap", MirrorUnit);
-        program.Set("lightPlaces", _lightPlaces);
+        program.Set("lightPlaces", _lightPositions);
         program.Set("lightColors", _lightColors);
-        program.Set("shadowInfo", _shadowInfo);
-        program.Set("shadowMatrix", _shadowMatrix * ToUnit);
+        program.Set("shadowInfo", _shadowSettings);
+        program.Set("shadowMatrix", _shadowMatrix * ToUnitRange);
     }
 
     /// <summary>Converts coordinates from −1…1 to 0…1.</summary>
-    private static readonly Matrix4x4 ToUnit = Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(0.5f, 0.5f, 0.5f);
+    private static readonly Matrix4x4 ToUnitRange = Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(0.5f, 0.5f, 0.5f);
 
-    private Program? Start(string shader, string keywords)
+    private ShaderProgram? Start(string shader, string keywords)
     {
-        var program = Shader.Named(shader).Variant(keywords);
+        var program = Shader.FindByName(shader).GetVariant(keywords);
         if (program.Id == 0) return null;
         Rlgl.EnableShader(program.Id);
-        program.Pass = _pass;
+        program.Pass = _passNumber;
         program.Material = null;
-        SetShared(program);
+        SetSharedValues(program);
         return program;
     }
 }

@@ -11,7 +11,7 @@ namespace Engine;
 public class Texture : Sprite, IDisposable
 {
     private SKBitmap? _pixels;
-    private PictureSprite? _flat;
+    private ImageSprite? _interfaceSprite;
     private protected uint GlId;
 
     private protected Texture(int width, int height)
@@ -26,30 +26,30 @@ public class Texture : Sprite, IDisposable
     public Texture(SKImage image) : this(SKBitmap.FromImage(image)) { }
 
     /// <summary>Creates a texture by drawing on a canvas, for example lettering, liveries or crowds.</summary>
-    public static Texture Paint(int width, int height, Action<SKCanvas> paint, bool transparent = false, bool repeats = false)
+    public static Texture Paint(int width, int height, Action<SKCanvas> draw, bool isTransparent = false, bool isTiled = false)
     {
-        var pixels = new SKBitmap(new SKImageInfo(width, height, SKColorType.Rgba8888, transparent ? SKAlphaType.Unpremul : SKAlphaType.Premul));
-        if (!transparent)
+        var pixels = new SKBitmap(new SKImageInfo(width, height, SKColorType.Rgba8888, isTransparent ? SKAlphaType.Unpremul : SKAlphaType.Premul));
+        if (!isTransparent)
         {
             using var canvas = new SKCanvas(pixels);
-            paint(canvas);
-            return new Texture(pixels) { Repeats = repeats };
+            draw(canvas);
+            return new Texture(pixels) { IsTiled = isTiled };
         }
 
         // Skia draws colours premultiplied by their opacity. Shaders need them unmultiplied, otherwise edges turn dark.
         using var surface = SKSurface.Create(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
-        paint(surface.Canvas);
-        using var drawn = surface.Snapshot();
-        drawn.ReadPixels(pixels.Info, pixels.GetPixels(), pixels.RowBytes, 0, 0);
-        return new Texture(pixels) { Repeats = repeats };
+        draw(surface.Canvas);
+        using var snapshot = surface.Snapshot();
+        snapshot.ReadPixels(pixels.Info, pixels.GetPixels(), pixels.RowBytes, 0, 0);
+        return new Texture(pixels) { IsTiled = isTiled };
     }
 
     /// <summary>Creates a texture from its pixels: four bytes each (red, green, blue, alpha), row by row from the top.</summary>
-    public static unsafe Texture FromBytes(int width, int height, ReadOnlySpan<byte> rgba, bool repeats = false)
+    public static unsafe Texture FromBytes(int width, int height, ReadOnlySpan<byte> rgba, bool isTiled = false)
     {
         var pixels = new SKBitmap(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Unpremul));
         rgba[..(width * height * 4)].CopyTo(new Span<byte>((void*)pixels.GetPixels(), width * height * 4));
-        return new Texture(pixels) { Repeats = repeats };
+        return new Texture(pixels) { IsTiled = isTiled };
     }
 
     public int PixelWidth { get; private protected set; }
@@ -58,10 +58,10 @@ public class Texture : Sprite, IDisposable
     public override float Height => PixelHeight;
 
     /// <summary>Whether the texture is tiled beyond its edges. Otherwise its edge pixels are repeated.</summary>
-    public bool Repeats { get; init; }
+    public bool IsTiled { get; init; }
 
     /// <summary>Whether the texture has mipmaps, smaller copies for distant objects. Without them, distant textures flicker.</summary>
-    public bool Mipmaps { get; init; } = true;
+    public bool HasMipmaps { get; init; } = true;
 
     /// <summary>The texture's ID on the graphics card; 0 while no window draws 3D scenes.</summary>
     internal virtual uint Id
@@ -74,15 +74,15 @@ public class Texture : Sprite, IDisposable
     }
 
     /// <summary>The number of mipmap levels that the pixel data holds, one after another.</summary>
-    private int _levels = 1;
+    private int _mipmapCount = 1;
 
     /// <summary>
     /// Creates the mipmaps now, on the thread that has drawn the texture. Otherwise the
     /// graphics card would create them when the texture is first shown, and delay that frame.
     /// </summary>
-    public unsafe Texture WithLevels()
+    public unsafe Texture WithReadyMipmaps()
     {
-        if (!Mipmaps || _pixels == null) return this;
+        if (!HasMipmaps || _pixels == null) return this;
         var (width, height, size, count) = (PixelWidth, PixelHeight, 0, 0);
         for (var (w, h) = (width, height); ; (w, h) = (Math.Max(1, w / 2), Math.Max(1, h / 2)))
         {
@@ -101,47 +101,47 @@ public class Texture : Sprite, IDisposable
             for (var y = 0; y < high; y++)
                 for (var x = 0; x < wide; x++)
                 {
-                    var at = from + (y * 2 * width + x * 2) * 4;
-                    for (var channel = 0; channel < 4; channel++, at++)
-                        data[to + (y * wide + x) * 4 + channel] = (byte)((data[at] + data[at + right] + data[at + below] + data[at + right + below] + 2) / 4);
+                    var pixelIndex = from + (y * 2 * width + x * 2) * 4;
+                    for (var channel = 0; channel < 4; channel++, pixelIndex++)
+                        data[to + (y * wide + x) * 4 + channel] = (byte)((data[pixelIndex] + data[pixelIndex + right] + data[pixelIndex + below] + data[pixelIndex + right + below] + 2) / 4);
                 }
             (from, width, height) = (to, wide, high);
         }
-        var all = new SKBitmap();
-        all.InstallPixels(_pixels.Info, (nint)data, PixelWidth * 4, static (pixels, _) => NativeMemory.Free((void*)pixels));
+        var mipmappedPixels = new SKBitmap();
+        mipmappedPixels.InstallPixels(_pixels.Info, (nint)data, PixelWidth * 4, static (pixels, _) => NativeMemory.Free((void*)pixels));
         _pixels.Dispose();
-        (_pixels, _levels) = (all, count);
+        (_pixels, _mipmapCount) = (mipmappedPixels, count);
         return this;
     }
 
     private unsafe void Upload(SKBitmap pixels)
     {
-        var count = _levels;
+        var count = _mipmapCount;
         GlId = Rlgl.LoadTexture((void*)pixels.GetPixels(), PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, count);
-        if (Mipmaps && count == 1) Rlgl.GenTextureMipmaps(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, &count);
-        Filter(Mipmaps, Repeats);
-        World.Current.GpuMemory.AddPicture(Size);
+        if (HasMipmaps && count == 1) Rlgl.GenTextureMipmaps(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, &count);
+        Filter(HasMipmaps, IsTiled);
+        World.Current.GpuMemory.AddTexture(SizeInBytes);
         pixels.Dispose();
         _pixels = null;
     }
 
     /// <summary>The texture's size on the graphics card, in bytes.</summary>
-    private protected virtual long Size => PixelWidth * PixelHeight * (Mipmaps ? 16L : 12) / 3;
+    private protected virtual long SizeInBytes => PixelWidth * PixelHeight * (HasMipmaps ? 16L : 12) / 3;
 
-    private protected void Filter(bool mipmaps, bool repeats)
+    private protected void Filter(bool hasMipmaps, bool isTiled)
     {
         const uint linear = 0x2601, trilinear = 0x2703, repeat = 0x2901, clamp = 0x812F;
         Gl.BindTexture(GlId);
-        Gl.TexParameter(0x2801, mipmaps ? trilinear : linear);
+        Gl.TexParameter(0x2801, hasMipmaps ? trilinear : linear);
         Gl.TexParameter(0x2800, linear);
-        Gl.TexParameter(0x2802, repeats ? repeat : clamp);
-        Gl.TexParameter(0x2803, repeats ? repeat : clamp);
+        Gl.TexParameter(0x2802, isTiled ? repeat : clamp);
+        Gl.TexParameter(0x2803, isTiled ? repeat : clamp);
         Gl.BindTexture(0);
     }
 
     public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
     {
-        if (_pixels != null) (_flat ??= new PictureSprite(SKImage.FromBitmap(_pixels))).Draw(canvas, rect, tint);
+        if (_pixels != null) (_interfaceSprite ??= new ImageSprite(SKImage.FromBitmap(_pixels))).Draw(canvas, rect, tint);
     }
 
     public bool IsDisposed => GlId == 0 && _pixels == null;
@@ -153,7 +153,7 @@ public class Texture : Sprite, IDisposable
         if (GlId != 0 && World.Exists && World.Current.Renderer != null)
         {
             Rlgl.UnloadTexture(GlId);
-            World.Current.GpuMemory.RemovePicture(Size);
+            World.Current.GpuMemory.RemoveTexture(SizeInBytes);
         }
         GlId = 0;
         GC.SuppressFinalize(this);
@@ -163,11 +163,11 @@ public class Texture : Sprite, IDisposable
 /// <summary>A texture that cameras draw into.</summary>
 public sealed class RenderTexture : Texture
 {
-    private readonly bool _depthMap;
-    private uint _frame;
+    private readonly bool _isDepthMap;
+    private uint _framebuffer;
     private int _sleepCount;
-    private SKImage? _shown;
-    private GRBackendTexture? _shared;
+    private SKImage? _interfaceImage;
+    private GRBackendTexture? _backendTexture;
 
     /// <param name="supersample">
     /// How many times wider and higher than requested the texture is, so that
@@ -176,20 +176,20 @@ public sealed class RenderTexture : Texture
     public RenderTexture(int width, int height, int supersample = 1) : base(width * supersample, height * supersample)
     {
         Supersample = supersample;
-        Mipmaps = supersample > 1;
+        HasMipmaps = supersample > 1;
     }
 
     private RenderTexture(int size) : base(size, size)
     {
-        _depthMap = true;
+        _isDepthMap = true;
         Supersample = 1;
-        Mipmaps = false;
+        HasMipmaps = false;
     }
 
-    internal static RenderTexture DepthMap(int size) => new(size);
+    internal static RenderTexture CreateDepthMap(int size) => new(size);
 
     /// <summary>Creates a texture with mipmaps and without a depth buffer, for pictures that shaders read blurred, like the sky.</summary>
-    internal static RenderTexture WithMipmaps(int width, int height) => new(width, height) { Mipmaps = true, HasDepth = false };
+    internal static RenderTexture CreateWithMipmaps(int width, int height) => new(width, height) { HasMipmaps = true, HasDepth = false };
 
     /// <summary>Whether the texture has a depth buffer, so that objects drawn into it can hide each other.</summary>
     private bool HasDepth { get; init; } = true;
@@ -199,51 +199,51 @@ public sealed class RenderTexture : Texture
     public override float Height => PixelHeight / Supersample;
 
     /// <summary>Whether a camera has drawn into this texture yet.</summary>
-    public bool HasPicture { get; internal set; }
+    public bool HasContent { get; internal set; }
 
     /// <summary>
     /// Whether the machine has slept since a camera last drew into this texture. Some graphics drivers
     /// lose the picture then, so textures that aren't drawn in every frame have to be drawn again.
     /// </summary>
-    public bool MayBeLost => HasPicture && _sleepCount != World.Current.SleepCount;
+    public bool MayBeLost => HasContent && _sleepCount != World.Current.SleepCount;
 
     /// <summary>The size of the texture and its depth buffer on the graphics card, in bytes.</summary>
-    private protected override long Size => _depthMap || !HasDepth ? base.Size : base.Size + PixelWidth * PixelHeight * 4L;
+    private protected override long SizeInBytes => _isDepthMap || !HasDepth ? base.SizeInBytes : base.SizeInBytes + PixelWidth * PixelHeight * 4L;
 
     internal override uint Id
     {
         get
         {
-            Make();
+            CreateOnGpu();
             return GlId;
         }
     }
 
-    internal uint Frame
+    internal uint Framebuffer
     {
         get
         {
-            Make();
-            return _frame;
+            CreateOnGpu();
+            return _framebuffer;
         }
     }
 
-    private unsafe void Make()
+    private unsafe void CreateOnGpu()
     {
-        if (_frame != 0 || World.Current.Renderer == null) return;
-        _frame = Rlgl.LoadFramebuffer();
-        Rlgl.EnableFramebuffer(_frame);
-        if (_depthMap)
+        if (_framebuffer != 0 || World.Current.Renderer == null) return;
+        _framebuffer = Rlgl.LoadFramebuffer();
+        Rlgl.EnableFramebuffer(_framebuffer);
+        if (_isDepthMap)
         {
             GlId = Rlgl.LoadTextureDepth(PixelWidth, PixelHeight, false);
-            Rlgl.FramebufferAttach(_frame, GlId, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
+            Rlgl.FramebufferAttach(_framebuffer, GlId, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
 
             // Attaching a buffer has made the window the target again.
-            Rlgl.EnableFramebuffer(_frame);
-            Gl.NoColorBuffer();
+            Rlgl.EnableFramebuffer(_framebuffer);
+            Gl.DisableColorBuffer();
 
             // The graphics card compares depths when a shader reads the shadow map, and blends the results of four pixels.
-            Filter(mipmaps: false, repeats: false);
+            Filter(hasMipmaps: false, isTiled: false);
             Gl.BindTexture(GlId);
             Gl.TexParameter(0x884C, 0x884E);
             Gl.TexParameter(0x884D, 0x0203);
@@ -253,33 +253,33 @@ public sealed class RenderTexture : Texture
         {
             GlId = Rlgl.LoadTexture(null, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, 1);
             // Create the mipmaps before attaching the texture. Afterwards, its first version would stay in memory for as long as the framebuffer.
-            if (Mipmaps) MakeMipmaps();
-            Rlgl.FramebufferAttach(_frame, GlId, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
-            if (HasDepth && Gl.HasSamples)
+            if (HasMipmaps) MakeMipmaps();
+            Rlgl.FramebufferAttach(_framebuffer, GlId, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
+            if (HasDepth && Gl.HasMultisampling)
             {
                 // Attaching a buffer has made the window the target again.
-                Rlgl.EnableFramebuffer(_frame);
+                Rlgl.EnableFramebuffer(_framebuffer);
                 Gl.AttachBuffer(depth: true, samples: 0, PixelWidth, PixelHeight);
             }
             else if (HasDepth)
             {
                 var depth = Rlgl.LoadTextureDepth(PixelWidth, PixelHeight, true);
-                Rlgl.FramebufferAttach(_frame, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Renderbuffer, 0);
+                Rlgl.FramebufferAttach(_framebuffer, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Renderbuffer, 0);
             }
-            Filter(Mipmaps, Repeats);
+            Filter(HasMipmaps, IsTiled);
         }
-        World.Current.GpuMemory.AddPicture(Size);
+        World.Current.GpuMemory.AddTexture(SizeInBytes);
         Rlgl.DisableFramebuffer();
     }
 
     internal void Finished()
     {
-        HasPicture = true;
+        HasContent = true;
         _sleepCount = World.Current.SleepCount;
-        Image.RepaintShowing(this);
-        if (!Mipmaps) return;
+        Image.RepaintImagesOf(this);
+        if (!HasMipmaps) return;
         MakeMipmaps();
-        Filter(mipmaps: true, Repeats);
+        Filter(hasMipmaps: true, IsTiled);
     }
 
     private unsafe void MakeMipmaps()
@@ -290,14 +290,14 @@ public sealed class RenderTexture : Texture
 
     public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
     {
-        if (!HasPicture || GlId == 0 || World.Current.Graphics is not { } context || canvas.Context != context) return;
-        if (_shown == null)
+        if (!HasContent || GlId == 0 || World.Current.Graphics is not { } context || canvas.Context != context) return;
+        if (_interfaceImage == null)
         {
-            _shared = new GRBackendTexture(PixelWidth, PixelHeight, Mipmaps, new GRGlTextureInfo(Gl.Texture2D, GlId, 0x8058));
-            _shown = SKImage.FromTexture(context, _shared, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888, SKAlphaType.Premul);
+            _backendTexture = new GRBackendTexture(PixelWidth, PixelHeight, HasMipmaps, new GRGlTextureInfo(Gl.Texture2D, GlId, 0x8058));
+            _interfaceImage = SKImage.FromTexture(context, _backendTexture, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888, SKAlphaType.Premul);
         }
-        using var paint = Tinted(tint);
-        canvas.DrawImage(_shown, rect, new SKSamplingOptions(SKFilterMode.Linear, Mipmaps ? SKMipmapMode.Linear : SKMipmapMode.None), paint);
+        using var paint = CreateTintedPaint(tint);
+        canvas.DrawImage(_interfaceImage, rect, new SKSamplingOptions(SKFilterMode.Linear, HasMipmaps ? SKMipmapMode.Linear : SKMipmapMode.None), paint);
     }
 
     /// <summary>
@@ -306,26 +306,26 @@ public sealed class RenderTexture : Texture
     /// </summary>
     public unsafe SKBitmap? Read()
     {
-        if (!HasPicture || GlId == 0) return null;
-        var read = (byte*)Rlgl.ReadTexturePixels(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8);
-        if (read == null) return null;
+        if (!HasContent || GlId == 0) return null;
+        var textureData = (byte*)Rlgl.ReadTexturePixels(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8);
+        if (textureData == null) return null;
         var pixels = new SKBitmap(new SKImageInfo(PixelWidth, PixelHeight, SKColorType.Rgba8888, SKAlphaType.Premul));
         var target = (byte*)pixels.GetPixels();
         var row = PixelWidth * 4;
         for (var y = 0; y < PixelHeight; y++)
-            Buffer.MemoryCopy(read + (PixelHeight - 1 - y) * row, target + y * row, row, row);
-        Raylib.MemFree(read);
+            Buffer.MemoryCopy(textureData + (PixelHeight - 1 - y) * row, target + y * row, row, row);
+        Raylib.MemFree(textureData);
         return pixels;
     }
 
     public override void Dispose()
     {
-        _shown?.Dispose();
-        _shared?.Dispose();
-        _shown = null;
-        if (_frame != 0 && World.Exists && World.Current.Renderer != null) Rlgl.UnloadFramebuffer(_frame);
-        _frame = 0;
-        HasPicture = false;
+        _interfaceImage?.Dispose();
+        _backendTexture?.Dispose();
+        _interfaceImage = null;
+        if (_framebuffer != 0 && World.Exists && World.Current.Renderer != null) Rlgl.UnloadFramebuffer(_framebuffer);
+        _framebuffer = 0;
+        HasContent = false;
         base.Dispose();
     }
 }

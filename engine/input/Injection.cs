@@ -8,41 +8,41 @@ namespace Engine;
 /// </summary>
 public sealed partial class World
 {
-    public void MovePointer(float x, float y) => Input.Add(new(InputState.What.Move, new(x, y)));
+    public void MovePointer(float x, float y) => Input.Add(new(InputState.EventKind.Move, new(x, y)));
 
     public void PressPointer()
     {
-        Input.Add(new(InputState.What.Press, Input.Position));
+        Input.Add(new(InputState.EventKind.Press, Input.Position));
     }
 
-    public void ReleasePointer() => Input.Add(new(InputState.What.Release, Input.Position));
+    public void ReleasePointer() => Input.Add(new(InputState.EventKind.Release, Input.Position));
 
-    public void ScrollWheel(float notches) => Input.Add(new(InputState.What.Wheel, Amount: notches));
+    public void ScrollWheel(float notches) => Input.Add(new(InputState.EventKind.Wheel, Amount: notches));
 
-    public void PressKey(Key key) => Input.Add(new(InputState.What.KeyDown, Key: key));
+    public void PressKey(Key key) => Input.Add(new(InputState.EventKind.KeyDown, Key: key));
 
-    public void ReleaseKey(Key key) => Input.Add(new(InputState.What.KeyUp, Key: key));
+    public void ReleaseKey(Key key) => Input.Add(new(InputState.EventKind.KeyUp, Key: key));
 
-    public void Type(string text) => Input.Add(new(InputState.What.Type, Text: text));
+    public void Type(string text) => Input.Add(new(InputState.EventKind.Type, Text: text));
 
     /// <summary>Presses and releases a key, and runs a frame after each.</summary>
     public void TapKey(Key key)
     {
         PressKey(key);
-        Frame();
+        RunFrame();
         ReleaseKey(key);
-        Frame();
+        RunFrame();
     }
 
     /// <summary>Clicks like a player: moves the pointer, presses and releases it, and runs a frame after each.</summary>
     public void Click(float x, float y)
     {
         MovePointer(x, y);
-        Frame();
+        RunFrame();
         PressPointer();
-        Frame();
+        RunFrame();
         ReleasePointer();
-        Frame();
+        RunFrame();
     }
 
     /// <summary>Clicks the middle of a node, if a click there would reach it.</summary>
@@ -50,19 +50,19 @@ public sealed partial class World
     public bool Click(Node node)
     {
         if (!CanClick(node)) return false;
-        var at = Middle(node);
-        Click(at.X, at.Y);
+        var position = GetMiddle(node);
+        Click(position.X, position.Y);
         return true;
     }
 
     public bool Click(Component component) => Click(component.Node);
 
     /// <summary>Clicks the middle of a node, even if something else covers it.</summary>
-    public void ClickAt(Node node)
+    public void ClickEvenIfCovered(Node node)
     {
         Canvases.Layout();
-        var at = Middle(node);
-        Click(at.X, at.Y);
+        var position = GetMiddle(node);
+        Click(position.X, position.Y);
     }
 
     /// <summary>Whether a click on the middle of the node would reach it.</summary>
@@ -71,34 +71,34 @@ public sealed partial class World
         Current = this;
         if (!node.IsAlive() || !node.Active) return false;
         Canvases.Layout();
-        return Canvases.Hit(Middle(node)) is { } hit && hit.IsBelow(node);
+        return Canvases.FindTouchedNode(GetMiddle(node)) is { } hit && hit.IsAtOrBelow(node);
     }
 
     /// <summary>Whether the middle of a node is on screen, and inside the visible part of every scroll view above it.</summary>
-    public bool IsInSight(Node node)
+    public bool IsMiddleVisible(Node node)
     {
-        var at = Middle(node);
-        at.Y = Height - at.Y;
+        var position = GetMiddle(node);
+        position.Y = Height - position.Y;
         for (var window = node; window != null; window = window.Parent)
-            if ((window.Parent == null || window.Get<ScrollView>() != null) && !window.Rect.Contains(at)) return false;
+            if ((window.Parent == null || window.Get<ScrollView>() != null) && !window.Rect.Contains(position)) return false;
         return true;
     }
 
-    private static Vector2 Middle(Node node) => Vector2.Transform(node.Rect.Size / 2, node.Rect.Matrix);
+    private static Vector2 GetMiddle(Node node) => Vector2.Transform(node.Rect.Size / 2, node.Rect.MatrixToScreen);
 
     /// <summary>Drags the pointer from one point to another over several frames.</summary>
     public void DragPointer(float fromX, float fromY, float toX, float toY, int frames = 6)
     {
         MovePointer(fromX, fromY);
-        Frame();
+        RunFrame();
         PressPointer();
-        Frame();
+        RunFrame();
         for (var i = 1; i <= frames; i++)
         {
             MovePointer(fromX + (toX - fromX) * i / frames, fromY + (toY - fromY) * i / frames);
-            Frame();
+            RunFrame();
         }
         ReleasePointer();
-        Frame();
+        RunFrame();
     }
 }

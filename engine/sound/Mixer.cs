@@ -8,16 +8,16 @@ namespace Engine;
 /// </summary>
 internal sealed class Mixer
 {
-    private const int Block = 128;
+    private const int BlockFrames = 128;
     private const int MaxVoices = 48;
-    private const float Ceiling = 0.851f;    // −1.4 dB
-    private const float Ducked = 0.631f;     // −4 dB
+    private const float MaxLevel = 0.851f;    // −1.4 dB
+    private const float DuckedVolume = 0.631f;     // −4 dB
 
-    private readonly ConcurrentQueue<Voice> _starting = new();
+    private readonly ConcurrentQueue<Voice> _newVoices = new();
     private readonly Voice?[] _voices = new Voice?[MaxVoices];
-    private readonly float[][] _buses = [new float[Block * 2], new float[Block * 2], new float[Block * 2]];
-    private readonly float[] _levels = [1, 1, 1];
-    private float _duck = 1, _limit = 1, _distance, _dullLeft, _dullRight;
+    private readonly float[][] _buses = [new float[BlockFrames * 2], new float[BlockFrames * 2], new float[BlockFrames * 2]];
+    private readonly float[] _busVolumes = [1, 1, 1];
+    private float _duckingVolume = 1, _limiterVolume = 1, _smoothedDistance, _muffledLeft, _muffledRight;
 
     /// <summary>
     /// The car engines that can be heard. To add or remove one, the game's
@@ -25,74 +25,74 @@ internal sealed class Mixer
     /// </summary>
     public volatile RunningEngine[] Engines = [];
 
-    /// <summary>Whether the game is closing. All sound then fades out, and <see cref="Silence"/> is set when that is done.</summary>
+    /// <summary>Whether the game is closing. All sound then fades out, and <see cref="IsSilent"/> is set when that is done.</summary>
     public volatile bool IsEnding;
-    public readonly ManualResetEventSlim Silence = new();
-    private float _fadeOut = 1;
+    public readonly ManualResetEventSlim IsSilent = new();
+    private float _closingVolume = 1;
     public volatile float MusicVolume = 1, Distance;
 
     /// <summary>A clip that is being played. The game's thread sets the target volume, and the mixer moves towards it smoothly.</summary>
-    public sealed class Voice(SoundClip clip, SoundGroup group, bool loop, bool ducks)
+    public sealed class Voice(SoundClip clip, SoundGroup group, bool loop, bool shouldDuckOthers)
     {
         private float _volume = float.NaN, _fade = 1;
-        private float _rise;
-        private bool _begun;
+        private float _fadeIn;
+        private bool _hasBegun;
         private volatile float _fadeStep;
 
         public readonly SoundClip Clip = clip;
         public readonly SoundGroup Group = group;
-        public readonly bool Loop = loop, Ducks = ducks;
+        public readonly bool Loop = loop, ShouldDuckOthers = shouldDuckOthers;
         public volatile float Volume;
 
         /// <summary>The largest change of volume from one sample to the next.</summary>
-        public volatile float Fastest = 1;
-        public volatile bool Ended;
+        public volatile float MaxVolumeChange = 1;
+        public volatile bool HasEnded;
         public int Position;
 
-        public bool Stopping => _fadeStep > 0;
+        public bool IsStopping => _fadeStep > 0;
         public float Loudness => Loop ? float.MaxValue : Volume * _fade;
 
-        public void FadeOut(float seconds) => _fadeStep = Math.Max(_fadeStep, 1 / (seconds * SoundClip.Rate));
+        public void FadeOut(float seconds) => _fadeStep = Math.Max(_fadeStep, 1 / (seconds * SoundClip.SampleRate));
 
         /// <summary>Adds the next samples of this clip to a bus. If the bus is empty, the clip only advances.</summary>
         public unsafe void Mix(Span<float> bus, int frames)
         {
             if (float.IsNaN(_volume)) _volume = Volume;
             var samples = Clip.Samples;
-            var length = Clip.Frames;
+            var length = Clip.FrameCount;
             var position = Position;
             float volume = _volume, fade = _fade;
-            var volumeGlide = Math.Clamp((Volume - volume) / frames, -Fastest, Fastest);
-            var fadeGlide = _fadeStep;
+            var volumeGlide = Math.Clamp((Volume - volume) / frames, -MaxVolumeChange, MaxVolumeChange);
+            var fadeChange = _fadeStep;
 
             // Fade in loops, music and continued sounds: they don't begin with
             // silence, so they would click. Cars and crowds are faded in more slowly.
-            if (!_begun) _rise = Loop || Group == SoundGroup.Music || position > 0 ? 0 : 1;
-            _begun = true;
-            var riseStep = (Group == SoundGroup.Bed ? 3 : 100f) / SoundClip.Rate;
+            if (!_hasBegun) _fadeIn = Loop || Group == SoundGroup.Music || position > 0 ? 0 : 1;
+            _hasBegun = true;
+            var fadeInStep = (Group == SoundGroup.Background ? 3 : 100f) / SoundClip.SampleRate;
             for (var i = 0; i < frames; i++)
             {
                 if (position >= length)
                 {
                     if (!Loop || length == 0)
                     {
-                        Ended = true;
+                        HasEnded = true;
                         break;
                     }
                     position = 0;
                 }
                 if (!bus.IsEmpty)
                 {
-                    if (_rise < 1) _rise = Math.Min(1, _rise + riseStep);
-                    var level = volume * fade * _rise / 32768;
+                    if (_fadeIn < 1) _fadeIn = Math.Min(1, _fadeIn + fadeInStep);
+                    var level = volume * fade * _fadeIn / 32768;
                     bus[i * 2] += samples[position * 2] * level;
                     bus[i * 2 + 1] += samples[position * 2 + 1] * level;
                 }
                 position++;
                 volume += volumeGlide;
-                fade -= fadeGlide;
+                fade -= fadeChange;
                 if (fade > 0) continue;
-                Ended = true;
+                HasEnded = true;
                 break;
             }
             Position = position;
@@ -101,7 +101,7 @@ internal sealed class Mixer
         }
     }
 
-    public void Start(Voice voice) => _starting.Enqueue(voice);
+    public void Start(Voice voice) => _newVoices.Enqueue(voice);
 
     /// <summary>
     /// Fills the output with stereo frames. If the output is empty, nothing
@@ -109,10 +109,10 @@ internal sealed class Mixer
     /// </summary>
     public void Mix(Span<float> output, int frames)
     {
-        while (_starting.TryDequeue(out var voice)) Place(voice);
-        for (var done = 0; done < frames; done += Block)
+        while (_newVoices.TryDequeue(out var voice)) AddVoice(voice);
+        for (var done = 0; done < frames; done += BlockFrames)
         {
-            var count = Math.Min(Block, frames - done);
+            var count = Math.Min(BlockFrames, frames - done);
             if (output.IsEmpty) Skip(count);
             else MixBlock(output.Slice(done * 2, count * 2), count);
         }
@@ -123,12 +123,12 @@ internal sealed class Mixer
         for (var i = 0; i < _voices.Length; i++)
         {
             _voices[i]?.Mix(default, frames);
-            if (_voices[i] is { Ended: true }) _voices[i] = null;
+            if (_voices[i] is { HasEnded: true }) _voices[i] = null;
         }
     }
 
     /// <summary>Adds a voice. If the highest number of voices is already playing, it replaces the quietest one that doesn't loop.</summary>
-    private void Place(Voice voice)
+    private void AddVoice(Voice voice)
     {
         var quietest = 0;
         for (var i = 0; i < _voices.Length; i++)
@@ -140,92 +140,92 @@ internal sealed class Mixer
             }
             if (_voices[i]!.Loudness < _voices[quietest]!.Loudness) quietest = i;
         }
-        _voices[quietest]!.Ended = true;
+        _voices[quietest]!.HasEnded = true;
         _voices[quietest] = voice;
     }
 
     private void MixBlock(Span<float> output, int frames)
     {
         foreach (var bus in _buses) Array.Clear(bus);
-        var ducks = false;
+        var shouldDuck = false;
         for (var i = 0; i < _voices.Length; i++)
         {
             if (_voices[i] is not { } voice) continue;
             // A muted sound doesn't make the others quieter.
-            ducks |= voice is { Ducks: true, Stopping: false } && voice.Volume > 0;
+            shouldDuck |= voice is { ShouldDuckOthers: true, IsStopping: false } && voice.Volume > 0;
             voice.Mix(_buses[(int)voice.Group], frames);
-            if (voice.Ended) _voices[i] = null;
+            if (voice.HasEnded) _voices[i] = null;
         }
 
-        foreach (var engine in Engines) engine.Mix(_buses[(int)SoundGroup.Bed], frames);
+        foreach (var engine in Engines) engine.Mix(_buses[(int)SoundGroup.Background], frames);
 
         // Music and background sounds become quieter within 60 ms, and recover within 600 ms.
-        var seconds = frames / (float)SoundClip.Rate;
-        _duck = ducks ? Math.Max(Ducked, _duck - (1 - Ducked) * seconds / 0.06f) : Math.Min(1, _duck + (1 - Ducked) * seconds / 0.6f);
-        Dull(_buses[(int)SoundGroup.Bed], frames);
+        var seconds = frames / (float)SoundClip.SampleRate;
+        _duckingVolume = shouldDuck ? Math.Max(DuckedVolume, _duckingVolume - (1 - DuckedVolume) * seconds / 0.06f) : Math.Min(1, _duckingVolume + (1 - DuckedVolume) * seconds / 0.6f);
+        MuffleBackground(_buses[(int)SoundGroup.Background], frames);
 
         output.Clear();
-        Add(output, 0, MusicVolume * _duck, frames);
-        Add(output, 1, _duck, frames);
+        Add(output, 0, MusicVolume * _duckingVolume, frames);
+        Add(output, 1, _duckingVolume, frames);
         Add(output, 2, 1, frames);
-        Limit(output);
-        if (IsEnding) DieAway(output);
+        LimitPeaks(output);
+        if (IsEnding) FadeOutForClosing(output);
     }
 
-    private void DieAway(Span<float> output)
+    private void FadeOutForClosing(Span<float> output)
     {
         for (var i = 0; i < output.Length; i++)
         {
-            if (i % 2 == 0) _fadeOut = Math.Max(0, _fadeOut - 6f / SoundClip.Rate);
-            output[i] *= _fadeOut;
+            if (i % 2 == 0) _closingVolume = Math.Max(0, _closingVolume - 6f / SoundClip.SampleRate);
+            output[i] *= _closingVolume;
         }
-        if (_fadeOut == 0) Silence.Set();
+        if (_closingVolume == 0) IsSilent.Set();
     }
 
     private void Add(Span<float> output, int bus, float target, int frames)
     {
         var source = _buses[bus];
-        var level = _levels[bus];
-        var glide = (target - level) / frames;
+        var level = _busVolumes[bus];
+        var volumeChange = (target - level) / frames;
         for (var i = 0; i < frames; i++)
         {
             output[i * 2] += source[i * 2] * level;
             output[i * 2 + 1] += source[i * 2 + 1] * level;
-            level += glide;
+            level += volumeChange;
         }
-        _levels[bus] = target;
+        _busVolumes[bus] = target;
     }
 
     /// <summary>
     /// Muffles the background sounds with growing distance. The filter moves to a new
     /// distance gradually, and starts from the current sample, otherwise it would click.
     /// </summary>
-    private void Dull(float[] bus, int frames)
+    private void MuffleBackground(float[] bus, int frames)
     {
-        _distance += (Distance - _distance) * Math.Min(1, frames / (0.1f * SoundClip.Rate));
-        if (_distance <= 0.001f)
+        _smoothedDistance += (Distance - _smoothedDistance) * Math.Min(1, frames / (0.1f * SoundClip.SampleRate));
+        if (_smoothedDistance <= 0.001f)
         {
-            (_dullLeft, _dullRight) = (bus[frames * 2 - 2], bus[frames * 2 - 1]);
+            (_muffledLeft, _muffledRight) = (bus[frames * 2 - 2], bus[frames * 2 - 1]);
             return;
         }
-        var cutoff = 12_000 * MathF.Pow(0.12f, _distance);
-        var share = 1 - MathF.Exp(-MathF.Tau * cutoff / SoundClip.Rate);
+        var cutoff = 12_000 * MathF.Pow(0.12f, _smoothedDistance);
+        var share = 1 - MathF.Exp(-MathF.Tau * cutoff / SoundClip.SampleRate);
         for (var i = 0; i < frames; i++)
         {
-            bus[i * 2] = _dullLeft += (bus[i * 2] - _dullLeft) * share;
-            bus[i * 2 + 1] = _dullRight += (bus[i * 2 + 1] - _dullRight) * share;
+            bus[i * 2] = _muffledLeft += (bus[i * 2] - _muffledLeft) * share;
+            bus[i * 2 + 1] = _muffledRight += (bus[i * 2 + 1] - _muffledRight) * share;
         }
     }
 
-    private void Limit(Span<float> output)
+    private void LimitPeaks(Span<float> output)
     {
         for (var i = 0; i + 1 < output.Length; i += 2)
         {
             var peak = Math.Max(MathF.Abs(output[i]), MathF.Abs(output[i + 1]));
-            if (peak * _limit > Ceiling) _limit = Ceiling / peak;
-            else _limit += (1 - _limit) * 0.0001f;
-            output[i] *= _limit;
-            output[i + 1] *= _limit;
+            if (peak * _limiterVolume > MaxLevel) _limiterVolume = MaxLevel / peak;
+            else _limiterVolume += (1 - _limiterVolume) * 0.0001f;
+            output[i] *= _limiterVolume;
+            output[i + 1] *= _limiterVolume;
         }
     }
 }

@@ -8,8 +8,8 @@ public sealed class RunningEngine(EngineSound sound, int seed)
 {
     private readonly EngineVoice _voice = new(sound, (uint)seed + 1);
     private float _left, _right;
-    private int _clock;
-    private StateFilter _air;
+    private int _frameCount;
+    private StateFilter _airFilter;
 
     public int Seed => seed;
 
@@ -17,35 +17,35 @@ public sealed class RunningEngine(EngineSound sound, int seed)
     /// The engine speed as a share of its highest one. It may be slightly above
     /// 1, because it also contains the change of pitch when the car comes closer.
     /// </summary>
-    public volatile float Rev;
+    public volatile float EngineSpeed;
 
     /// <summary>The throttle, from 0 (closed) to 1 (full).</summary>
     public volatile float Load;
 
     /// <summary>Whether the speed limiter is on, as in the pit lane. It cuts the ignition fourteen times a second.</summary>
-    public volatile bool Limits;
+    public volatile bool IsSpeedLimiterOn;
 
     public volatile float Left, Right;
 
     /// <summary>The highest frequency that the air between car and listener lets through, in Hz.</summary>
-    public volatile float Cut = 16_000;
+    public volatile float MaxFrequency = 16_000;
 
     internal void Mix(Span<float> bus, int frames)
     {
-        _voice.Rev = Rev;
-        _clock += frames;
-        _voice.Load = Limits ? _clock / (SoundClip.Rate / 28) % 2 : Load;
-        _air.Set(Cut, 0.707f);
+        _voice.EngineSpeed = EngineSpeed;
+        _frameCount += frames;
+        _voice.Load = IsSpeedLimiterOn ? _frameCount / (SoundClip.SampleRate / 28) % 2 : Load;
+        _airFilter.Set(MaxFrequency, 0.707f);
         // The game sets the volume thirty times a second. Moving to it gradually avoids audible steps.
-        var share = Math.Min(1, frames / (0.03f * SoundClip.Rate)) / frames;
-        float leftGlide = (Left - _left) * share, rightGlide = (Right - _right) * share;
+        var share = Math.Min(1, frames / (0.03f * SoundClip.SampleRate)) / frames;
+        float leftChange = (Left - _left) * share, rightChange = (Right - _right) * share;
         for (var i = 0; i < frames; i++)
         {
-            var x = _air.Low(_voice.Next());
+            var x = _airFilter.Low(_voice.Next());
             bus[i * 2] += x * _left;
             bus[i * 2 + 1] += x * _right;
-            _left += leftGlide;
-            _right += rightGlide;
+            _left += leftChange;
+            _right += rightChange;
         }
     }
 }

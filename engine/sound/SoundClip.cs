@@ -7,10 +7,10 @@ namespace Engine;
 /// <summary>A recorded sound: 16-bit stereo, interleaved, 48,000 frames a second.</summary>
 public sealed unsafe class SoundClip
 {
-    public const int Rate = 48_000;
+    public const int SampleRate = 48_000;
     private const int Head = 44;
 
-    private readonly MemoryMappedViewAccessor? _mapped;
+    private readonly MemoryMappedViewAccessor? _mappedFile;
 
     /// <summary>
     /// The samples. They are in native memory, because the sound device's
@@ -21,30 +21,30 @@ public sealed unsafe class SoundClip
     public SoundClip(string name, ReadOnlySpan<float> samples)
     {
         Name = name;
-        Frames = samples.Length / 2;
+        FrameCount = samples.Length / 2;
         Samples = (short*)NativeMemory.Alloc((nuint)Math.Max(2, samples.Length), sizeof(short));
         for (var i = 0; i < samples.Length; i++) Samples[i] = ToShort(samples[i]);
     }
 
-    private SoundClip(string name, MemoryMappedViewAccessor mapped, long bytes)
+    private SoundClip(string name, MemoryMappedViewAccessor mappedFile, long bytes)
     {
         Name = name;
-        _mapped = mapped;
+        _mappedFile = mappedFile;
         byte* start = null;
-        mapped.SafeMemoryMappedViewHandle.AcquirePointer(ref start);
-        Samples = (short*)(start + mapped.PointerOffset + Head);
-        Frames = (int)((bytes - Head) / 4);
+        mappedFile.SafeMemoryMappedViewHandle.AcquirePointer(ref start);
+        Samples = (short*)(start + mappedFile.PointerOffset + Head);
+        FrameCount = (int)((bytes - Head) / 4);
     }
 
     ~SoundClip()
     {
-        if (_mapped == null) NativeMemory.Free(Samples);
-        else _mapped.SafeMemoryMappedViewHandle.ReleasePointer();
+        if (_mappedFile == null) NativeMemory.Free(Samples);
+        else _mappedFile.SafeMemoryMappedViewHandle.ReleasePointer();
     }
 
     public string Name { get; }
-    public int Frames { get; }
-    public float Seconds => Frames / (float)Rate;
+    public int FrameCount { get; }
+    public float Seconds => FrameCount / (float)SampleRate;
 
     /// <summary>
     /// Opens a file written by <see cref="ToWav"/>. It is only read while it
@@ -58,14 +58,14 @@ public sealed unsafe class SoundClip
         if (bytes <= Head + 4) throw new InvalidDataException($"{path} contains no sound.");
         using var file = MemoryMappedFile.CreateFromFile(path, FileMode.Open, null, 0, MemoryMappedFileAccess.Read);
         var view = file.CreateViewAccessor(0, bytes, MemoryMappedFileAccess.Read);
-        if (view.ReadInt32(24) != Rate || view.ReadInt16(22) != 2 || view.ReadInt16(34) != 16 || view.ReadInt32(36) != 0x61746164)
-            throw new InvalidDataException($"{path} is not 16-bit stereo at {Rate} Hz.");
+        if (view.ReadInt32(24) != SampleRate || view.ReadInt16(22) != 2 || view.ReadInt16(34) != 16 || view.ReadInt32(36) != 0x61746164)
+            throw new InvalidDataException($"{path} is not 16-bit stereo at {SampleRate} Hz.");
         return new SoundClip(name, view, bytes);
     }
 
     public float[] Copy()
     {
-        var samples = new float[Frames * 2];
+        var samples = new float[FrameCount * 2];
         for (var i = 0; i < samples.Length; i++) samples[i] = Samples[i] / 32768f;
         return samples;
     }
@@ -78,50 +78,50 @@ public sealed unsafe class SoundClip
     {
         if (file.Length < 44 || !file[..4].SequenceEqual("RIFF"u8) || !file[8..12].SequenceEqual("WAVE"u8))
             throw new InvalidDataException($"{name} isn't a WAV file.");
-        int channels = 0, rate = 0, bits = 0;
-        for (var at = 12; at + 8 <= file.Length;)
+        int channelCount = 0, sampleRate = 0, bits = 0;
+        for (var chunkStart = 12; chunkStart + 8 <= file.Length;)
         {
-            var kind = file.Slice(at, 4);
-            var size = BinaryPrimitives.ReadInt32LittleEndian(file[(at + 4)..]);
-            var body = file.Slice(at + 8, Math.Clamp(size, 0, file.Length - at - 8));
+            var kind = file.Slice(chunkStart, 4);
+            var size = BinaryPrimitives.ReadInt32LittleEndian(file[(chunkStart + 4)..]);
+            var body = file.Slice(chunkStart + 8, Math.Clamp(size, 0, file.Length - chunkStart - 8));
             if (kind.SequenceEqual("fmt "u8) && body.Length >= 16)
             {
-                channels = BinaryPrimitives.ReadInt16LittleEndian(body[2..]);
-                rate = BinaryPrimitives.ReadInt32LittleEndian(body[4..]);
+                channelCount = BinaryPrimitives.ReadInt16LittleEndian(body[2..]);
+                sampleRate = BinaryPrimitives.ReadInt32LittleEndian(body[4..]);
                 bits = BinaryPrimitives.ReadInt16LittleEndian(body[14..]);
             }
             else if (kind.SequenceEqual("data"u8))
             {
-                if (channels is not (1 or 2) || rate <= 0 || bits is not (16 or 32))
-                    throw new InvalidDataException($"{name} has {channels} channels of {bits} bits.");
-                return new SoundClip(name, Decode(body, channels, rate, bits));
+                if (channelCount is not (1 or 2) || sampleRate <= 0 || bits is not (16 or 32))
+                    throw new InvalidDataException($"{name} has {channelCount} channels of {bits} bits.");
+                return new SoundClip(name, Decode(body, channelCount, sampleRate, bits));
             }
-            at += 8 + Math.Max(0, size) + (size & 1);
+            chunkStart += 8 + Math.Max(0, size) + (size & 1);
         }
         throw new InvalidDataException($"{name} contains no sound.");
     }
 
-    private static float[] Decode(ReadOnlySpan<byte> body, int channels, int rate, int bits)
+    private static float[] Decode(ReadOnlySpan<byte> body, int channelCount, int sourceRate, int bits)
     {
         var count = body.Length / (bits / 8);
-        var read = new float[count];
-        if (bits == 32) MemoryMarshal.Cast<byte, float>(body)[..count].CopyTo(read);
+        var sourceSamples = new float[count];
+        if (bits == 32) MemoryMarshal.Cast<byte, float>(body)[..count].CopyTo(sourceSamples);
         else
-            for (var i = 0; i < count; i++) read[i] = BinaryPrimitives.ReadInt16LittleEndian(body[(i * 2)..]) / 32768f;
+            for (var i = 0; i < count; i++) sourceSamples[i] = BinaryPrimitives.ReadInt16LittleEndian(body[(i * 2)..]) / 32768f;
 
-        var frames = count / channels;
-        if (channels == 2 && rate == Rate) return read[..(frames * 2)];
-        var samples = new float[(int)((long)frames * Rate / rate) * 2];
+        var sourceFrames = count / channelCount;
+        if (channelCount == 2 && sourceRate == SampleRate) return sourceSamples[..(sourceFrames * 2)];
+        var samples = new float[(int)((long)sourceFrames * SampleRate / sourceRate) * 2];
         for (var i = 0; i < samples.Length / 2; i++)
         {
-            var at = (double)i * rate / Rate;
-            var first = (int)at;
-            var second = Math.Min(first + 1, frames - 1);
-            var share = (float)(at - first);
+            var sourcePosition = (double)i * sourceRate / SampleRate;
+            var first = (int)sourcePosition;
+            var second = Math.Min(first + 1, sourceFrames - 1);
+            var share = (float)(sourcePosition - first);
             for (var side = 0; side < 2; side++)
             {
-                var channel = channels == 2 ? side : 0;
-                samples[i * 2 + side] = read[first * channels + channel] * (1 - share) + read[second * channels + channel] * share;
+                var channel = channelCount == 2 ? side : 0;
+                samples[i * 2 + side] = sourceSamples[first * channelCount + channel] * (1 - share) + sourceSamples[second * channelCount + channel] * share;
             }
         }
         return samples;
@@ -138,8 +138,8 @@ public sealed unsafe class SoundClip
         BinaryPrimitives.WriteInt32LittleEndian(head[16..], 16);
         BinaryPrimitives.WriteInt16LittleEndian(head[20..], 1);
         BinaryPrimitives.WriteInt16LittleEndian(head[22..], 2);
-        BinaryPrimitives.WriteInt32LittleEndian(head[24..], Rate);
-        BinaryPrimitives.WriteInt32LittleEndian(head[28..], Rate * 4);
+        BinaryPrimitives.WriteInt32LittleEndian(head[24..], SampleRate);
+        BinaryPrimitives.WriteInt32LittleEndian(head[28..], SampleRate * 4);
         BinaryPrimitives.WriteInt16LittleEndian(head[32..], 4);
         BinaryPrimitives.WriteInt16LittleEndian(head[34..], 16);
         "data"u8.CopyTo(head[36..]);

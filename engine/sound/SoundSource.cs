@@ -5,7 +5,7 @@ public enum SoundGroup
     Music,
 
     /// <summary>Background sounds: ambience and engines.</summary>
-    Bed,
+    Background,
 
     /// <summary>Single sounds in the foreground, such as clicks and signals.</summary>
     Front,
@@ -18,29 +18,29 @@ public enum SoundGroup
 public sealed class SoundSource
 {
     private readonly Mixer.Voice?[] _voices;
-    private int _next;
-    private double _played = double.NegativeInfinity, _stopped = double.NegativeInfinity;
+    private int _nextVoiceIndex;
+    private double _lastPlayTime = double.NegativeInfinity, _lastStopTime = double.NegativeInfinity;
     private float _volume = 1;
-    private bool _mute;
+    private bool _isMuted;
 
-    /// <param name="voices">How many sounds of this source may overlap.</param>
-    public SoundSource(SoundGroup group, int voices = 1)
+    /// <param name="maxVoices">How many sounds of this source may overlap.</param>
+    public SoundSource(SoundGroup group, int maxVoices = 1)
     {
         Group = group;
-        _voices = new Mixer.Voice?[voices];
+        _voices = new Mixer.Voice?[maxVoices];
     }
 
     public SoundGroup Group { get; }
     public bool Loop { get; init; }
 
     /// <summary>Whether music and background sounds become quieter while this source plays.</summary>
-    public bool Ducks { get; init; }
+    public bool ShouldDuckOthers { get; init; }
 
     /// <summary>
     /// If the same recording is played again within this many seconds
     /// after <see cref="Stop"/>, it continues where it was stopped.
     /// </summary>
-    public float ContinuesWithin { get; init; }
+    public float MaxPauseToContinue { get; init; }
 
     public float Volume { get => _volume; set { _volume = value; Update(); } }
 
@@ -50,13 +50,13 @@ public sealed class SoundSource
     /// </summary>
     public bool Mute
     {
-        get => _mute;
+        get => _isMuted;
         set
         {
-            if (_mute == value) return;
-            _mute = value;
+            if (_isMuted == value) return;
+            _isMuted = value;
             foreach (var voice in _voices)
-                if (voice != null) voice.Fastest = 5f / SoundClip.Rate;
+                if (voice != null) voice.MaxVolumeChange = 5f / SoundClip.SampleRate;
             Update();
         }
     }
@@ -66,34 +66,34 @@ public sealed class SoundSource
         get
         {
             foreach (var voice in _voices)
-                if (voice is { Ended: false, Stopping: false }) return true;
+                if (voice is { HasEnded: false, IsStopping: false }) return true;
             return false;
         }
     }
 
-    /// <param name="take">The recording to play: one of several variants of a sound.</param>
-    public void Play(SoundClip take)
+    /// <param name="recording">The recording to play: one of several variants of a sound.</param>
+    public void Play(SoundClip recording)
     {
         var now = Clock.RealTime;
-        if (now - _played < 0.1 && IsPlaying) return;
-        _played = now;
+        if (now - _lastPlayTime < 0.1 && IsPlaying) return;
+        _lastPlayTime = now;
 
-        var before = _voices[_next];
+        var previousVoice = _voices[_nextVoiceIndex];
         var from = 0;
-        if (before?.Clip == take && now - _stopped < ContinuesWithin) from = before.Position;
-        before?.FadeOut(0.03f);
+        if (previousVoice?.Clip == recording && now - _lastStopTime < MaxPauseToContinue) from = previousVoice.Position;
+        previousVoice?.FadeOut(0.03f);
 
-        var voice = new Mixer.Voice(take, Group, Loop, Ducks) { Position = from };
+        var voice = new Mixer.Voice(recording, Group, Loop, ShouldDuckOthers) { Position = from };
         Set(voice);
-        _voices[_next] = voice;
-        _next = (_next + 1) % _voices.Length;
+        _voices[_nextVoiceIndex] = voice;
+        _nextVoiceIndex = (_nextVoiceIndex + 1) % _voices.Length;
         World.Current.Sound.Mixer.Start(voice);
     }
 
     /// <summary>Fades out what this source is playing.</summary>
     public void Stop()
     {
-        _stopped = Clock.RealTime;
+        _lastStopTime = Clock.RealTime;
         foreach (var voice in _voices) voice?.FadeOut(0.3f);
     }
 
@@ -101,10 +101,10 @@ public sealed class SoundSource
     {
         // Leave voices alone that are fading out: they belong to the previous sound.
         foreach (var voice in _voices)
-            if (voice is { Ended: false, Stopping: false }) Set(voice);
+            if (voice is { HasEnded: false, IsStopping: false }) Set(voice);
     }
 
-    private void Set(Mixer.Voice voice) => voice.Volume = _mute ? 0 : _volume;
+    private void Set(Mixer.Voice voice) => voice.Volume = _isMuted ? 0 : _volume;
 }
 
 /// <summary>Global sound settings.</summary>
@@ -121,14 +121,14 @@ public static class Sound
     public static RunningEngine[] Engines { get => Mixer.Engines; set => Mixer.Engines = value; }
 
     /// <summary>Starts recording all sound in memory, for films and tests on machines without a sound device.</summary>
-    public static void Record() => World.Current.Sound.Recording = [];
+    public static void StartRecording() => World.Current.Sound.Recording = [];
 
-    /// <summary>Saves everything recorded since <see cref="Record"/> as a WAV file.</summary>
+    /// <summary>Saves everything recorded since <see cref="StartRecording"/> as a WAV file.</summary>
     /// <returns>The share of one processor core that mixing took: 1 if it took as long as the recording itself.</returns>
     public static double SaveRecording(string path)
     {
         var sound = World.Current.Sound;
-        var load = sound.MixingTime * SoundClip.Rate * 2 / Math.Max(1, sound.Recording?.Count ?? 0);
+        var load = sound.MixingTime * SoundClip.SampleRate * 2 / Math.Max(1, sound.Recording?.Count ?? 0);
         File.WriteAllBytes(path, SoundClip.ToWav(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(sound.Recording ?? [])));
         (sound.Recording, sound.MixingTime) = (null, 0);
         return load;

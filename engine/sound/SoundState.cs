@@ -7,13 +7,13 @@ namespace Engine;
 /// <summary>Connects the mixer to the sound device. Without a device, the clock drives the mixer.</summary>
 internal sealed unsafe partial class SoundState : IDisposable
 {
-    private static readonly TimeSpan LongestFade = TimeSpan.FromSeconds(.3), LongestGoodbye = TimeSpan.FromSeconds(2);
+    private static readonly TimeSpan MaxFadeTime = TimeSpan.FromSeconds(.3), MaxDeviceCloseTime = TimeSpan.FromSeconds(2);
 
-    private static volatile Mixer? _heard;
+    private static volatile Mixer? _playingMixer;
 
-    private readonly float[] _block = new float[4096 * 2];
+    private readonly float[] _outputBuffer = new float[4096 * 2];
     private AudioStream _stream;
-    private double _owed;
+    private double _pendingFrames;
 
     public readonly Mixer Mixer = new();
     public List<float>? Recording;
@@ -33,8 +33,8 @@ internal sealed unsafe partial class SoundState : IDisposable
             return;
         }
         Raylib.SetAudioStreamBufferSizeDefault(1024);
-        _stream = Raylib.LoadAudioStream(SoundClip.Rate, 32, 2);
-        _heard = Mixer;
+        _stream = Raylib.LoadAudioStream(SoundClip.SampleRate, 32, 2);
+        _playingMixer = Mixer;
         Raylib.SetAudioStreamCallback(_stream, &Fill);
         Raylib.PlayAudioStream(_stream);
         HasDevice = true;
@@ -44,28 +44,28 @@ internal sealed unsafe partial class SoundState : IDisposable
     private static void Fill(void* buffer, uint frames)
     {
         var output = new Span<float>(buffer, (int)frames * 2);
-        if (_heard is { } mixer) mixer.Mix(output, (int)frames);
+        if (_playingMixer is { } mixer) mixer.Mix(output, (int)frames);
         else output.Clear();
     }
 
     public void Advance(float seconds)
     {
         if (HasDevice) return;
-        _owed += seconds * SoundClip.Rate;
-        while (_owed >= 1)
+        _pendingFrames += seconds * SoundClip.SampleRate;
+        while (_pendingFrames >= 1)
         {
-            var frames = (int)Math.Min(_owed, _block.Length / 2);
-            _owed -= frames;
+            var frames = (int)Math.Min(_pendingFrames, _outputBuffer.Length / 2);
+            _pendingFrames -= frames;
             if (Recording == null)
             {
                 Mixer.Mix(default, frames);
                 continue;
             }
-            var heard = _block.AsSpan(0, frames * 2);
+            var mixedSamples = _outputBuffer.AsSpan(0, frames * 2);
             var start = System.Diagnostics.Stopwatch.GetTimestamp();
-            Mixer.Mix(heard, frames);
+            Mixer.Mix(mixedSamples, frames);
             MixingTime += System.Diagnostics.Stopwatch.GetElapsedTime(start).TotalSeconds;
-            Recording.AddRange(heard);
+            Recording.AddRange(mixedSamples);
         }
     }
 
@@ -74,14 +74,14 @@ internal sealed unsafe partial class SoundState : IDisposable
         if (!HasDevice) return;
         HasDevice = false;
         Mixer.IsEnding = true;
-        Mixer.Silence.Wait(LongestFade);
-        _heard = null;
+        Mixer.IsSilent.Wait(MaxFadeTime);
+        _playingMixer = null;
         Raylib.UnloadAudioStream(_stream);
         // Close the device on a thread of its own. If the sound server has
         // crashed, this call never returns, and the game has to end all the same.
-        var closing = new Thread(Raylib.CloseAudioDevice) { Name = "Sound closes", IsBackground = true };
-        closing.Start();
-        closing.Join(LongestGoodbye);
+        var closingThread = new Thread(Raylib.CloseAudioDevice) { Name = "Sound closes", IsBackground = true };
+        closingThread.Start();
+        closingThread.Join(MaxDeviceCloseTime);
     }
 
     // ---- Without a sound card, the Linux sound library would write 35 lines to the terminal ----

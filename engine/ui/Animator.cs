@@ -8,15 +8,15 @@ namespace Engine;
 /// </summary>
 public sealed class Animator : Component
 {
-    private sealed record TimedEvent(string State, float Time, Action Happens, bool Always);
+    private sealed record TimedEvent(string State, float Time, Action Callback, bool IsAlwaysRaised);
 
-    private readonly Dictionary<string, Motion> _states = [];
-    private readonly Dictionary<string, bool> _bools = [];
-    private readonly List<string> _set = [];
+    private readonly Dictionary<string, Motion> _motionsByState = [];
+    private readonly Dictionary<string, bool> _boolParameters = [];
+    private readonly List<string> _pendingTriggers = [];
     private readonly List<TimedEvent> _timedEvents = [];
     private Motion? _motion;
     private float _time = 1;
-    private bool _begun;
+    private bool _hasBegun;
 
     /// <summary>The state that is played whenever the node is switched on.</summary>
     public string? DefaultState { get; set; }
@@ -32,59 +32,59 @@ public sealed class Animator : Component
     /// <summary>The progress of the current state, from 0 to 1. It goes on beyond 1 after the end.</summary>
     public float Time => _time;
 
-    public bool Done => _time >= 1 && _motion is not { Loops: true };
+    public bool Done => _time >= 1 && _motion is not { IsLooping: true };
 
     public Animator Add(string state, Motion motion)
     {
-        _states[state] = motion;
+        _motionsByState[state] = motion;
         return this;
     }
 
     /// <summary>Adds an event that is raised at a certain time of a state, from 0 to 1.</summary>
-    /// <param name="always">Whether the event is also raised if the state is cut short, by another one or because the node is switched off.</param>
-    public Animator At(string state, float time, Action happens, bool always = false)
+    /// <param name="isAlwaysRaised">Whether the event is also raised if the state is cut short, by another one or because the node is switched off.</param>
+    public Animator At(string state, float time, Action callback, bool isAlwaysRaised = false)
     {
-        _timedEvents.Add(new(state, time, happens, always));
+        _timedEvents.Add(new(state, time, callback, isAlwaysRaised));
         return this;
     }
 
-    public bool HasState(string state) => _states.ContainsKey(state) || Motions.Named.ContainsKey(state);
+    public bool HasState(string state) => _motionsByState.ContainsKey(state) || Motions.ByName.ContainsKey(state);
 
     public bool HasParameter(string name) => HasState(name);
 
     /// <param name="from">The time at which to start. 1 shows the final pose at once and raises no events.</param>
     public void Play(string state, float from = 0)
     {
-        CutShort();
+        Interrupt();
         State = state;
         _time = from;
-        _begun = from > 0;
-        _motion = Find(state);
+        _hasBegun = from > 0;
+        _motion = FindMotion(state);
         if (_motion == null)
         {
             Log.WarningOnce($"{Node.Path} has no animation \"{state}\".");
             _time = Math.Max(1, from);
         }
-        Pose(_time);
+        ApplyPose(_time);
     }
 
-    private Motion? Find(string state) =>
-        _states.TryGetValue(state, out var own) ? own : Motions.Named.GetValueOrDefault(state);
+    private Motion? FindMotion(string state) =>
+        _motionsByState.TryGetValue(state, out var own) ? own : Motions.ByName.GetValueOrDefault(state);
 
     /// <summary>Sets a trigger. It stays set until the next frame uses it.</summary>
     public void SetTrigger(string name)
     {
-        if (!_set.Contains(name)) _set.Add(name);
+        if (!_pendingTriggers.Contains(name)) _pendingTriggers.Add(name);
     }
 
-    public void ResetTrigger(string name) => _set.Remove(name);
+    public void ResetTrigger(string name) => _pendingTriggers.Remove(name);
 
-    public bool GetBool(string name) => _bools.GetValueOrDefault(name);
+    public bool GetBool(string name) => _boolParameters.GetValueOrDefault(name);
 
     public void SetBool(string name, bool on)
     {
         if (GetBool(name) == on) return;
-        _bools[name] = on;
+        _boolParameters[name] = on;
         if (on) Play(name);
         else if (DefaultState != null) Play(DefaultState);
         else Reset();
@@ -93,7 +93,7 @@ public sealed class Animator : Component
     /// <summary>Stops the animation and restores the node's normal look.</summary>
     public void Reset()
     {
-        CutShort();
+        Interrupt();
         State = "";
         _motion = null;
         _time = 1;
@@ -104,7 +104,7 @@ public sealed class Animator : Component
     {
         if (KeepStateWhileOff && State != "")
         {
-            Pose(_time);
+            ApplyPose(_time);
             return;
         }
         if (DefaultState != null) Play(DefaultState);
@@ -113,51 +113,51 @@ public sealed class Animator : Component
 
     protected internal override void OnDeactivate()
     {
-        CutShort();
-        if (!KeepStateWhileOff) _set.Clear();
+        Interrupt();
+        if (!KeepStateWhileOff) _pendingTriggers.Clear();
     }
 
     internal void Advance()
     {
-        if (_set.Count > 0)
+        if (_pendingTriggers.Count > 0)
         {
-            var trigger = _set[0];
-            _set.RemoveAt(0);
+            var trigger = _pendingTriggers[0];
+            _pendingTriggers.RemoveAt(0);
             Play(trigger);
         }
         if (State == "" || Speed == 0) return;
 
-        var from = _begun ? _time : -1;
-        _begun = true;
+        var from = _hasBegun ? _time : -1;
+        _hasBegun = true;
         var seconds = _motion?.Seconds ?? 0;
-        var ended = _time >= 1;
+        var hasEnded = _time >= 1;
         var now = _time + (seconds > 0 ? Clock.SmoothDelta * Speed / seconds : 1);
-        if (!(ended && _motion is not { Loops: true })) Pose(now);
+        if (!(hasEnded && _motion is not { IsLooping: true })) ApplyPose(now);
         _time = now;
-        Raise(from, now);
+        RaiseEvents(from, now);
     }
 
-    private void Raise(float after, float until)
+    private void RaiseEvents(float startTime, float endTime)
     {
         var state = State;
         for (var i = 0; i < _timedEvents.Count && State == state; i++)
         {
-            var moment = _timedEvents[i];
-            if (moment.State == state && moment.Time > after && moment.Time <= until) Guard.Run(moment.Happens);
+            var timedEvent = _timedEvents[i];
+            if (timedEvent.State == state && timedEvent.Time > startTime && timedEvent.Time <= endTime) ExceptionGuard.Run(timedEvent.Callback);
         }
     }
 
-    private void CutShort()
+    private void Interrupt()
     {
         if (State == "" || _time >= 1) return;
         var state = State;
-        var time = _begun ? _time : -1;
+        var time = _hasBegun ? _time : -1;
         _time = 1;
-        foreach (var moment in _timedEvents.ToArray())
-            if (moment.Always && moment.State == state && moment.Time > time) Guard.Run(moment.Happens);
+        foreach (var timedEvent in _timedEvents.ToArray())
+            if (timedEvent.IsAlwaysRaised && timedEvent.State == state && timedEvent.Time > time) ExceptionGuard.Run(timedEvent.Callback);
     }
 
-    private void Pose(float time)
+    private void ApplyPose(float time)
     {
         if (_motion == null)
         {
@@ -165,17 +165,17 @@ public sealed class Animator : Component
             return;
         }
         var rect = Node.Rect;
-        var before = (rect.Fade, rect.Shift, rect.Scale);
-        if (_posed != _motion && before != (1, Vector2.Zero, Vector2.One)) Neutral();
-        _posed = _motion;
-        _motion.Pose(Node, _motion.Loops ? time % 1 : Math.Clamp(time, 0, 1));
+        var previousLook = (rect.Fade, rect.Shift, rect.Scale);
+        if (_posedMotion != _motion && previousLook != (1, Vector2.Zero, Vector2.One)) Neutral();
+        _posedMotion = _motion;
+        _motion.ApplyPose(Node, _motion.IsLooping ? time % 1 : Math.Clamp(time, 0, 1));
     }
 
-    private Motion? _posed;
+    private Motion? _posedMotion;
 
     private void Neutral()
     {
-        _posed = null;
+        _posedMotion = null;
         var rect = Node.Rect;
         rect.Fade = 1;
         rect.Shift = default;
@@ -183,11 +183,11 @@ public sealed class Animator : Component
     }
 
     /// <summary>Shows the pose between the last two logic frames, for smooth motion.</summary>
-    internal void PoseBetween(float blend)
+    internal void PoseBetweenFrames(float blend)
     {
         if (_motion is not { Seconds: > 0 } || Speed == 0) return;
         var step = Clock.SmoothDelta * Speed / _motion.Seconds;
-        if (_time - 2 * step >= 1 && !_motion.Loops) return;
-        Pose(Math.Max(0, _time - step * (1 - blend)));
+        if (_time - 2 * step >= 1 && !_motion.IsLooping) return;
+        ApplyPose(Math.Max(0, _time - step * (1 - blend)));
     }
 }

@@ -10,22 +10,22 @@ namespace Engine;
 /// </summary>
 public sealed class Canvas : Component
 {
-    private int _order;
+    private int _sortingOrder;
 
     public int SortingOrder
     {
-        get => _order;
+        get => _sortingOrder;
         set
         {
-            if (_order == value) return;
-            _order = value;
-            World.Current.Canvases.Unsorted = true;
-            World.Current.Canvases.Touch();
+            if (_sortingOrder == value) return;
+            _sortingOrder = value;
+            World.Current.Canvases.IsUnsorted = true;
+            World.Current.Canvases.MarkLayoutChanged();
         }
     }
 
     /// <summary>Whether a canvas inside another one has a sorting order of its own. Otherwise it is drawn as a part of the outer one.</summary>
-    public bool OwnOrder { get; set; }
+    public bool HasOwnSortingOrder { get; set; }
 
     /// <summary>Screen pixels per canvas unit. Pages are laid out for 1280 by 720 units, which fit into a window of any shape.</summary>
     public float Scale => Math.Min(World.Current.Width / 1280f, World.Current.Height / 720f);
@@ -64,7 +64,7 @@ public sealed class CanvasGroup : Component
         {
             if (field == value) return;
             field = value;
-            if (Node != null) CanvasTable.RepaintBelow(Node);
+            if (Node != null) CanvasManager.RepaintWithChildren(Node);
         }
     } = true;
 
@@ -72,44 +72,44 @@ public sealed class CanvasGroup : Component
     public bool CatchesTouches { get; set; } = true;
 
     /// <summary>Whether this group ignores the canvas groups above it.</summary>
-    public bool IgnoresParents { get; set; }
+    public bool IgnoresParentGroups { get; set; }
 }
 
 /// <summary>Clips all nodes below it to its rectangle: outside, they are neither drawn nor clickable.</summary>
-public sealed class Clip : Component
+public sealed class ClippingArea : Component
 {
-    public float Radius { get; set; }
+    public float CornerRadius { get; set; }
 
     /// <summary>How far nodes may extend beyond each edge of the rectangle before they are clipped.</summary>
-    public SKRect Reach { get; set; }
+    public SKRect Margins { get; set; }
 
-    internal SKRect Area(Vector2 size) => new(-Reach.Left, -Reach.Top, size.X + Reach.Right, size.Y + Reach.Bottom);
+    internal SKRect GetClipRect(Vector2 size) => new(-Margins.Left, -Margins.Top, size.X + Margins.Right, size.Y + Margins.Bottom);
 }
 
-internal sealed class CanvasTable
+internal sealed class CanvasManager
 {
     private readonly List<Canvas> _canvases = [];
-    private readonly List<ControlVisualState> _moving = [];
-    private long _laidOut = -1;
+    private readonly List<ControlVisualState> _changingStates = [];
+    private long _laidOutVersion = -1;
 
-    public readonly Signal<int> Arrivals = new();
+    public readonly Signal<int> ParticleArrivals = new();
 
-    public readonly List<OpaqueGraphic> Covers = [];
+    public readonly List<OpaqueGraphic> OpaqueGraphics = [];
 
     /// <summary>Counts the changes of positions and sizes, so that values computed from them can be cached.</summary>
     public long Version { get; private set; }
 
     /// <summary>Counts all visible changes of the interface.</summary>
-    public long Picture { get; private set; }
+    public long VisualVersion { get; private set; }
 
-    public bool Unsorted;
+    public bool IsUnsorted;
 
-    public IReadOnlyList<Canvas> Sorted => Sort();
+    public IReadOnlyList<Canvas> SortedCanvases => Sort();
 
     private List<Canvas> Sort()
     {
-        if (!Unsorted) return _canvases;
-        Unsorted = false;
+        if (!IsUnsorted) return _canvases;
+        IsUnsorted = false;
 
         // Canvases with the same sorting order stay in the order in which they were created.
         _canvases.Sort(static (a, b) =>
@@ -117,39 +117,39 @@ internal sealed class CanvasTable
         return _canvases;
     }
 
-    public void Touch()
+    public void MarkLayoutChanged()
     {
         Version++;
-        Picture++;
+        VisualVersion++;
     }
 
-    public void Repaint() => Picture++;
+    public void Repaint() => VisualVersion++;
 
-    public static void RepaintBelow(Node node)
+    public static void RepaintWithChildren(Node node)
     {
         foreach (var component in node.ComponentList)
             if (component is Graphic graphic) graphic.Repaint();
-        foreach (var child in node.ChildList) RepaintBelow(child);
+        foreach (var child in node.ChildList) RepaintWithChildren(child);
     }
 
     public void Add(Canvas canvas)
     {
         _canvases.Add(canvas);
-        Unsorted = true;
+        IsUnsorted = true;
     }
 
     public void Remove(Canvas canvas) => _canvases.Remove(canvas);
 
-    public void Move(ControlVisualState state)
+    public void StartTransition(ControlVisualState state)
     {
-        if (!_moving.Contains(state)) _moving.Add(state);
+        if (!_changingStates.Contains(state)) _changingStates.Add(state);
     }
 
-    public void AdvanceLooks(float seconds)
+    public void AdvanceTransitions(float seconds)
     {
-        for (var i = _moving.Count - 1; i >= 0; i--)
+        for (var i = _changingStates.Count - 1; i >= 0; i--)
         {
-            if (!_moving[i].Advance(seconds)) _moving.RemoveAt(i);
+            if (!_changingStates[i].Advance(seconds)) _changingStates.RemoveAt(i);
         }
     }
 
@@ -158,13 +158,13 @@ internal sealed class CanvasTable
     public void Layout()
     {
         // Placing children can change the layout of nodes below them; a few rounds are always enough.
-        for (var round = 0; round < 4 && _laidOut != Version; round++)
+        for (var round = 0; round < 4 && _laidOutVersion != Version; round++)
         {
-            _laidOut = Version;
-            foreach (var canvas in Sorted)
+            _laidOutVersion = Version;
+            foreach (var canvas in SortedCanvases)
                 if (canvas.IsRoot) Layout(canvas.Node, canvas.Size);
         }
-        _laidOut = Version;
+        _laidOutVersion = Version;
     }
 
     public void LayoutNow(Node node)
@@ -173,52 +173,52 @@ internal sealed class CanvasTable
         while (root.Parent is { } parent) root = parent;
         for (var round = 0; round < 4; round++)
         {
-            var before = Version;
+            var previousVersion = Version;
             Layout(root, root.Rect.Size);
-            if (before == Version) return;
+            if (previousVersion == Version) return;
         }
     }
 
     private static void Layout(Node node, Vector2 size)
     {
-        if (node.Layout is { Enabled: true } group) group.ArrangeIn(size);
+        if (node.Layout is { Enabled: true } group) group.ArrangeChildren(size);
         var children = node.ChildList;
         for (var i = 0; i < children.Count; i++)
         {
             var child = children[i];
-            if (!child.ActiveSelf) continue;
+            if (!child.IsSwitchedOn) continue;
             var rect = child.Rect;
-            if (child.Layout is { Enabled: true } own) own.Fit(rect, size);
-            Layout(child, rect.SizeIn(size));
+            if (child.Layout is { Enabled: true } own) own.FitToContent(rect, size);
+            Layout(child, rect.ComputeSize(size));
         }
     }
 
     // ---- Drawing ----
 
     /// <summary>The canvases that are drawn on their own and not as part of another one, from back to front.</summary>
-    public List<Canvas> Shown
+    public List<Canvas> VisibleCanvases
     {
         get
         {
-            _shown.Clear();
+            _visibleCanvases.Clear();
             foreach (var canvas in CollectionsMarshal.AsSpan(Sort()))
-                if (canvas.Running && (canvas.IsRoot || canvas.OwnOrder) && !HiddenAbove(canvas.Node)) _shown.Add(canvas);
-            return _shown;
+                if (canvas.Running && (canvas.IsRoot || canvas.HasOwnSortingOrder) && !IsHiddenByParent(canvas.Node)) _visibleCanvases.Add(canvas);
+            return _visibleCanvases;
         }
     }
 
-    private readonly List<Canvas> _shown = [];
+    private readonly List<Canvas> _visibleCanvases = [];
 
     /// <param name="part">
     /// The part of the screen to draw, in pixels; null for all of it. For a
-    /// part, call <see cref="Damage.Find"/> first, which computes the area of each node.
+    /// part, call <see cref="ChangedAreaFinder.FindChangedAreas"/> first, which computes the area of each node.
     /// </param>
     public void Draw(World world, SKCanvas target, SKRect? part = null)
     {
-        _part = part;
-        foreach (var canvas in Shown)
+        _partToDraw = part;
+        foreach (var canvas in VisibleCanvases)
         {
-            if (part is { } only && !Damage.Touches(canvas.Node.Covers, only)) continue;
+            if (part is { } partToDraw && !ChangedAreaFinder.Overlaps(canvas.Node.CoveredArea, partToDraw)) continue;
             target.Save();
             if (canvas.IsRoot)
             {
@@ -227,57 +227,57 @@ internal sealed class CanvasTable
             }
             else
             {
-                target.Concat(ToSkia(canvas.Node.Rect.Matrix));
+                target.Concat(ToSkia(canvas.Node.Rect.MatrixToScreen));
                 DrawContent(world, target, canvas.Node, canvas.Node.Rect.Size);
             }
             target.Restore();
         }
-        _part = null;
+        _partToDraw = null;
     }
 
-    private SKRect? _part;
+    private SKRect? _partToDraw;
 
-    internal static bool HiddenAbove(Node node)
+    internal static bool IsHiddenByParent(Node node)
     {
-        for (var above = node.Parent; above != null; above = above.Parent)
-            if (above.Canvas is { Enabled: false }) return true;
+        for (var ancestor = node.Parent; ancestor != null; ancestor = ancestor.Parent)
+            if (ancestor.Canvas is { Enabled: false }) return true;
         return false;
     }
 
-    internal const float Unseen = .002f;
+    internal const float MaxInvisibleOpacity = .002f;
 
-    internal static float Opacity(Node node) => node.Rect.Fade * (node.Group is { Enabled: true } group ? group.Alpha : 1);
+    internal static float GetOpacity(Node node) => node.Rect.Fade * (node.Group is { Enabled: true } group ? group.Alpha : 1);
 
     private void DrawNode(World world, SKCanvas target, Node node, Vector2 parentSize)
     {
-        if (node.Canvas is { } canvas && (!canvas.Enabled || canvas.OwnOrder)) return;
-        if (_part is { } part && !Damage.Touches(node.Covers, part)) return;
+        if (node.Canvas is { } canvas && (!canvas.Enabled || canvas.HasOwnSortingOrder)) return;
+        if (_partToDraw is { } part && !ChangedAreaFinder.Overlaps(node.CoveredArea, part)) return;
         var rect = node.Rect;
-        var alpha = Opacity(node);
-        if (alpha <= Unseen) return;
+        var alpha = GetOpacity(node);
+        if (alpha <= MaxInvisibleOpacity) return;
 
-        var bounds = rect.Place(parentSize);
+        var bounds = rect.ComputeArea(parentSize);
         var size = new Vector2(bounds.Width, bounds.Height);
         target.Save();
-        if (!rect.IsPlain) target.Concat(ToSkia(rect.LocalMatrix(bounds)));
+        if (!rect.HasNoScaleOrRotation) target.Concat(ToSkia(rect.GetMatrixInParent(bounds)));
         else
         {
             var corner = new SKPoint(bounds.Left + rect.Shift.X, bounds.Top - rect.Shift.Y);
-            if (rect.Smooth) corner = rect.Smoothed(corner, world.Clock);
+            if (rect.IsMotionSmoothed) corner = rect.GetSmoothedCorner(corner, world.Clock);
             target.Translate(corner.X, corner.Y);
         }
 
         // Shadows reach beyond a node's rectangle, so only nodes that are far outside the drawn area are skipped.
-        var leaf = node.ChildList.Count == 0;
-        var reach = SKRect.Inflate(new(0, 0, size.X, size.Y), 80, 80);
-        if (!(leaf || node.Clip is { Enabled: true }) || !target.QuickReject(reach))
+        var isLeaf = node.ChildList.Count == 0;
+        var areaWithShadows = SKRect.Inflate(new(0, 0, size.X, size.Y), 80, 80);
+        if (!(isLeaf || node.Clip is { Enabled: true }) || !target.QuickReject(areaWithShadows))
         {
             if (alpha < 0.998f)
             {
                 using var paint = new SKPaint { Color = SKColors.White.WithAlpha((byte)(alpha * 255 + 0.5f)) };
                 // Each layer needs a texture of its own on the graphics card, so keep it as small as possible.
-                if (_part != null) target.SaveLayer(target.TotalMatrix.Invert().MapRect(node.Covers), paint);
-                else if (leaf) target.SaveLayer(reach, paint);
+                if (_partToDraw != null) target.SaveLayer(target.TotalMatrix.Invert().MapRect(node.CoveredArea), paint);
+                else if (isLeaf) target.SaveLayer(areaWithShadows, paint);
                 else target.SaveLayer(paint);
             }
             DrawContent(world, target, node, size);
@@ -300,20 +300,20 @@ internal sealed class CanvasTable
 
         var children = node.ChildList;
         if (children.Count == 0) return;
-        var clip = node.Clip is { Enabled: true } cut ? cut : null;
+        var clip = node.Clip is { Enabled: true } enabledClip ? enabledClip : null;
         if (clip != null)
         {
             target.Save();
-            var cutTo = clip.Area(size);
-            if (clip.Radius > 0)
+            var clipRect = clip.GetClipRect(size);
+            if (clip.CornerRadius > 0)
             {
-                using var round = new SKRoundRect(cutTo, clip.Radius);
-                target.ClipRoundRect(round, antialias: true);
+                using var roundedRect = new SKRoundRect(clipRect, clip.CornerRadius);
+                target.ClipRoundRect(roundedRect, antialias: true);
             }
-            else target.ClipRect(cutTo);
+            else target.ClipRect(clipRect);
         }
         for (var i = 0; i < children.Count; i++)
-            if (children[i].ActiveSelf) DrawNode(world, target, children[i], size);
+            if (children[i].IsSwitchedOn) DrawNode(world, target, children[i], size);
         if (clip != null) target.Restore();
     }
 
@@ -322,50 +322,50 @@ internal sealed class CanvasTable
     // ---- Pointer ----
 
     /// <summary>The front-most node that catches a touch at a point in pixels, y down.</summary>
-    public Node? Hit(Vector2 point)
+    public Node? FindTouchedNode(Vector2 point)
     {
-        var canvases = Sorted;
+        var canvases = SortedCanvases;
         for (var i = canvases.Count - 1; i >= 0; i--)
         {
             var canvas = canvases[i];
-            if (!canvas.Running || (!canvas.IsRoot && !canvas.OwnOrder) || HiddenAbove(canvas.Node)) continue;
-            if (!TakesTouches(canvas.Node.Parent)) continue;
-            if (Hit(canvas.Node, point, root: true) is { } hit) return hit;
+            if (!canvas.Running || (!canvas.IsRoot && !canvas.HasOwnSortingOrder) || IsHiddenByParent(canvas.Node)) continue;
+            if (!AreTouchesAllowed(canvas.Node.Parent)) continue;
+            if (FindTouchedNode(canvas.Node, point, root: true) is { } hit) return hit;
         }
         return null;
     }
 
-    private static bool TakesTouches(Node? node)
+    private static bool AreTouchesAllowed(Node? node)
     {
         for (; node != null; node = node.Parent)
         {
             if (node.Group is not { Enabled: true } group) continue;
             if (!group.CatchesTouches) return false;
-            if (group.IgnoresParents) return true;
+            if (group.IgnoresParentGroups) return true;
         }
         return true;
     }
 
-    private static Node? Hit(Node node, Vector2 point, bool root, bool caught = true)
+    private static Node? FindTouchedNode(Node node, Vector2 point, bool root, bool canCatchTouches = true)
     {
-        if (!node.ActiveSelf) return null;
-        if (!root && (node.Canvas is { } canvas && (!canvas.Enabled || canvas.OwnOrder) || Opacity(node) <= Unseen)) return null;
-        if (node.Group is { Enabled: true } group) caught = group.CatchesTouches && (caught || group.IgnoresParents);
-        bool inside = false, seen = true;
-        if (Matrix3x2.Invert(node.Rect.Matrix, out var inverse))
+        if (!node.IsSwitchedOn) return null;
+        if (!root && (node.Canvas is { } canvas && (!canvas.Enabled || canvas.HasOwnSortingOrder) || GetOpacity(node) <= MaxInvisibleOpacity)) return null;
+        if (node.Group is { Enabled: true } group) canCatchTouches = group.CatchesTouches && (canCatchTouches || group.IgnoresParentGroups);
+        bool isInside = false, isVisible = true;
+        if (Matrix3x2.Invert(node.Rect.MatrixToScreen, out var inverse))
         {
-            var at = Vector2.Transform(point, inverse);
+            var localPoint = Vector2.Transform(point, inverse);
             var size = node.Rect.Size;
-            inside = at.X >= 0 && at.Y >= 0 && at.X < size.X && at.Y < size.Y;
-            if (node.Clip is { Enabled: true } clip) seen = clip.Area(size).Contains(at.X, at.Y);
+            isInside = localPoint.X >= 0 && localPoint.Y >= 0 && localPoint.X < size.X && localPoint.Y < size.Y;
+            if (node.Clip is { Enabled: true } clip) isVisible = clip.GetClipRect(size).Contains(localPoint.X, localPoint.Y);
         }
-        if (!seen) return null;
+        if (!isVisible) return null;
         for (var i = node.ChildList.Count - 1; i >= 0; i--)
-            if (Hit(node.ChildList[i], point, root: false, caught) is { } hit) return hit;
-        return inside && caught && Catches(node) ? node : null;
+            if (FindTouchedNode(node.ChildList[i], point, root: false, canCatchTouches) is { } hit) return hit;
+        return isInside && canCatchTouches && HasTouchTarget(node) ? node : null;
     }
 
-    private static bool Catches(Node node)
+    private static bool HasTouchTarget(Node node)
     {
         foreach (var component in node.ComponentList)
             if (component is PointerTarget { Enabled: true } or Graphic { Enabled: true, CatchesTouches: true }) return true;

@@ -12,14 +12,14 @@ public sealed class CanvasParticles : Graphic
 {
     private struct Particle
     {
-        public float Delay, Seconds;
-        public Vector2 Bend;
-        public float Size;
+        public float DelaySeconds, Seconds;
+        public Vector2 CurveOffset;
+        public float IconSize;
     }
 
     private Particle[] _particles = [];
     private float _age;
-    private bool _reported = true;
+    private bool _hasReportedArrival = true;
 
     public CanvasParticles() => CatchesTouches = false;
 
@@ -27,30 +27,30 @@ public sealed class CanvasParticles : Graphic
     public Node? Target { get; set; }
 
     /// <summary>Where the icons start, relative to the node's pivot, in canvas units, y up.</summary>
-    public Vector2 Offset { get; set; }
+    public Vector2 StartOffset { get; set; }
     public int Tag { get; set; }
     public int Count { get; set; } = 14;
-    public float Size { get; set; } = 28;
+    public float IconSize { get; set; } = 28;
     public float Seconds { get; set; } = 0.8f;
-    public bool ReportsArrival { get; set; } = true;
+    public bool ShouldReportArrival { get; set; } = true;
 
     /// <summary>Raised when the first icon of a flight has arrived. Receives the flight's <see cref="Tag"/>.</summary>
-    public static Signal<int> FirstArrival => World.Current.Canvases.Arrivals;
+    public static Signal<int> FirstIconArrived => World.Current.Canvases.ParticleArrivals;
 
     /// <summary>Starts a flight. The number of icons doesn't depend on the amount that they stand for.</summary>
     protected internal override void OnActivate()
     {
         var random = World.Current.Random;
         _age = 0;
-        _reported = false;
+        _hasReportedArrival = false;
         _particles = new Particle[Math.Max(1, Count)];
         for (var i = 0; i < _particles.Length; i++)
             _particles[i] = new()
             {
-                Delay = i * 0.035f,
+                DelaySeconds = i * 0.035f,
                 Seconds = Seconds * (0.85f + 0.3f * random.NextSingle()),
-                Bend = new(random.NextSingle() * 240 - 120, random.NextSingle() * 160 - 110),
-                Size = Size * (0.8f + 0.4f * random.NextSingle()),
+                CurveOffset = new(random.NextSingle() * 240 - 120, random.NextSingle() * 160 - 110),
+                IconSize = IconSize * (0.8f + 0.4f * random.NextSingle()),
             };
     }
 
@@ -62,37 +62,37 @@ public sealed class CanvasParticles : Graphic
         Repaint();
         var left = false;
         foreach (var particle in _particles)
-            if (_age >= particle.Delay + particle.Seconds) Report();
+            if (_age >= particle.DelaySeconds + particle.Seconds) Report();
             else left = true;
         if (!left) Node.SetActive(false);
     }
 
     private void Report()
     {
-        if (_reported) return;
-        _reported = true;
-        if (ReportsArrival) FirstArrival.Raise(Tag);
+        if (_hasReportedArrival) return;
+        _hasReportedArrival = true;
+        if (ShouldReportArrival) FirstIconArrived.Raise(Tag);
     }
 
     /// <summary>Large enough for icons to fly across the whole screen.</summary>
-    protected internal override float Spread => 4000;
+    protected internal override float DrawMargin => 4000;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         if (Sprite == null) return;
         var pivot = Node.Rect.Pivot;
-        var from = new Vector2(rect.Width * pivot.X + Offset.X, rect.Height * (1 - pivot.Y) - Offset.Y);
+        var from = new Vector2(rect.Width * pivot.X + StartOffset.X, rect.Height * (1 - pivot.Y) - StartOffset.Y);
         var to = Target.IsAlive() ? Node.Rect.ToLocal(Target.Rect.Middle) : from - new Vector2(0, 200);
         foreach (var particle in _particles)
         {
-            var t = (_age - particle.Delay) / particle.Seconds;
+            var t = (_age - particle.DelaySeconds) / particle.Seconds;
             if (t is < 0 or >= 1) continue;
 
             // The icons first fly out in all directions, then towards the target.
             var progress = Ease.InQuad(t);
-            var at = Vector2.Lerp(from, to, progress) + particle.Bend * MathF.Sin(t * MathF.PI) * (1 - progress);
-            var size = particle.Size * Math.Min(1, t * 6) * (1 - 0.3f * progress);
-            Sprite.Draw(canvas, SKRect.Create(at.X - size / 2, at.Y - size / 2, size, size), Color);
+            var position = Vector2.Lerp(from, to, progress) + particle.CurveOffset * MathF.Sin(t * MathF.PI) * (1 - progress);
+            var size = particle.IconSize * Math.Min(1, t * 6) * (1 - 0.3f * progress);
+            Sprite.Draw(canvas, SKRect.Create(position.X - size / 2, position.Y - size / 2, size, size), Color);
         }
     }
 }

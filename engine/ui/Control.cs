@@ -6,10 +6,10 @@ namespace Engine;
 /// </summary>
 public sealed class ControlVisualState
 {
-    private const float Duration = 4 / 30f;
+    private const float TransitionSeconds = 4 / 30f;
 
-    private float _hover, _press, _on, _focus, _disabled;
-    private long _cameIn = -1;
+    private float _hoverAmount, _pressAmount, _onAmount, _focusAmount, _disabledAmount;
+    private long _appearedFrame = -1;
 
     private readonly Control _control;
 
@@ -21,30 +21,30 @@ public sealed class ControlVisualState
     public bool Focused { get; private set; }
     public bool IsDisabled { get; private set; }
 
-    public float Hover => Ease(_hover);
-    public float Press => Ease(_press);
+    public float HoverAmount => EaseOut(_hoverAmount);
+    public float PressAmount => EaseOut(_pressAmount);
 
     /// <summary>Whether a toggle is switched on, from 0 to 1.</summary>
-    public float On => Ease(_on);
-    public float Focus => Ease(_focus);
-    public float Disabled => Ease(_disabled);
+    public float On => EaseOut(_onAmount);
+    public float FocusAmount => EaseOut(_focusAmount);
+    public float Disabled => EaseOut(_disabledAmount);
 
     /// <summary>Sets a state without any input, for images that show a control in all its states.</summary>
-    public void Force(bool hover = false, bool press = false, bool focus = false)
+    public void ForceState(bool hover = false, bool press = false, bool focus = false)
     {
         (Hovered, Pressed, Focused) = (hover, press, focus);
-        Finish();
+        FinishTransitions();
     }
 
     /// <summary>Marks the control as new, so that states set in this frame are shown at once, without a transition.</summary>
-    internal void Appear()
+    internal void MarkAsNew()
     {
-        _cameIn = Clock.Frame;
-        Finish();
+        _appearedFrame = Clock.FrameNumber;
+        FinishTransitions();
     }
 
     /// <summary>Ends all transitions at once.</summary>
-    public void Finish()
+    public void FinishTransitions()
     {
         Advance(1);
         _control.Repaint();
@@ -52,23 +52,23 @@ public sealed class ControlVisualState
 
     internal void Set(bool? hover = null, bool? press = null, bool? on = null, bool? focus = null, bool? disabled = null)
     {
-        var before = (Hovered, Pressed, IsOn, Focused, IsDisabled);
+        var previousStates = (Hovered, Pressed, IsOn, Focused, IsDisabled);
         Hovered = hover ?? Hovered;
         Pressed = press ?? Pressed;
         IsOn = on ?? IsOn;
         Focused = focus ?? Focused;
         IsDisabled = disabled ?? IsDisabled;
-        if (before == (Hovered, Pressed, IsOn, Focused, IsDisabled)) return;
-        if (Clock.Frame == _cameIn) Finish();
-        else World.Current.Canvases.Move(this);
+        if (previousStates == (Hovered, Pressed, IsOn, Focused, IsDisabled)) return;
+        if (Clock.FrameNumber == _appearedFrame) FinishTransitions();
+        else World.Current.Canvases.StartTransition(this);
     }
 
     internal bool Advance(float seconds)
     {
         _control.Repaint();
-        var step = seconds / Duration;
-        var moving = Step(ref _hover, Hovered && !IsDisabled) | Step(ref _press, Pressed && !IsDisabled);
-        return moving | Step(ref _on, IsOn) | Step(ref _focus, Focused) | Step(ref _disabled, IsDisabled);
+        var step = seconds / TransitionSeconds;
+        var isChanging = Step(ref _hoverAmount, Hovered && !IsDisabled) | Step(ref _pressAmount, Pressed && !IsDisabled);
+        return isChanging | Step(ref _onAmount, IsOn) | Step(ref _focusAmount, Focused) | Step(ref _disabledAmount, IsDisabled);
 
         bool Step(ref float value, bool up)
         {
@@ -79,7 +79,7 @@ public sealed class ControlVisualState
         }
     }
 
-    private static float Ease(float t) => 1 - (1 - t) * (1 - t);
+    private static float EaseOut(float t) => 1 - (1 - t) * (1 - t);
 }
 
 /// <summary>Something in the interface that the player can operate, such as a button or a toggle.</summary>
@@ -99,7 +99,7 @@ public abstract class Control : PointerTarget
         {
             if (_interactable == value) return;
             _interactable = value;
-            UpdateDisabled();
+            UpdateDisabledLook();
             OnInteractableChanged();
         }
     }
@@ -114,7 +114,7 @@ public abstract class Control : PointerTarget
             {
                 if (node.Group is not { Enabled: true } group) continue;
                 if (!group.Interactable) return false;
-                if (group.IgnoresParents) return true;
+                if (group.IgnoresParentGroups) return true;
             }
             return true;
         }
@@ -125,19 +125,19 @@ public abstract class Control : PointerTarget
     /// <summary>Redraws the control and everything on it.</summary>
     internal void Repaint()
     {
-        if (Node != null) CanvasTable.RepaintBelow(Node);
+        if (Node != null) CanvasManager.RepaintWithChildren(Node);
     }
 
     protected internal override void OnActivate()
     {
-        UpdateDisabled();
-        VisualState.Appear();
+        UpdateDisabledLook();
+        VisualState.MarkAsNew();
     }
 
     protected internal override void OnDeactivate()
     {
         VisualState.Set(hover: false, press: false, focus: false);
-        if (Input.Focus == this) Input.Focus = null;
+        if (Input.FocusedControl == this) Input.FocusedControl = null;
     }
 
     protected internal override void OnPointerEnter() => VisualState.Set(hover: true);
@@ -150,49 +150,49 @@ public abstract class Control : PointerTarget
     internal void Operate()
     {
         if (!AcceptsInput) return;
-        World.Current.Input.Operated?.Invoke(this);
-        Press();
+        World.Current.Input.ControlOperated?.Invoke(this);
+        OnPress();
     }
 
     /// <summary>Called when the control is clicked, or when Enter or Space is pressed while it has the focus.</summary>
-    protected virtual void Press() { }
+    protected virtual void OnPress() { }
 
     /// <summary>Operates the control as if the player had clicked it. Returns false if it doesn't accept input.</summary>
     public bool Click()
     {
         if (!AcceptsInput) return false;
-        Press();
+        OnPress();
         return true;
     }
 
     internal virtual void Key(Key key) { }
     internal virtual void Type(string text) { }
 
-    private void UpdateDisabled() => VisualState.Set(disabled: !_interactable);
+    private void UpdateDisabledLook() => VisualState.Set(disabled: !_interactable);
 }
 
 public sealed class Button : Control
 {
     public Signal Clicked { get; } = new();
 
-    protected override void Press() => Clicked.Raise();
+    protected override void OnPress() => Clicked.Raise();
 }
 
 /// <summary>A switch that is on or off. Setting <see cref="On"/> raises <see cref="Changed"/> if the value changes, also when code sets it.</summary>
 public sealed class Toggle : Control
 {
-    private bool _on;
+    private bool _isOn;
     private ToggleGroup? _group;
 
     public Signal<bool> Changed { get; } = new();
 
     /// <summary>Raised when the toggle is clicked but stays on, because one toggle of its group has to be on.</summary>
-    public Signal PressedAgain { get; } = new();
+    public Signal PressedWhileOn { get; } = new();
 
     public bool On
     {
-        get => _on;
-        set => Set(value, raise: true);
+        get => _isOn;
+        set => Set(value, shouldRaiseEvent: true);
     }
 
     public ToggleGroup? Group
@@ -205,40 +205,40 @@ public sealed class Toggle : Control
             _group = value;
             if (value == null) return;
             value.Members.Add(this);
-            if (_on) value.SwitchOthersOff(this, raise: true);
+            if (_isOn) value.SwitchOthersOff(this, shouldRaiseEvents: true);
         }
     }
 
     /// <summary>Switches the toggle without raising <see cref="Changed"/>.</summary>
-    public void SetQuietly(bool on) => Set(on, raise: false);
+    public void SetWithoutEvent(bool on) => Set(on, shouldRaiseEvent: false);
 
-    private void Set(bool on, bool raise)
+    private void Set(bool on, bool shouldRaiseEvent)
     {
-        if (_on == on) return;
+        if (_isOn == on) return;
 
         // If one toggle of the group has to be on, the last one can't be switched off.
-        if (!on && _group is { AllowOff: false } && !_group.AnyOther(this)) return;
-        _on = on;
+        if (!on && _group is { CanAllBeOff: false } && !_group.IsAnotherOn(this)) return;
+        _isOn = on;
         VisualState.Set(on: on);
 
         // The toggles that are switched off raise their events before this one.
-        if (on) _group?.SwitchOthersOff(this, raise);
-        if (raise) Changed.Raise(on);
+        if (on) _group?.SwitchOthersOff(this, shouldRaiseEvent);
+        if (shouldRaiseEvent) Changed.Raise(on);
     }
 
-    internal void SwitchOff(bool raise)
+    internal void SwitchOff(bool shouldRaiseEvent)
     {
-        if (!_on) return;
-        _on = false;
+        if (!_isOn) return;
+        _isOn = false;
         VisualState.Set(on: false);
-        if (raise) Changed.Raise(false);
+        if (shouldRaiseEvent) Changed.Raise(false);
     }
 
-    protected override void Press()
+    protected override void OnPress()
     {
-        var was = _on;
+        var wasOn = _isOn;
         On = !On;
-        if (was && _on) PressedAgain.Raise();
+        if (wasOn && _isOn) PressedWhileOn.Raise();
     }
 }
 
@@ -250,9 +250,9 @@ public sealed class ToggleGroup : Component
     public IReadOnlyList<Toggle> Toggles => Members;
 
     /// <summary>Whether all toggles may be off. Otherwise a click can't switch off the one that is on.</summary>
-    public bool AllowOff { get; set; }
+    public bool CanAllBeOff { get; set; }
 
-    public Toggle? Current
+    public Toggle? SelectedToggle
     {
         get
         {
@@ -262,16 +262,16 @@ public sealed class ToggleGroup : Component
         }
     }
 
-    internal bool AnyOther(Toggle except)
+    internal bool IsAnotherOn(Toggle excludedToggle)
     {
         foreach (var toggle in Members)
-            if (toggle != except && toggle.On) return true;
+            if (toggle != excludedToggle && toggle.On) return true;
         return false;
     }
 
-    internal void SwitchOthersOff(Toggle except, bool raise)
+    internal void SwitchOthersOff(Toggle excludedToggle, bool shouldRaiseEvents)
     {
         for (var i = 0; i < Members.Count; i++)
-            if (Members[i] != except) Members[i].SwitchOff(raise);
+            if (Members[i] != excludedToggle) Members[i].SwitchOff(shouldRaiseEvents);
     }
 }

@@ -4,7 +4,7 @@ namespace Engine;
 public sealed class Dropdown : Control
 {
     private int _value;
-    private Node? _list;
+    private Node? _openList;
 
     public List<string> Options { get; } = [];
     public Signal<int> Changed { get; } = new();
@@ -13,10 +13,10 @@ public sealed class Dropdown : Control
     public Label? Label { get; set { field = value; Show(); } }
 
     /// <summary>Styles each row of the open list. Receives its button and label.</summary>
-    public Action<Button, Label>? DressRow { get; set; }
+    public Action<Button, Label>? StyleRow { get; set; }
 
     public float RowHeight { get; set; } = 40;
-    public bool IsOpen => _list.IsAlive();
+    public bool IsOpen => _openList.IsAlive();
 
     public int Value
     {
@@ -42,7 +42,7 @@ public sealed class Dropdown : Control
         Show();
     }
 
-    protected override void Press()
+    protected override void OnPress()
     {
         if (IsOpen) Close();
         else Open();
@@ -50,22 +50,22 @@ public sealed class Dropdown : Control
 
     private void Open()
     {
-        var list = _list = new Node("Options", Node, active: false);
-        list.Rect.AlongTop(Options.Count * RowHeight, Node.Rect.Height);
+        var list = _openList = new Node("Options", Node, active: false);
+        list.Rect.PlaceAlongTop(Options.Count * RowHeight, Node.Rect.Height);
         var canvas = list.Add<Canvas>();
-        canvas.OwnOrder = true;
+        canvas.HasOwnSortingOrder = true;
         canvas.SortingOrder = 45;
         for (var i = 0; i < Options.Count; i++)
         {
             var index = i;
             var row = new Node(Options[i], list);
-            row.Rect.AlongTop(RowHeight, i * RowHeight);
+            row.Rect.PlaceAlongTop(RowHeight, i * RowHeight);
             var button = row.Add<Button>();
             var text = new Node("Text", row).Add<Label>();
             text.Node.Rect.Fill(16, 0, 16);
             text.Text = Options[i];
-            if (DressRow == null) row.Add<Image>().Color = new SkiaSharp.SKColor(0xFF242940);
-            else DressRow(button, text);
+            if (StyleRow == null) row.Add<Image>().Color = new SkiaSharp.SKColor(0xFF242940);
+            else StyleRow(button, text);
             button.Clicked.AddPermanent(() =>
             {
                 Close();
@@ -77,13 +77,13 @@ public sealed class Dropdown : Control
 
     private void Close()
     {
-        _list?.Destroy();
-        _list = null;
+        _openList?.Destroy();
+        _openList = null;
     }
 
     protected internal override void OnFrame()
     {
-        if (IsOpen && Input.Pressed && Input.HitTest(Input.Pointer)?.IsBelow(Node) != true) Close();
+        if (IsOpen && Input.WasPointerPressed && Input.FindNodeAt(Input.PointerPosition)?.IsAtOrBelow(Node) != true) Close();
     }
 
     protected internal override void OnDeactivate()

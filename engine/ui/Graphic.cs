@@ -42,10 +42,10 @@ public class Graphic : Component
     protected virtual void Prepare(SKSize size, float scale) { }
 
     /// <summary>How far the graphic may draw beyond its rectangle, for shadows and glows, in canvas units.</summary>
-    protected internal virtual float Spread => 110;
+    protected internal virtual float DrawMargin => 110;
 
     internal int Version;
-    internal Damage.Note Drawn;
+    internal ChangedAreaFinder.DrawnState LastDrawn;
 
     public void Repaint()
     {
@@ -62,7 +62,7 @@ public class Graphic : Component
         }
         catch (Exception error)
         {
-            GiveUp(error);
+            DisableAfterError(error);
         }
         canvas.RestoreToCount(depth);
     }
@@ -75,11 +75,11 @@ public class Graphic : Component
         }
         catch (Exception error)
         {
-            GiveUp(error);
+            DisableAfterError(error);
         }
     }
 
-    private void GiveUp(Exception error)
+    private void DisableAfterError(Exception error)
     {
         Enabled = false;
         Log.WarningOnce($"{GetType().Name} on {Node.Path} cannot be drawn: {error}");
@@ -96,7 +96,7 @@ public abstract class Sprite
     /// <param name="tint">The colour that is multiplied with the image; white leaves it unchanged.</param>
     public abstract void Draw(SKCanvas canvas, SKRect rect, SKColor tint);
 
-    private protected static SKPaint Tinted(SKColor tint)
+    private protected static SKPaint CreateTintedPaint(SKColor tint)
     {
         var paint = new SKPaint { IsAntialias = true, Color = SKColors.White.WithAlpha(tint.Alpha) };
         if (tint.WithAlpha(255) != SKColors.White)
@@ -113,23 +113,23 @@ public sealed class DrawnSprite(float width, float height, Action<SKCanvas, SKRe
     public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint) => draw(canvas, rect, tint);
 }
 
-public sealed class PictureSprite(SKImage image) : Sprite
+public sealed class ImageSprite(SKImage image) : Sprite
 {
-    private static readonly SKSamplingOptions Smooth = new(SKFilterMode.Linear, SKMipmapMode.Linear);
+    private static readonly SKSamplingOptions SmoothSampling = new(SKFilterMode.Linear, SKMipmapMode.Linear);
 
     public override float Width => image.Width;
     public override float Height => image.Height;
 
     /// <summary>The widths of the borders that aren't stretched with the rest of the image.</summary>
-    public SKRectI Border { get; init; }
+    public SKRectI BorderWidths { get; init; }
 
     public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
     {
-        using var paint = Tinted(tint);
-        if (Border == default) canvas.DrawImage(image, rect, Smooth, paint);
+        using var paint = CreateTintedPaint(tint);
+        if (BorderWidths == default) canvas.DrawImage(image, rect, SmoothSampling, paint);
         else
         {
-            var centre = new SKRectI(Border.Left, Border.Top, image.Width - Border.Right, image.Height - Border.Bottom);
+            var centre = new SKRectI(BorderWidths.Left, BorderWidths.Top, image.Width - BorderWidths.Right, image.Height - BorderWidths.Bottom);
             canvas.DrawImageNinePatch(image, centre, rect, SKFilterMode.Linear, paint);
         }
     }
@@ -138,10 +138,10 @@ public sealed class PictureSprite(SKImage image) : Sprite
 public enum Fill { None, LeftToRight, RightToLeft, BottomToTop, TopToBottom, Clockwise }
 
 /// <summary>Shows a sprite, tinted, in full or in part. Without a sprite, it fills its rectangle with its colour.</summary>
-public class Image : Graphic, IMeasured
+public class Image : Graphic, IHasPreferredSize
 {
     private Sprite? _sprite;
-    private float _amount = 1;
+    private float _fillAmount = 1;
 
     public Sprite? Sprite
     {
@@ -151,7 +151,7 @@ public class Image : Graphic, IMeasured
             if (_sprite == value) return;
             _sprite = value;
             Repaint();
-            if (Node != null) Rect.LayoutChanged(Node.Parent);
+            if (Node != null) Rect.MarkGroupsChanged(Node.Parent);
         }
     }
 
@@ -160,41 +160,41 @@ public class Image : Graphic, IMeasured
     /// <summary>The share of the image that is shown, from 0 to 1, for progress bars.</summary>
     public float FillAmount
     {
-        get => _amount;
+        get => _fillAmount;
         set
         {
             value = Math.Clamp(value, 0, 1);
-            if (_amount == value) return;
-            _amount = value;
+            if (_fillAmount == value) return;
+            _fillAmount = value;
             Repaint();
         }
     }
 
     /// <summary>Whether the sprite keeps its proportions when it is fitted into the rectangle.</summary>
-    public bool KeepAspect { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool KeepsProportions { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>Repaints the images that show a sprite, after a camera has drawn a new frame into it.</summary>
-    internal static void RepaintShowing(Sprite sprite)
+    internal static void RepaintImagesOf(Sprite sprite)
     {
-        foreach (var canvas in World.Current.Canvases.Shown)
-            foreach (var image in canvas.Node.Below<Image>(alsoInactive: false))
+        foreach (var canvas in World.Current.Canvases.VisibleCanvases)
+            foreach (var image in canvas.Node.GetAllBelow<Image>(shouldIncludeInactive: false))
                 if (image._sprite == sprite) image.Repaint();
     }
 
-    protected internal override float Spread => Painter == null ? 0 : base.Spread;
+    protected internal override float DrawMargin => Painter == null ? 0 : base.DrawMargin;
 
-    float IMeasured.PreferredWidth => _sprite?.Width ?? 0;
-    float IMeasured.PreferredHeight(float width) => _sprite?.Height ?? 0;
+    float IHasPreferredSize.PreferredWidth => _sprite?.Width ?? 0;
+    float IHasPreferredSize.PreferredHeight(float width) => _sprite?.Height ?? 0;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        if (Fill != Fill.None && _amount < 1)
+        if (Fill != Fill.None && _fillAmount < 1)
         {
-            if (_amount <= 0) return;
-            Cut(canvas, rect);
+            if (_fillAmount <= 0) return;
+            ClipToFillAmount(canvas, rect);
         }
         if (Painter != null) base.Draw(canvas, rect);
-        else if (_sprite != null) _sprite.Draw(canvas, KeepAspect ? Fitted(rect) : rect, Color);
+        else if (_sprite != null) _sprite.Draw(canvas, KeepsProportions ? Fitted(rect) : rect, Color);
         else
         {
             using var paint = new SKPaint { Color = Color };
@@ -204,23 +204,23 @@ public class Image : Graphic, IMeasured
 
     private SKRect Fitted(SKRect rect) => rect.AspectFit(new SKSize(_sprite!.Width, _sprite.Height));
 
-    private void Cut(SKCanvas canvas, SKRect rect)
+    private void ClipToFillAmount(SKCanvas canvas, SKRect rect)
     {
         switch (Fill)
         {
-            case Fill.LeftToRight: rect.Right = rect.Left + rect.Width * _amount; break;
-            case Fill.RightToLeft: rect.Left = rect.Right - rect.Width * _amount; break;
-            case Fill.TopToBottom: rect.Bottom = rect.Top + rect.Height * _amount; break;
-            case Fill.BottomToTop: rect.Top = rect.Bottom - rect.Height * _amount; break;
+            case Fill.LeftToRight: rect.Right = rect.Left + rect.Width * _fillAmount; break;
+            case Fill.RightToLeft: rect.Left = rect.Right - rect.Width * _fillAmount; break;
+            case Fill.TopToBottom: rect.Bottom = rect.Top + rect.Height * _fillAmount; break;
+            case Fill.BottomToTop: rect.Top = rect.Bottom - rect.Height * _fillAmount; break;
             default:
-                using (var pie = new SKPathBuilder())
+                using (var sectorBuilder = new SKPathBuilder())
                 {
                     var radius = MathF.Sqrt(rect.Width * rect.Width + rect.Height * rect.Height);
-                    var round = SKRect.Create(rect.MidX - radius, rect.MidY - radius, radius * 2, radius * 2);
-                    pie.MoveTo(rect.MidX, rect.MidY);
-                    pie.ArcTo(round, -90, 360 * _amount, false);
-                    pie.Close();
-                    using var path = pie.Detach();
+                    var circleBounds = SKRect.Create(rect.MidX - radius, rect.MidY - radius, radius * 2, radius * 2);
+                    sectorBuilder.MoveTo(rect.MidX, rect.MidY);
+                    sectorBuilder.ArcTo(circleBounds, -90, 360 * _fillAmount, false);
+                    sectorBuilder.Close();
+                    using var path = sectorBuilder.Detach();
                     canvas.ClipPath(path, antialias: true);
                 }
                 return;

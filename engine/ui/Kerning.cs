@@ -10,37 +10,37 @@ namespace Engine;
 /// </summary>
 internal sealed class Kerning
 {
-    private const int Units = 2048;
+    private const int UnitsPerFontSize = 2048;
 
-    private static readonly ConcurrentDictionary<(int Weight, int Width), Kerning> Cuts = new();
-    private static readonly Lazy<Face> Face = new(() => new Face(Blob.FromFile(Fonts.File), 0));
+    private static readonly ConcurrentDictionary<(int Weight, int Width), Kerning> KerningByTypeface = new();
+    private static readonly Lazy<Face> FontFace = new(() => new Face(Blob.FromFile(Fonts.FontPath), 0));
 
-    private readonly ConcurrentDictionary<uint, float> _pairs = new();
+    private readonly ConcurrentDictionary<uint, float> _pairSpacing = new();
     private readonly Font _font;
     private readonly HarfBuzzSharp.Buffer _buffer = new();
 
     private Kerning(int weight, int width)
     {
-        _font = new Font(Face.Value);
-        _font.SetScale(Units, Units);
+        _font = new Font(FontFace.Value);
+        _font.SetScale(UnitsPerFontSize, UnitsPerFontSize);
         _font.SetVariations([new() { Tag = Tag.Parse("wght"), Value = weight }, new() { Tag = Tag.Parse("wdth"), Value = width }]);
     }
 
-    public static Kerning Of(int weight, int width) => Cuts.GetOrAdd((weight, width), static cut => new Kerning(cut.Weight, cut.Width));
+    public static Kerning Of(int weight, int width) => KerningByTypeface.GetOrAdd((weight, width), static key => new Kerning(key.Weight, key.Width));
 
     /// <summary>The space to add between two letters at a font size of 1; nearly always 0 or less.</summary>
-    public float Between(char a, char b)
+    public float GetSpacingBetween(char a, char b)
     {
         // Digits keep their full width, so that numbers line up in columns.
         if (a <= ' ' || b <= ' ' || (char.IsAsciiDigit(a) && char.IsAsciiDigit(b))) return 0;
-        return _pairs.GetOrAdd((uint)a << 16 | b, static (pair, self) => self.Measure((char)(pair >> 16), (char)pair), this);
+        return _pairSpacing.GetOrAdd((uint)a << 16 | b, static (pair, self) => self.MeasurePair((char)(pair >> 16), (char)pair), this);
     }
 
-    private float Measure(char a, char b)
+    private float MeasurePair(char a, char b)
     {
         lock (_buffer)
         {
-            return (Width([a, b]) - Width([a]) - Width([b])) / (float)Units;
+            return (Width([a, b]) - Width([a]) - Width([b])) / (float)UnitsPerFontSize;
         }
     }
 
@@ -59,7 +59,7 @@ internal sealed class Kerning
     public float Of(ReadOnlySpan<char> text, float size)
     {
         var sum = 0f;
-        for (var i = 1; i < text.Length; i++) sum += Between(text[i - 1], text[i]);
+        for (var i = 1; i < text.Length; i++) sum += GetSpacingBetween(text[i - 1], text[i]);
         return sum * size;
     }
 
@@ -78,7 +78,7 @@ internal sealed class Kerning
         var x = 0f;
         for (var i = 0; i < glyphs.Length; i++)
         {
-            if (i > 0) x += Between(text[i - 1], text[i]) * font.Size;
+            if (i > 0) x += GetSpacingBetween(text[i - 1], text[i]) * font.Size;
             run.Positions[i] = x;
             x += widths[i];
         }

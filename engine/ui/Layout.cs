@@ -6,7 +6,7 @@ namespace Engine;
 public sealed class LayoutElement : Component
 {
     private float _width = -1, _height = -1, _minWidth, _minHeight, _flexibleWidth, _flexibleHeight;
-    private bool _ignore;
+    private bool _ignoresLayout;
 
     public float PreferredWidth { get => _width; set => Set(ref _width, value); }
     public float PreferredHeight { get => _height; set => Set(ref _height, value); }
@@ -18,20 +18,20 @@ public sealed class LayoutElement : Component
     public float FlexibleHeight { get => _flexibleHeight; set => Set(ref _flexibleHeight, value); }
 
     /// <summary>Whether the layout group ignores this node, so that its own anchors place it.</summary>
-    public bool IgnoreLayout { get => _ignore; set => Set(ref _ignore, value); }
+    public bool IgnoreLayout { get => _ignoresLayout; set => Set(ref _ignoresLayout, value); }
 
     private void Set<T>(ref T field, T value) where T : IEquatable<T>
     {
         if (field.Equals(value)) return;
         field = value;
         if (Node == null) return;
-        World.Current.Canvases.Touch();
-        Rect.LayoutChanged(Node.Parent);
+        World.Current.Canvases.MarkLayoutChanged();
+        Rect.MarkGroupsChanged(Node.Parent);
     }
 }
 
 /// <summary>A component with a preferred size, such as a label.</summary>
-public interface IMeasured
+public interface IHasPreferredSize
 {
     float PreferredWidth { get; }
     float PreferredHeight(float width);
@@ -45,7 +45,7 @@ public abstract class LayoutGroup : Component
     private Vector2 _lastSize = new(float.NaN);
     private protected readonly List<Node> Items = [];
 
-    internal bool Dirty = true;
+    internal bool NeedsArranging = true;
 
     public float PaddingLeft { get; set => Set(ref field, value); }
     public float PaddingTop { get; set => Set(ref field, value); }
@@ -58,7 +58,7 @@ public abstract class LayoutGroup : Component
     public float Spacing { get; set => Set(ref field, value); }
 
     /// <summary>How the children are aligned along the group if there is space left.</summary>
-    public Align Along { get; set => Set(ref field, value); }
+    public Align AlignmentAlong { get; set => Set(ref field, value); }
 
     /// <summary>Whether the group is as wide as its content.</summary>
     public bool FitWidth { get; set => Set(ref field, value); }
@@ -68,53 +68,53 @@ public abstract class LayoutGroup : Component
     {
         if (EqualityComparer<T>.Default.Equals(field, value)) return;
         field = value;
-        Dirty = true;
+        NeedsArranging = true;
         if (Node == null) return;
-        World.Current.Canvases.Touch();
-        Rect.LayoutChanged(Node.Parent);
+        World.Current.Canvases.MarkLayoutChanged();
+        Rect.MarkGroupsChanged(Node.Parent);
     }
 
     protected internal override void OnDeactivate()
     {
         if (Enabled) return;
         foreach (var child in Node.ChildList) child.Rect.LeaveGroup();
-        Dirty = true;
+        NeedsArranging = true;
     }
 
-    internal void ArrangeIn(Vector2 size)
+    internal void ArrangeChildren(Vector2 size)
     {
-        if (!Dirty && _lastSize == size) return;
-        Dirty = false;
+        if (!NeedsArranging && _lastSize == size) return;
+        NeedsArranging = false;
         _lastSize = size;
         Collect();
         Arrange(size);
     }
 
-    internal void Fit(Rect rect, Vector2 parent)
+    internal void FitToContent(Rect rect, Vector2 parent)
     {
         if (!FitWidth && !FitHeight) return;
-        if (!Dirty && !float.IsNaN(FitWidth ? rect.FitWidth : rect.FitHeight) && _fitIn == parent) return;
-        _fitIn = parent;
+        if (!NeedsArranging && !float.IsNaN(FitWidth ? rect.ContentWidth : rect.ContentHeight) && _fittedParentSize == parent) return;
+        _fittedParentSize = parent;
         var width = FitWidth ? PreferredWidth() : float.NaN;
-        if (!rect.FitWidth.Equals(width))
+        if (!rect.ContentWidth.Equals(width))
         {
-            rect.FitWidth = width;
-            World.Current.Canvases.Touch();
+            rect.ContentWidth = width;
+            World.Current.Canvases.MarkLayoutChanged();
         }
-        var height = FitHeight ? PreferredHeight(rect.SizeIn(parent).X) : float.NaN;
-        if (rect.FitHeight.Equals(height)) return;
-        rect.FitHeight = height;
-        World.Current.Canvases.Touch();
+        var height = FitHeight ? PreferredHeight(rect.ComputeSize(parent).X) : float.NaN;
+        if (rect.ContentHeight.Equals(height)) return;
+        rect.ContentHeight = height;
+        World.Current.Canvases.MarkLayoutChanged();
     }
 
-    private Vector2 _fitIn;
+    private Vector2 _fittedParentSize;
 
     private void Collect()
     {
         Items.Clear();
         foreach (var child in Node.ChildList)
         {
-            if (!child.ActiveSelf) continue;
+            if (!child.IsSwitchedOn) continue;
             if (child.Element is { IgnoreLayout: true, Enabled: true }) child.Rect.LeaveGroup();
             else Items.Add(child);
         }
@@ -137,109 +137,109 @@ public abstract class LayoutGroup : Component
     private protected abstract void Arrange(Vector2 size);
 
     // The size requested by a layout element comes first, then a size that was set, then that of the content.
-    internal static float WidthOf(Node node)
+    internal static float GetWidth(Node node)
     {
         if (node.Element is { Enabled: true } element)
         {
             if (element.PreferredWidth >= 0) return Math.Max(element.PreferredWidth, element.MinWidth);
-            if (!node.Rect.HasWidth) return Math.Max(Content(node), element.MinWidth);
+            if (!node.Rect.HasFixedWidth) return Math.Max(Content(node), element.MinWidth);
         }
-        return node.Rect.HasWidth ? node.Rect.SizeDelta.X : Content(node);
+        return node.Rect.HasFixedWidth ? node.Rect.SizeBeyondAnchors.X : Content(node);
 
         static float Content(Node node)
         {
             if (node.Layout is { Enabled: true } group) return group.PreferredWidth();
             foreach (var component in node.ComponentList)
-                if (component is IMeasured { } measured) return measured.PreferredWidth;
+                if (component is IHasPreferredSize { } measured) return measured.PreferredWidth;
             return 0;
         }
     }
 
-    internal static float HeightOf(Node node, float width)
+    internal static float GetHeight(Node node, float width)
     {
         if (node.Element is { Enabled: true } element)
         {
             if (element.PreferredHeight >= 0) return Math.Max(element.PreferredHeight, element.MinHeight);
-            if (!node.Rect.HasHeight) return Math.Max(Content(node, width), element.MinHeight);
+            if (!node.Rect.HasFixedHeight) return Math.Max(Content(node, width), element.MinHeight);
         }
-        return node.Rect.HasHeight ? node.Rect.SizeDelta.Y : Content(node, width);
+        return node.Rect.HasFixedHeight ? node.Rect.SizeBeyondAnchors.Y : Content(node, width);
 
         static float Content(Node node, float width)
         {
             if (node.Layout is { Enabled: true } group) return group.PreferredHeight(width);
             foreach (var component in node.ComponentList)
-                if (component is IMeasured { } measured) return measured.PreferredHeight(width);
+                if (component is IHasPreferredSize { } measured) return measured.PreferredHeight(width);
             return 0;
         }
     }
 }
 
 /// <summary>Places its children side by side, or one above the other.</summary>
-public abstract class LineGroup : LayoutGroup
+public abstract class LinearGroup : LayoutGroup
 {
-    private protected float[] Sizes = new float[8];
+    private protected float[] ChildSizes = new float[8];
 
     /// <summary>
     /// Whether children fill the group's height in a row, or its width in a column.
-    /// Otherwise each keeps its own size and is aligned by <see cref="Across"/>.
+    /// Otherwise each keeps its own size and is aligned by <see cref="AlignmentAcross"/>.
     /// </summary>
-    public bool Stretch { get; set => Set(ref field, value); } = true;
+    public bool StretchChildren { get; set => Set(ref field, value); } = true;
 
-    public Align Across { get; set => Set(ref field, value); }
+    public Align AlignmentAcross { get; set => Set(ref field, value); }
 
-    private protected void Share(float space, bool horizontal)
+    private protected void DistributeSpace(float space, bool isHorizontal)
     {
         var left = space - Spacing * Math.Max(0, Items.Count - 1);
-        for (var i = 0; i < Items.Count; i++) left -= Sizes[i];
+        for (var i = 0; i < Items.Count; i++) left -= ChildSizes[i];
         if (left == 0) return;
 
         // Missing space is taken from the flexible children; if there are none, from all that have a minimum size.
-        var weights = Weights(giving: false);
-        var giving = weights == 0 && left < 0;
-        if (giving) weights = Weights(giving: true);
-        for (var round = 0; round < 3 && MathF.Abs(left) > 0.01f && weights > 0; round++)
+        var totalWeight = GetTotalWeight(isShrinkingAll: false);
+        var isShrinkingAll = totalWeight == 0 && left < 0;
+        if (isShrinkingAll) totalWeight = GetTotalWeight(isShrinkingAll: true);
+        for (var round = 0; round < 3 && MathF.Abs(left) > 0.01f && totalWeight > 0; round++)
         {
-            var given = left / weights;
-            left = weights = 0;
+            var spacePerWeight = left / totalWeight;
+            left = totalWeight = 0;
             for (var i = 0; i < Items.Count; i++)
             {
-                var weight = Weight(Items[i], giving);
+                var weight = GetWeight(Items[i], isShrinkingAll);
                 if (weight == 0) continue;
-                var min = Least(Items[i]);
-                var wanted = Sizes[i] + given * weight;
-                Sizes[i] = Math.Max(wanted, min);
-                left += wanted - Sizes[i];
-                if (wanted > min) weights += weight;
+                var min = GetMinSize(Items[i]);
+                var wantedSize = ChildSizes[i] + spacePerWeight * weight;
+                ChildSizes[i] = Math.Max(wantedSize, min);
+                left += wantedSize - ChildSizes[i];
+                if (wantedSize > min) totalWeight += weight;
             }
         }
 
-        float Weights(bool giving)
+        float GetTotalWeight(bool isShrinkingAll)
         {
             var sum = 0f;
-            foreach (var item in Items) sum += Weight(item, giving);
+            foreach (var item in Items) sum += GetWeight(item, isShrinkingAll);
             return sum;
         }
 
-        float Weight(Node node, bool giving) => node.Element is not { Enabled: true } element ? 0
-            : giving ? Least(node) > 0 ? 1 : 0
-            : horizontal ? element.FlexibleWidth : element.FlexibleHeight;
+        float GetWeight(Node node, bool isShrinkingAll) => node.Element is not { Enabled: true } element ? 0
+            : isShrinkingAll ? GetMinSize(node) > 0 ? 1 : 0
+            : isHorizontal ? element.FlexibleWidth : element.FlexibleHeight;
 
-        float Least(Node node) => node.Element is not { } element ? 0 : horizontal ? element.MinWidth : element.MinHeight;
+        float GetMinSize(Node node) => node.Element is not { } element ? 0 : isHorizontal ? element.MinWidth : element.MinHeight;
     }
 
-    private protected void Room()
+    private protected void EnsureSizesCapacity()
     {
-        if (Sizes.Length < Items.Count) Sizes = new float[Items.Count * 2];
+        if (ChildSizes.Length < Items.Count) ChildSizes = new float[Items.Count * 2];
     }
 
     private protected float Start(float space)
     {
-        var used = Spacing * Math.Max(0, Items.Count - 1);
-        for (var i = 0; i < Items.Count; i++) used += Sizes[i];
-        return Offset(Along, space - used);
+        var usedSpace = Spacing * Math.Max(0, Items.Count - 1);
+        for (var i = 0; i < Items.Count; i++) usedSpace += ChildSizes[i];
+        return GetAlignmentOffset(AlignmentAlong, space - usedSpace);
     }
 
-    private protected static float Offset(Align align, float left) => align switch
+    private protected static float GetAlignmentOffset(Align align, float left) => align switch
     {
         Align.Centre => left / 2,
         Align.End => left,
@@ -247,58 +247,58 @@ public abstract class LineGroup : LayoutGroup
     };
 }
 
-public sealed class HorizontalGroup : LineGroup
+public sealed class HorizontalGroup : LinearGroup
 {
     private protected override float MeasureWidth()
     {
         var width = Spacing * Math.Max(0, Items.Count - 1);
-        foreach (var item in Items) width += WidthOf(item);
+        foreach (var item in Items) width += GetWidth(item);
         return width;
     }
 
     private protected override float MeasureHeight(float width)
     {
-        Divide(width);
+        ComputeWidths(width);
         var height = 0f;
-        for (var i = 0; i < Items.Count; i++) height = Math.Max(height, HeightOf(Items[i], Sizes[i]));
+        for (var i = 0; i < Items.Count; i++) height = Math.Max(height, GetHeight(Items[i], ChildSizes[i]));
         return height;
     }
 
-    private void Divide(float width)
+    private void ComputeWidths(float width)
     {
-        Room();
-        for (var i = 0; i < Items.Count; i++) Sizes[i] = WidthOf(Items[i]);
-        Share(width, horizontal: true);
+        EnsureSizesCapacity();
+        for (var i = 0; i < Items.Count; i++) ChildSizes[i] = GetWidth(Items[i]);
+        DistributeSpace(width, isHorizontal: true);
     }
 
     private protected override void Arrange(Vector2 size)
     {
         var width = size.X - PaddingLeft - PaddingRight;
         var height = size.Y - PaddingTop - PaddingBottom;
-        Divide(width);
+        ComputeWidths(width);
         var x = PaddingLeft + Start(width);
         for (var i = 0; i < Items.Count; i++)
         {
-            var own = Stretch ? height : HeightOf(Items[i], Sizes[i]);
-            Items[i].Rect.PlaceByGroup(x, PaddingTop + Offset(Across, height - own), Sizes[i], own);
-            x += Sizes[i] + Spacing;
+            var own = StretchChildren ? height : GetHeight(Items[i], ChildSizes[i]);
+            Items[i].Rect.SetAreaFromGroup(x, PaddingTop + GetAlignmentOffset(AlignmentAcross, height - own), ChildSizes[i], own);
+            x += ChildSizes[i] + Spacing;
         }
     }
 }
 
-public sealed class VerticalGroup : LineGroup
+public sealed class VerticalGroup : LinearGroup
 {
     private protected override float MeasureWidth()
     {
         var width = 0f;
-        foreach (var item in Items) width = Math.Max(width, WidthOf(item));
+        foreach (var item in Items) width = Math.Max(width, GetWidth(item));
         return width;
     }
 
     private protected override float MeasureHeight(float width)
     {
         var height = Spacing * Math.Max(0, Items.Count - 1);
-        foreach (var item in Items) height += HeightOf(item, Stretch ? width : Math.Min(width, WidthOf(item)));
+        foreach (var item in Items) height += GetHeight(item, StretchChildren ? width : Math.Min(width, GetWidth(item)));
         return height;
     }
 
@@ -306,16 +306,16 @@ public sealed class VerticalGroup : LineGroup
     {
         var width = size.X - PaddingLeft - PaddingRight;
         var height = size.Y - PaddingTop - PaddingBottom;
-        Room();
+        EnsureSizesCapacity();
         for (var i = 0; i < Items.Count; i++)
-            Sizes[i] = HeightOf(Items[i], Stretch ? width : Math.Min(width, WidthOf(Items[i])));
-        Share(height, horizontal: false);
+            ChildSizes[i] = GetHeight(Items[i], StretchChildren ? width : Math.Min(width, GetWidth(Items[i])));
+        DistributeSpace(height, isHorizontal: false);
         var y = PaddingTop + Start(height);
         for (var i = 0; i < Items.Count; i++)
         {
-            var own = Stretch ? width : Math.Min(width, WidthOf(Items[i]));
-            Items[i].Rect.PlaceByGroup(PaddingLeft + Offset(Across, width - own), y, own, Sizes[i]);
-            y += Sizes[i] + Spacing;
+            var own = StretchChildren ? width : Math.Min(width, GetWidth(Items[i]));
+            Items[i].Rect.SetAreaFromGroup(PaddingLeft + GetAlignmentOffset(AlignmentAcross, width - own), y, own, ChildSizes[i]);
+            y += ChildSizes[i] + Spacing;
         }
     }
 }
@@ -327,7 +327,7 @@ public sealed class GridGroup : LayoutGroup
     public float CellHeight { get; set => Set(ref field, value); } = 100;
 
     /// <summary>The number of columns; 0 for as many as fit.</summary>
-    public int Columns { get; set => Set(ref field, value); }
+    public int ColumnCount { get; set => Set(ref field, value); }
 
     /// <summary>The distance between rows. If it isn't set, <see cref="Spacing"/> is used.</summary>
     public float RowSpacing { get; set => Set(ref field, value); } = float.NaN;
@@ -335,33 +335,33 @@ public sealed class GridGroup : LayoutGroup
     /// <summary>Whether cells are widened to fill the row.</summary>
     public bool StretchCells { get; set => Set(ref field, value); }
 
-    private float BetweenRows => float.IsNaN(RowSpacing) ? Spacing : RowSpacing;
+    private float ActualRowSpacing => float.IsNaN(RowSpacing) ? Spacing : RowSpacing;
 
-    private int ColumnsIn(float width) =>
-        Columns > 0 ? Columns : Math.Max(1, (int)((width + Spacing + 0.01f) / (CellWidth + Spacing)));
+    private int GetColumnCount(float width) =>
+        ColumnCount > 0 ? ColumnCount : Math.Max(1, (int)((width + Spacing + 0.01f) / (CellWidth + Spacing)));
 
     private protected override float MeasureWidth()
     {
-        var columns = Columns > 0 ? Math.Min(Columns, Items.Count) : Items.Count;
-        return columns * CellWidth + Math.Max(0, columns - 1) * Spacing;
+        var columnCount = ColumnCount > 0 ? Math.Min(ColumnCount, Items.Count) : Items.Count;
+        return columnCount * CellWidth + Math.Max(0, columnCount - 1) * Spacing;
     }
 
     private protected override float MeasureHeight(float width)
     {
-        var columns = ColumnsIn(width);
-        var rows = (Items.Count + columns - 1) / columns;
-        return rows * CellHeight + Math.Max(0, rows - 1) * BetweenRows;
+        var columnCount = GetColumnCount(width);
+        var rows = (Items.Count + columnCount - 1) / columnCount;
+        return rows * CellHeight + Math.Max(0, rows - 1) * ActualRowSpacing;
     }
 
     private protected override void Arrange(Vector2 size)
     {
         var width = size.X - PaddingLeft - PaddingRight;
-        var columns = ColumnsIn(width);
-        var cell = StretchCells ? (width - (columns - 1) * Spacing) / columns : CellWidth;
-        var left = width - Math.Min(columns, Items.Count) * (cell + Spacing) + Spacing;
-        var start = PaddingLeft + (Along == Align.Centre ? left / 2 : Along == Align.End ? left : 0);
+        var columnCount = GetColumnCount(width);
+        var cellWidth = StretchCells ? (width - (columnCount - 1) * Spacing) / columnCount : CellWidth;
+        var left = width - Math.Min(columnCount, Items.Count) * (cellWidth + Spacing) + Spacing;
+        var start = PaddingLeft + (AlignmentAlong == Align.Centre ? left / 2 : AlignmentAlong == Align.End ? left : 0);
         for (var i = 0; i < Items.Count; i++)
-            Items[i].Rect.PlaceByGroup(start + i % columns * (cell + Spacing),
-                PaddingTop + i / columns * (CellHeight + BetweenRows), cell, CellHeight);
+            Items[i].Rect.SetAreaFromGroup(start + i % columnCount * (cellWidth + Spacing),
+                PaddingTop + i / columnCount * (CellHeight + ActualRowSpacing), cellWidth, CellHeight);
     }
 }

@@ -6,15 +6,15 @@ namespace Engine;
 public sealed class Template<T>(Func<Node, T> build) where T : Component
 {
     /// <summary>Creates a copy below a parent. The function has to add exactly one node and return its component.</summary>
-    public T Make(Node parent, bool active = true)
+    public T Create(Node parent, bool active = true)
     {
         // Build the copy below an inactive node, so that its fields are set before its callbacks run.
-        var shelf = World.Current.Shelf;
-        var made = build(shelf);
-        made.Node.SetActive(false);
-        made.Node.MoveTo(parent);
-        if (active) made.Node.SetActive(true);
-        return made;
+        var inactiveParent = World.Current.InactiveParent;
+        var copy = build(inactiveParent);
+        copy.Node.SetActive(false);
+        copy.Node.MoveTo(parent);
+        if (active) copy.Node.SetActive(true);
+        return copy;
     }
 }
 
@@ -24,31 +24,31 @@ public sealed class Template<T>(Func<Node, T> build) where T : Component
 /// </summary>
 public sealed class RecyclingList<TItem, TRow> where TRow : Component
 {
-    private readonly ScrollView _view;
+    private readonly ScrollView _scrollView;
     private readonly Template<TRow> _template;
-    private readonly Action<TRow, TItem, int> _show;
+    private readonly Action<TRow, TItem, int> _fillRow;
     private readonly List<TItem> _items = [];
     private readonly Dictionary<int, TRow> _rows = [];
-    private readonly Stack<TRow> _free = new();
-    private readonly List<int> _gone = [];
-    private int _first = -1, _last = -2;
-    private float _width;
+    private readonly Stack<TRow> _freeRows = new();
+    private readonly List<int> _indexesOutOfView = [];
+    private int _firstIndexInView = -1, _lastIndexInView = -2;
+    private float _filledWidth;
 
     public RecyclingList(ScrollView view, Template<TRow> template, float rowHeight, Action<TRow, TItem, int> show,
-        float spacing = 8, int columns = 1)
+        float spacing = 8, int columnCount = 1)
     {
-        _view = view;
+        _scrollView = view;
         _template = template;
-        _show = show;
+        _fillRow = show;
         RowHeight = rowHeight;
         Spacing = spacing;
-        Columns = columns;
+        ColumnCount = columnCount;
         view.Changed.AddPermanent(_ => Update());
     }
 
     public float RowHeight { get; }
     public float Spacing { get; }
-    public int Columns { get; }
+    public int ColumnCount { get; }
     public IReadOnlyList<TItem> Items => _items;
 
     /// <summary>The existing rows, by the index of their item.</summary>
@@ -59,47 +59,47 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
     {
         _items.Clear();
         _items.AddRange(items);
-        _view.StopMovement();
-        Changed(0);
+        _scrollView.StopMovement();
+        OnItemsChanged(0);
     }
 
     public void AddItemsAt(int index, IEnumerable<TItem> items)
     {
         _items.InsertRange(Math.Clamp(index, 0, _items.Count), items);
-        Changed(index);
+        OnItemsChanged(index);
     }
 
     public void RemoveItemsFrom(int index, int count)
     {
         index = Math.Clamp(index, 0, _items.Count);
         _items.RemoveRange(index, Math.Clamp(count, 0, _items.Count - index));
-        Changed(index);
+        OnItemsChanged(index);
     }
 
     /// <summary>Fills the rows in view again, after their items have changed.</summary>
     public void RefreshItems()
     {
-        foreach (var (index, row) in _rows) _show(row, _items[index], index);
+        foreach (var (index, row) in _rows) _fillRow(row, _items[index], index);
     }
 
-    public void ScrollTo(int index, bool toTop = false)
+    public void ScrollTo(int index, bool shouldAlignToTop = false)
     {
-        var top = index / Columns * (RowHeight + Spacing);
-        var height = _view.Node.Rect.Height;
-        var at = _view.Offset.Y;
-        if (toTop || top < at) at = top;
-        else if (top + RowHeight > at + height) at = top + RowHeight - height;
-        _view.StopMovement();
-        _view.Offset = new(0, Math.Clamp(at, 0, _view.Range.Y));
+        var top = index / ColumnCount * (RowHeight + Spacing);
+        var height = _scrollView.Node.Rect.Height;
+        var scrollOffset = _scrollView.Offset.Y;
+        if (shouldAlignToTop || top < scrollOffset) scrollOffset = top;
+        else if (top + RowHeight > scrollOffset + height) scrollOffset = top + RowHeight - height;
+        _scrollView.StopMovement();
+        _scrollView.Offset = new(0, Math.Clamp(scrollOffset, 0, _scrollView.Range.Y));
         Update();
     }
 
-    private void Changed(int from)
+    private void OnItemsChanged(int from)
     {
-        var lines = (_items.Count + Columns - 1) / Columns;
-        _view.Content.Rect.Height = Math.Max(0, lines * (RowHeight + Spacing) - Spacing);
-        _view.Offset = Vector2.Clamp(_view.Offset, default, _view.Range);
-        (_first, _last) = (-1, -2);
+        var rowCount = (_items.Count + ColumnCount - 1) / ColumnCount;
+        _scrollView.Content.Rect.Height = Math.Max(0, rowCount * (RowHeight + Spacing) - Spacing);
+        _scrollView.Offset = Vector2.Clamp(_scrollView.Offset, default, _scrollView.Range);
+        (_firstIndexInView, _lastIndexInView) = (-1, -2);
         Fill(from);
     }
 
@@ -109,33 +109,33 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
     /// </summary>
     public void Update() => Fill(int.MaxValue);
 
-    /// <param name="changed">The index of the first changed item: from there on, existing rows are filled again, too.</param>
-    private void Fill(int changed)
+    /// <param name="firstChangedIndex">The index of the first changed item: from there on, existing rows are filled again, too.</param>
+    private void Fill(int firstChangedIndex)
     {
         var step = RowHeight + Spacing;
-        var top = _view.Offset.Y;
-        var height = _view.Node.Rect.Height;
-        var width = _view.Node.Rect.Width;
-        var first = Math.Max(0, (int)(top / step)) * Columns;
-        var last = Math.Min(_items.Count - 1, ((int)MathF.Ceiling((top + height) / step) + 1) * Columns - 1);
-        if (first == _first && last == _last && width == _width) return;
-        _first = first;
-        _last = last;
-        _width = width;
+        var top = _scrollView.Offset.Y;
+        var height = _scrollView.Node.Rect.Height;
+        var width = _scrollView.Node.Rect.Width;
+        var first = Math.Max(0, (int)(top / step)) * ColumnCount;
+        var last = Math.Min(_items.Count - 1, ((int)MathF.Ceiling((top + height) / step) + 1) * ColumnCount - 1);
+        if (first == _firstIndexInView && last == _lastIndexInView && width == _filledWidth) return;
+        _firstIndexInView = first;
+        _lastIndexInView = last;
+        _filledWidth = width;
 
-        _gone.Clear();
+        _indexesOutOfView.Clear();
         foreach (var index in _rows.Keys)
-            if (index < first || index > last) _gone.Add(index);
-        foreach (var index in _gone) Free(index);
-        var cell = (width - (Columns - 1) * Spacing) / Columns;
+            if (index < first || index > last) _indexesOutOfView.Add(index);
+        foreach (var index in _indexesOutOfView) Free(index);
+        var cellWidth = (width - (ColumnCount - 1) * Spacing) / ColumnCount;
         for (var i = first; i <= last; i++)
         {
             var isNew = !_rows.TryGetValue(i, out var row);
-            if (isNew) _rows[i] = row = _free.TryPop(out var free) ? free : _template.Make(_view.Content, active: false);
-            row!.Node.Rect.TopLeft(i % Columns * (cell + Spacing), i / Columns * step, cell, RowHeight);
-            if (!isNew && i < changed) continue;
+            if (isNew) _rows[i] = row = _freeRows.TryPop(out var free) ? free : _template.Create(_scrollView.Content, active: false);
+            row!.Node.Rect.PlaceTopLeft(i % ColumnCount * (cellWidth + Spacing), i / ColumnCount * step, cellWidth, RowHeight);
+            if (!isNew && i < firstChangedIndex) continue;
             row.Node.SetActive(true);
-            _show(row, _items[i], i);
+            _fillRow(row, _items[i], i);
         }
 
         // Sort the rows' nodes by their items, because the Tab key follows the order of the nodes, and reused rows may be anywhere.
@@ -147,6 +147,6 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
         var row = _rows[index];
         _rows.Remove(index);
         row.Node.SetActive(false);
-        _free.Push(row);
+        _freeRows.Push(row);
     }
 }

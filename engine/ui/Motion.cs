@@ -12,22 +12,22 @@ public static class Ease
     /// <summary>Overshoots the target by 4 % and comes back.</summary>
     public static float OutBack(float t)
     {
-        const float over = 0.98f;
+        const float overshoot = 0.98f;
         var u = t - 1;
-        return 1 + u * u * ((over + 1) * u + over);
+        return 1 + u * u * ((overshoot + 1) * u + overshoot);
     }
 }
 
 /// <summary>An animation: its length, and a function that sets the look of a node for a progress from 0 to 1.</summary>
-public sealed class Motion(float seconds, Action<Node, float> pose, bool loops = false)
+public sealed class Motion(float seconds, Action<Node, float> applyPose, bool isLooping = false)
 {
     public float Seconds { get; } = seconds;
-    public Action<Node, float> Pose { get; } = pose;
-    public bool Loops { get; } = loops;
+    public Action<Node, float> ApplyPose { get; } = applyPose;
+    public bool IsLooping { get; } = isLooping;
 
     /// <summary>Creates an animation with its length in logic frames of 1/30 s.</summary>
-    public static Motion Frames(int frames, Func<float, float> ease, Action<Node, float> pose) =>
-        new(frames / 30f, (node, t) => pose(node, ease(t)));
+    public static Motion FromFrames(int frameCount, Func<float, float> easing, Action<Node, float> applyPose) =>
+        new(frameCount / 30f, (node, t) => applyPose(node, easing(t)));
 }
 
 /// <summary>Animations that all nodes can use. An animator plays them if it has no state of its own with the requested name.</summary>
@@ -35,27 +35,27 @@ public static class Motions
 {
     public static readonly Motion Hold = new(0, static (_, _) => { });
 
-    public static readonly Motion Enter = Motion.Frames(7, Ease.OutCubic, static (node, t) =>
+    public static readonly Motion SlideIn = Motion.FromFrames(7, Ease.OutCubic, static (node, t) =>
     {
         node.Rect.Fade = t;
         node.Rect.Shift = new(0, -16 * (1 - t));
     });
 
-    public static readonly Motion Leave = Motion.Frames(4, Ease.InQuad, static (node, t) =>
+    public static readonly Motion SlideOut = Motion.FromFrames(4, Ease.InQuad, static (node, t) =>
     {
         node.Rect.Fade = 1 - t;
         node.Rect.Shift = new(0, -16 * t);
     });
 
     /// <summary>Fades a dialog in while it grows a little.</summary>
-    public static readonly Motion EnterGrowing = Motion.Frames(7, Ease.OutCubic, static (node, t) =>
+    public static readonly Motion SlideInGrowing = Motion.FromFrames(7, Ease.OutCubic, static (node, t) =>
     {
         node.Rect.Fade = t;
         node.Rect.Shift = new(0, -16 * (1 - t));
         node.Rect.Scale = new(0.96f + 0.04f * t);
     });
 
-    public static readonly Motion Pop = Motion.Frames(8, Ease.OutBack, static (node, t) =>
+    public static readonly Motion Pop = Motion.FromFrames(8, Ease.OutBack, static (node, t) =>
     {
         node.Rect.Fade = Math.Min(1, t * 2);
         node.Rect.Scale = new(0.8f + 0.2f * t);
@@ -65,13 +65,13 @@ public static class Motions
     public static readonly Motion Bulge = new(8 / 30f, static (node, t) => node.Rect.Scale = new(1 + 0.08f * MathF.Sin(t * MathF.PI)));
 
     public static readonly Motion Pulse = new(1, static (node, t) =>
-        node.Rect.Fade = 0.775f + 0.225f * MathF.Cos(t * MathF.Tau), loops: true);
+        node.Rect.Fade = 0.775f + 0.225f * MathF.Cos(t * MathF.Tau), isLooping: true);
 
-    public static readonly Dictionary<string, Motion> Named = new(StringComparer.Ordinal)
+    public static readonly Dictionary<string, Motion> ByName = new(StringComparer.Ordinal)
     {
-        ["Reveal"] = Enter, ["Show"] = Enter, ["Play"] = Enter, ["Enter"] = Enter, ["TurnOn"] = Enter, ["LiveryReveal"] = Enter,
-        ["OnActivated"] = Enter, ["Active"] = Hold, ["ToAhead"] = Enter, ["ToBehind"] = Enter,
-        ["Exit"] = Leave, ["Close"] = Leave, ["closeDialogBox"] = Leave, ["TurnOff"] = Leave, ["Hide"] = Leave,
+        ["Reveal"] = SlideIn, ["Show"] = SlideIn, ["Play"] = SlideIn, ["Enter"] = SlideIn, ["TurnOn"] = SlideIn, ["LiveryReveal"] = SlideIn,
+        ["OnActivated"] = SlideIn, ["Active"] = Hold, ["ToAhead"] = SlideIn, ["ToBehind"] = SlideIn,
+        ["Exit"] = SlideOut, ["Close"] = SlideOut, ["closeDialogBox"] = SlideOut, ["TurnOff"] = SlideOut, ["Hide"] = SlideOut,
         ["bulge"] = Bulge, ["CostBalanceBluge"] = Bulge, ["CostPerRaceBluge"] = Bulge, ["ResearchPointsNaimation"] = Bulge,
         ["Upgrade"] = Bulge, ["OnSelected"] = Bulge, ["Bar Full Animation"] = Bulge,
         ["Highlight"] = Pulse, ["ChargeRate1"] = Pulse,

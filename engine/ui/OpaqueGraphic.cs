@@ -10,12 +10,12 @@ namespace Engine;
 public abstract class OpaqueGraphic : Graphic
 {
     /// <summary>The width of the rim behind which the 3D scene is still drawn, because it shows at the round corners. In canvas units.</summary>
-    private const float Rim = 4;
+    private const float RimWidth = 4;
 
-    protected virtual bool IsDense => true;
+    protected virtual bool IsOpaque => true;
 
-    protected internal override void OnActivate() => World.Current.Canvases.Covers.Add(this);
-    protected internal override void OnDeactivate() => World.Current.Canvases.Covers.Remove(this);
+    protected internal override void OnActivate() => World.Current.Canvases.OpaqueGraphics.Add(this);
+    protected internal override void OnDeactivate() => World.Current.Canvases.OpaqueGraphics.Remove(this);
 
     /// <summary>
     /// The area that the panel hides, in pixels from the window's upper left corner.
@@ -25,14 +25,14 @@ public abstract class OpaqueGraphic : Graphic
     {
         get
         {
-            if (!IsDense) return default;
+            if (!IsOpaque) return default;
             for (var node = Node; node != null; node = node.Parent)
                 if (node.Canvas is { Enabled: false } || node.Clip is { Enabled: true } || node.Group is { Enabled: true, Alpha: < 1 }
-                    || node.Rect.Smooth || node.Rect.Fade < 1) return default;
-            var (matrix, size) = (Node.Rect.Matrix, Node.Rect.Size);
+                    || node.Rect.IsMotionSmoothed || node.Rect.Fade < 1) return default;
+            var (matrix, size) = (Node.Rect.MatrixToScreen, Node.Rect.Size);
             if (matrix.M12 != 0 || matrix.M21 != 0) return default;
-            var from = Vector2.Max(Vector2.Transform(new(Rim), matrix), default);
-            var to = Vector2.Min(Vector2.Transform(size - new Vector2(Rim), matrix), new(World.Current.Width, World.Current.Height));
+            var from = Vector2.Max(Vector2.Transform(new(RimWidth), matrix), default);
+            var to = Vector2.Min(Vector2.Transform(size - new Vector2(RimWidth), matrix), new(World.Current.Width, World.Current.Height));
             return to.X - from.X < 16 || to.Y - from.Y < 16 ? default
                 : new((int)MathF.Ceiling(from.X), (int)MathF.Ceiling(from.Y), (int)to.X, (int)to.Y);
         }

@@ -11,10 +11,10 @@ public sealed class PointerEvent
     public Vector2 Delta { get; internal set; }
 
     /// <summary>How far the mouse wheel was turned, in notches; up is positive.</summary>
-    public float Scroll { get; internal set; }
+    public float WheelNotches { get; internal set; }
 
     /// <summary>The node under the pointer when it was pressed.</summary>
-    public Node? Pressed { get; internal set; }
+    public Node? PressedNode { get; internal set; }
 }
 
 /// <summary>
@@ -24,9 +24,9 @@ public sealed class PointerEvent
 public abstract class PointerTarget : Component
 {
     /// <summary>Whether this target receives presses and clicks.</summary>
-    public virtual bool TakesClicks => true;
-    public virtual bool TakesDrags => false;
-    public virtual bool TakesScroll => false;
+    public virtual bool AcceptsClicks => true;
+    public virtual bool AcceptsDrags => false;
+    public virtual bool AcceptsScrolling => false;
 
     protected internal virtual void OnPointerEnter() { }
     protected internal virtual void OnPointerExit() { }

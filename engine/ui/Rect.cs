@@ -11,22 +11,22 @@ namespace Engine;
 public sealed class Rect
 {
     private readonly Node _node;
-    private Vector2 _anchorMin = new(0.5f), _anchorMax = new(0.5f), _pivot = new(0.5f), _position, _sizeDelta = new(100);
-    private Vector2 _shift, _zoom = Vector2.One;
-    private float _turn, _fade = 1;
+    private Vector2 _anchorMin = new(0.5f), _anchorMax = new(0.5f), _pivot = new(0.5f), _position, _sizeBeyondAnchors = new(100);
+    private Vector2 _shift, _scale = Vector2.One;
+    private float _rotation, _fade = 1;
 
     // The area that a layout group has given to this rectangle, from the parent's top left corner, y down.
-    private bool _placed;
-    private SKRect _place;
+    private bool _isPlacedByGroup;
+    private SKRect _areaFromGroup;
 
     private long _sizeVersion = -1, _matrixVersion = -1;
     private Vector2 _size;
-    private Matrix3x2 _matrix;
+    private Matrix3x2 _matrixToScreen;
 
     internal Rect(Node node) => _node = node;
 
-    internal bool HasWidth, HasHeight;
-    internal float FitWidth = float.NaN, FitHeight = float.NaN;
+    internal bool HasFixedWidth, HasFixedHeight;
+    internal float ContentWidth = float.NaN, ContentHeight = float.NaN;
 
     public Vector2 AnchorMin { get => _anchorMin; set => Set(ref _anchorMin, value); }
     public Vector2 AnchorMax { get => _anchorMax; set => Set(ref _anchorMax, value); }
@@ -36,14 +36,14 @@ public sealed class Rect
     public Vector2 Position { get => _position; set => Set(ref _position, value); }
 
     /// <summary>How much larger the rectangle is than the area between its anchors. If the anchors are at the same point, this is its size.</summary>
-    public Vector2 SizeDelta
+    public Vector2 SizeBeyondAnchors
     {
-        get => _sizeDelta;
+        get => _sizeBeyondAnchors;
         set
         {
-            HasWidth = _anchorMin.X == _anchorMax.X;
-            HasHeight = _anchorMin.Y == _anchorMax.Y;
-            Set(ref _sizeDelta, value);
+            HasFixedWidth = _anchorMin.X == _anchorMax.X;
+            HasFixedHeight = _anchorMin.Y == _anchorMax.Y;
+            Set(ref _sizeBeyondAnchors, value);
         }
     }
 
@@ -51,30 +51,30 @@ public sealed class Rect
     /// Moves the drawn node without changing the layout; y points up. Meant for animations,
     /// like <see cref="Scale"/>, <see cref="Rotation"/> and <see cref="Fade"/>.
     /// </summary>
-    public Vector2 Shift { get => _shift; set => SetPicture(ref _shift, value); }
+    public Vector2 Shift { get => _shift; set => SetAppearance(ref _shift, value); }
 
-    public Vector2 Scale { get => _zoom; set => SetPicture(ref _zoom, value); }
+    public Vector2 Scale { get => _scale; set => SetAppearance(ref _scale, value); }
 
     /// <summary>The rotation round the pivot, in degrees anticlockwise.</summary>
-    public float Rotation { get => _turn; set => SetPicture(ref _turn, value); }
+    public float Rotation { get => _rotation; set => SetAppearance(ref _rotation, value); }
 
     /// <summary>The opacity of this node and all below it, from 0 to 1. It is multiplied by that of their canvas groups.</summary>
-    public float Fade { get => _fade; set => SetPicture(ref _fade, value); }
+    public float Fade { get => _fade; set => SetAppearance(ref _fade, value); }
 
     /// <summary>Whether the node's motion is smoothed between logic frames. Meant for nodes that move in every frame.</summary>
-    public bool Smooth { get; set; }
+    public bool IsMotionSmoothed { get; set; }
 
-    public float Width { get => Size.X; set { HasWidth = true; Stretch(0, value); } }
-    public float Height { get => Size.Y; set { HasHeight = true; Stretch(1, value); } }
+    public float Width { get => Size.X; set { HasFixedWidth = true; SetSizeAlongAxis(0, value); } }
+    public float Height { get => Size.Y; set { HasFixedHeight = true; SetSizeAlongAxis(1, value); } }
 
-    /// <summary>The current size. Inside a layout group, it is only updated by the next layout (see <see cref="Rebuild"/>).</summary>
+    /// <summary>The current size. Inside a layout group, it is only updated by the next layout (see <see cref="UpdateLayout"/>).</summary>
     public Vector2 Size
     {
         get
         {
             var version = World.Current.Canvases.Version;
             if (_sizeVersion == version) return _size;
-            _size = SizeIn(_placed || _node.Parent == null ? default : ParentSize);
+            _size = ComputeSize(_isPlacedByGroup || _node.Parent == null ? default : ParentSize);
             _sizeVersion = version;
             return _size;
         }
@@ -87,64 +87,64 @@ public sealed class Rect
 
     private Vector2 ParentSize => _node.Parent is { } parent ? parent.Rect.Size : default;
 
-    private void Stretch(int axis, float size)
+    private void SetSizeAlongAxis(int axis, float size)
     {
-        var delta = _sizeDelta;
+        var delta = _sizeBeyondAnchors;
         delta[axis] = size - (_anchorMax[axis] - _anchorMin[axis]) * (_node.Parent == null ? 0 : ParentSize[axis]);
-        Set(ref _sizeDelta, delta);
+        Set(ref _sizeBeyondAnchors, delta);
     }
 
     // ---- Placing, measured from the parent's edges ----
 
     /// <summary>Fills the parent, except for the margins.</summary>
     public Rect Fill(float left = 0, float top = 0, float right = 0, float bottom = 0) =>
-        Anchor(0, 0, 1, 1, 0.5f, 0.5f, (left - right) / 2, (bottom - top) / 2, -left - right, -top - bottom);
+        SetAnchors(0, 0, 1, 1, 0.5f, 0.5f, (left - right) / 2, (bottom - top) / 2, -left - right, -top - bottom);
 
-    public Rect TopLeft(float x, float y, float width, float height) =>
-        Anchor(0, 1, 0, 1, 0, 1, x, -y, width, height);
+    public Rect PlaceTopLeft(float x, float y, float width, float height) =>
+        SetAnchors(0, 1, 0, 1, 0, 1, x, -y, width, height);
 
-    public Rect TopRight(float right, float y, float width, float height) =>
-        Anchor(1, 1, 1, 1, 1, 1, -right, -y, width, height);
+    public Rect PlaceTopRight(float right, float y, float width, float height) =>
+        SetAnchors(1, 1, 1, 1, 1, 1, -right, -y, width, height);
 
-    public Rect BottomLeft(float x, float bottom, float width, float height) =>
-        Anchor(0, 0, 0, 0, 0, 0, x, bottom, width, height);
+    public Rect PlaceBottomLeft(float x, float bottom, float width, float height) =>
+        SetAnchors(0, 0, 0, 0, 0, 0, x, bottom, width, height);
 
-    public Rect BottomRight(float right, float bottom, float width, float height) =>
-        Anchor(1, 0, 1, 0, 1, 0, -right, bottom, width, height);
+    public Rect PlaceBottomRight(float right, float bottom, float width, float height) =>
+        SetAnchors(1, 0, 1, 0, 1, 0, -right, bottom, width, height);
 
     /// <summary>Places the rectangle in the middle of the parent, moved right by x and down by y.</summary>
-    public Rect Centre(float width, float height, float x = 0, float y = 0) =>
-        Anchor(0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, x, -y, width, height);
+    public Rect PlaceInCentre(float width, float height, float x = 0, float y = 0) =>
+        SetAnchors(0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, x, -y, width, height);
 
     /// <summary>Places the rectangle at the middle of the parent's left edge.</summary>
-    public Rect LeftCentre(float x, float width, float height, float y = 0) =>
-        Anchor(0, 0.5f, 0, 0.5f, 0, 0.5f, x, -y, width, height);
+    public Rect PlaceLeftCentre(float x, float width, float height, float y = 0) =>
+        SetAnchors(0, 0.5f, 0, 0.5f, 0, 0.5f, x, -y, width, height);
 
     /// <summary>Places the rectangle along the parent's top edge, as wide as the parent except for the margins.</summary>
-    public Rect AlongTop(float height, float y = 0, float left = 0, float right = 0) =>
-        Anchor(0, 1, 1, 1, 0.5f, 1, (left - right) / 2, -y, -left - right, height);
+    public Rect PlaceAlongTop(float height, float y = 0, float left = 0, float right = 0) =>
+        SetAnchors(0, 1, 1, 1, 0.5f, 1, (left - right) / 2, -y, -left - right, height);
 
-    public Rect AlongBottom(float height, float bottom = 0, float left = 0, float right = 0) =>
-        Anchor(0, 0, 1, 0, 0.5f, 0, (left - right) / 2, bottom, -left - right, height);
+    public Rect PlaceAlongBottom(float height, float bottom = 0, float left = 0, float right = 0) =>
+        SetAnchors(0, 0, 1, 0, 0.5f, 0, (left - right) / 2, bottom, -left - right, height);
 
-    public Rect AlongLeft(float width, float x = 0, float top = 0, float bottom = 0) =>
-        Anchor(0, 0, 0, 1, 0, 0.5f, x, (bottom - top) / 2, width, -top - bottom);
+    public Rect PlaceAlongLeft(float width, float x = 0, float top = 0, float bottom = 0) =>
+        SetAnchors(0, 0, 0, 1, 0, 0.5f, x, (bottom - top) / 2, width, -top - bottom);
 
-    public Rect AlongRight(float width, float right = 0, float top = 0, float bottom = 0) =>
-        Anchor(1, 0, 1, 1, 1, 0.5f, -right, (bottom - top) / 2, width, -top - bottom);
+    public Rect PlaceAlongRight(float width, float right = 0, float top = 0, float bottom = 0) =>
+        SetAnchors(1, 0, 1, 1, 1, 0.5f, -right, (bottom - top) / 2, width, -top - bottom);
 
-    private Rect Anchor(float minX, float minY, float maxX, float maxY, float pivotX, float pivotY, float x, float y,
+    private Rect SetAnchors(float minX, float minY, float maxX, float maxY, float pivotX, float pivotY, float x, float y,
         float width, float height)
     {
-        var (before, hadWidth, hadHeight) = ((_anchorMin, _anchorMax, _pivot, _position, _sizeDelta), HasWidth, HasHeight);
+        var (previousValues, hadFixedWidth, hadFixedHeight) = ((_anchorMin, _anchorMax, _pivot, _position, _sizeBeyondAnchors), HasFixedWidth, HasFixedHeight);
         _anchorMin = new(minX, minY);
         _anchorMax = new(maxX, maxY);
         _pivot = new(pivotX, pivotY);
         _position = new(x, y);
-        _sizeDelta = new(width, height);
-        HasWidth = minX == maxX;
-        HasHeight = minY == maxY;
-        if (before != (_anchorMin, _anchorMax, _pivot, _position, _sizeDelta) || (hadWidth, hadHeight) != (HasWidth, HasHeight)) Touch();
+        _sizeBeyondAnchors = new(width, height);
+        HasFixedWidth = minX == maxX;
+        HasFixedHeight = minY == maxY;
+        if (previousValues != (_anchorMin, _anchorMax, _pivot, _position, _sizeBeyondAnchors) || (hadFixedWidth, hadFixedHeight) != (HasFixedWidth, HasFixedHeight)) MarkLayoutChanged();
         return this;
     }
 
@@ -154,14 +154,14 @@ public sealed class Rect
     public void GetCorners(Span<Vector2> corners)
     {
         var size = Size;
-        var matrix = Matrix;
+        var matrix = MatrixToScreen;
         float height = World.Current.Height;
-        corners[0] = Flip(Vector2.Transform(new(0, size.Y), matrix));
-        corners[1] = Flip(Vector2.Transform(default, matrix));
-        corners[2] = Flip(Vector2.Transform(new(size.X, 0), matrix));
-        corners[3] = Flip(Vector2.Transform(size, matrix));
+        corners[0] = ToYUp(Vector2.Transform(new(0, size.Y), matrix));
+        corners[1] = ToYUp(Vector2.Transform(default, matrix));
+        corners[2] = ToYUp(Vector2.Transform(new(size.X, 0), matrix));
+        corners[3] = ToYUp(Vector2.Transform(size, matrix));
 
-        Vector2 Flip(Vector2 point) => new(point.X, height - point.Y);
+        Vector2 ToYUp(Vector2 point) => new(point.X, height - point.Y);
     }
 
     /// <summary>The middle of the rectangle in screen pixels, y up.</summary>
@@ -181,30 +181,30 @@ public sealed class Rect
         get
         {
             var size = Size;
-            var at = Vector2.Transform(new(_pivot.X * size.X, (1 - _pivot.Y) * size.Y), Matrix);
-            return new(at.X, World.Current.Height - at.Y);
+            var pivotPosition = Vector2.Transform(new(_pivot.X * size.X, (1 - _pivot.Y) * size.Y), MatrixToScreen);
+            return new(pivotPosition.X, World.Current.Height - pivotPosition.Y);
         }
         set
         {
-            if (_node.Parent is not { } parent || !Matrix3x2.Invert(parent.Rect.Matrix, out var inverse)) return;
-            var at = Vector2.Transform(new(value.X, World.Current.Height - value.Y), inverse);
+            if (_node.Parent is not { } parent || !Matrix3x2.Invert(parent.Rect.MatrixToScreen, out var inverse)) return;
+            var pivotPosition = Vector2.Transform(new(value.X, World.Current.Height - value.Y), inverse);
             var size = parent.Rect.Size;
             var anchor = Vector2.Lerp(_anchorMin, _anchorMax, 0) + (_anchorMax - _anchorMin) * _pivot;
-            Position = new Vector2(at.X, size.Y - at.Y) - anchor * size;
+            Position = new Vector2(pivotPosition.X, size.Y - pivotPosition.Y) - anchor * size;
         }
     }
 
     /// <summary>Whether a screen point (in pixels, y up) lies inside the rectangle.</summary>
     public bool Contains(Vector2 screenPoint) =>
-        ToLocal(screenPoint) is var at && at.X >= 0 && at.Y >= 0 && at.X <= Size.X && at.Y <= Size.Y;
+        ToLocal(screenPoint) is var localPoint && localPoint.X >= 0 && localPoint.Y >= 0 && localPoint.X <= Size.X && localPoint.Y <= Size.Y;
 
     /// <summary>Converts a screen point (in pixels, y up) into this rectangle's units, from its top left corner, y down.</summary>
     public Vector2 ToLocal(Vector2 screenPoint) =>
-        Matrix3x2.Invert(Matrix, out var inverse)
+        Matrix3x2.Invert(MatrixToScreen, out var inverse)
             ? Vector2.Transform(new(screenPoint.X, World.Current.Height - screenPoint.Y), inverse) : new(float.NaN);
 
     /// <summary>The area of another rectangle in this one's units, from its top left corner, y down.</summary>
-    public SKRect PlaceOf(Rect other)
+    public SKRect GetLocalArea(Rect other)
     {
         Span<Vector2> corners = stackalloc Vector2[4];
         other.GetCorners(corners);
@@ -216,71 +216,71 @@ public sealed class Rect
     /// This rectangle's area in its parent, from the parent's top left corner,
     /// y down. Shift, scale and rotation by animations aren't included.
     /// </summary>
-    public SKRect PlaceInParent => Place(_node.Parent == null ? default : ParentSize);
+    public SKRect AreaInParent => ComputeArea(_node.Parent == null ? default : ParentSize);
 
     /// <summary>Updates the layout that this rectangle belongs to now, instead of at the end of the frame.</summary>
-    public void Rebuild() => World.Current.Canvases.LayoutNow(_node);
+    public void UpdateLayout() => World.Current.Canvases.LayoutNow(_node);
 
     /// <summary>The transform from this rectangle's units (from its top left corner, y down) to screen pixels (y down).</summary>
-    internal Matrix3x2 Matrix
+    internal Matrix3x2 MatrixToScreen
     {
         get
         {
             var version = World.Current.Canvases.Version;
-            if (_matrixVersion == version) return _matrix;
-            if (_node.Canvas is { IsRoot: true } canvas) _matrix = Matrix3x2.CreateScale(canvas.Scale);
-            else if (_node.Parent is { } parent) _matrix = LocalMatrix(Place(parent.Rect.Size)) * parent.Rect.Matrix;
-            else _matrix = LocalMatrix(Place(default));
+            if (_matrixVersion == version) return _matrixToScreen;
+            if (_node.Canvas is { IsRoot: true } canvas) _matrixToScreen = Matrix3x2.CreateScale(canvas.Scale);
+            else if (_node.Parent is { } parent) _matrixToScreen = GetMatrixInParent(ComputeArea(parent.Rect.Size)) * parent.Rect.MatrixToScreen;
+            else _matrixToScreen = GetMatrixInParent(ComputeArea(default));
             _matrixVersion = version;
-            return _matrix;
+            return _matrixToScreen;
         }
     }
 
-    internal bool IsPlain => _turn == 0 && _zoom == Vector2.One;
+    internal bool HasNoScaleOrRotation => _rotation == 0 && _scale == Vector2.One;
 
-    internal Matrix3x2 LocalMatrix(in SKRect bounds)
+    internal Matrix3x2 GetMatrixInParent(in SKRect bounds)
     {
-        if (IsPlain) return Matrix3x2.CreateTranslation(bounds.Left + _shift.X, bounds.Top - _shift.Y);
+        if (HasNoScaleOrRotation) return Matrix3x2.CreateTranslation(bounds.Left + _shift.X, bounds.Top - _shift.Y);
         var pivot = new Vector2(_pivot.X * bounds.Width, (1 - _pivot.Y) * bounds.Height);
-        return Matrix3x2.CreateTranslation(-pivot) * Matrix3x2.CreateScale(_zoom)
-            * Matrix3x2.CreateRotation(-_turn * MathF.PI / 180)
+        return Matrix3x2.CreateTranslation(-pivot) * Matrix3x2.CreateScale(_scale)
+            * Matrix3x2.CreateRotation(-_rotation * MathF.PI / 180)
             * Matrix3x2.CreateTranslation(pivot + new Vector2(bounds.Left + _shift.X, bounds.Top - _shift.Y));
     }
 
-    internal Vector2 SizeIn(Vector2 parent)
+    internal Vector2 ComputeSize(Vector2 parent)
     {
         if (_node.Canvas is { IsRoot: true } canvas) return canvas.Size;
-        if (_placed) return new(_place.Width, _place.Height);
-        var size = (_anchorMax - _anchorMin) * parent + _sizeDelta;
-        if (!float.IsNaN(FitWidth)) size.X = FitWidth;
-        if (!float.IsNaN(FitHeight)) size.Y = FitHeight;
+        if (_isPlacedByGroup) return new(_areaFromGroup.Width, _areaFromGroup.Height);
+        var size = (_anchorMax - _anchorMin) * parent + _sizeBeyondAnchors;
+        if (!float.IsNaN(ContentWidth)) size.X = ContentWidth;
+        if (!float.IsNaN(ContentHeight)) size.Y = ContentHeight;
         return size;
     }
 
-    internal SKRect Place(Vector2 parent)
+    internal SKRect ComputeArea(Vector2 parent)
     {
-        if (_placed) return _place;
-        var size = SizeIn(parent);
+        if (_isPlacedByGroup) return _areaFromGroup;
+        var size = ComputeSize(parent);
         var pivot = (_anchorMin + (_anchorMax - _anchorMin) * _pivot) * parent + _position;
         var left = pivot.X - _pivot.X * size.X;
         var top = parent.Y - (pivot.Y + (1 - _pivot.Y) * size.Y);
         return new(left, top, left + size.X, top + size.Y);
     }
 
-    internal void PlaceByGroup(float left, float top, float width, float height)
+    internal void SetAreaFromGroup(float left, float top, float width, float height)
     {
         var bounds = new SKRect(left, top, left + width, top + height);
-        if (_placed && _place == bounds) return;
-        _placed = true;
-        _place = bounds;
-        World.Current.Canvases.Touch();
+        if (_isPlacedByGroup && _areaFromGroup == bounds) return;
+        _isPlacedByGroup = true;
+        _areaFromGroup = bounds;
+        World.Current.Canvases.MarkLayoutChanged();
     }
 
     internal void LeaveGroup()
     {
-        if (!_placed) return;
-        _placed = false;
-        World.Current.Canvases.Touch();
+        if (!_isPlacedByGroup) return;
+        _isPlacedByGroup = false;
+        World.Current.Canvases.MarkLayoutChanged();
     }
 
     // ---- Changes ----
@@ -289,45 +289,45 @@ public sealed class Rect
     {
         if (field == value) return;
         field = value;
-        Touch();
+        MarkLayoutChanged();
     }
 
-    private void SetPicture<T>(ref T field, T value) where T : IEquatable<T>
+    private void SetAppearance<T>(ref T field, T value) where T : IEquatable<T>
     {
         if (field.Equals(value)) return;
         field = value;
-        World.Current.Canvases.Touch();
+        World.Current.Canvases.MarkLayoutChanged();
     }
 
-    private void Touch()
+    private void MarkLayoutChanged()
     {
-        World.Current.Canvases.Touch();
-        LayoutChanged(_node.Parent);
+        World.Current.Canvases.MarkLayoutChanged();
+        MarkGroupsChanged(_node.Parent);
     }
 
     /// <summary>
     /// Marks the layout groups from this node upwards as changed, so that they
     /// place their children again. Call it when the size of a child has changed.
     /// </summary>
-    internal static void LayoutChanged(Node? parent)
+    internal static void MarkGroupsChanged(Node? parent)
     {
-        for (; parent?.Layout is { } group; parent = parent.Parent) group.Dirty = true;
+        for (; parent?.Layout is { } group; parent = parent.Parent) group.NeedsArranging = true;
     }
 
     // ---- Smooth motion ----
 
-    private SKPoint _now, _before;
-    private long _moved = -2;
+    private SKPoint _currentCorner, _previousCorner;
+    private long _smoothedFrame = -2;
 
     /// <summary>The position at which to draw the top left corner, smoothed between the last two logic frames.</summary>
-    internal SKPoint Smoothed(SKPoint at, FrameClock clock)
+    internal SKPoint GetSmoothedCorner(SKPoint corner, FrameClock clock)
     {
-        if (_moved != clock.Frame)
+        if (_smoothedFrame != clock.FrameNumber)
         {
-            _before = _moved == clock.Frame - 1 ? _now : at;
-            _moved = clock.Frame;
+            _previousCorner = _smoothedFrame == clock.FrameNumber - 1 ? _currentCorner : corner;
+            _smoothedFrame = clock.FrameNumber;
         }
-        _now = at;
-        return new(_before.X + (at.X - _before.X) * clock.Blend, _before.Y + (at.Y - _before.Y) * clock.Blend);
+        _currentCorner = corner;
+        return new(_previousCorner.X + (corner.X - _previousCorner.X) * clock.FrameBlend, _previousCorner.Y + (corner.Y - _previousCorner.Y) * clock.FrameBlend);
     }
 }

@@ -2,16 +2,16 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>A text field with one line. It shows its text in a label, which it sets to <see cref="Label.Plain"/>.</summary>
+/// <summary>A text field with one line. It shows its text in a label, which it sets to <see cref="Label.IsPlainText"/>.</summary>
 public sealed class TextInput : Control
 {
     private string _text = "";
-    private int _caret, _firstVisible;
-    private float _room;
+    private int _caretIndex, _firstVisibleIndex;
+    private float _shownWidth;
     private Label? _label;
     private Image? _caretImage;
-    private bool _selected;
-    private float _blink;
+    private bool _isAllSelected;
+    private float _blinkSeconds;
 
     public Signal<string> Changed { get; } = new();
 
@@ -19,22 +19,22 @@ public sealed class TextInput : Control
     public Signal<string> Submitted { get; } = new();
 
     /// <summary>Raised when the field loses the focus, for example by Enter, Escape or a click elsewhere.</summary>
-    public Signal<string> Ended { get; } = new();
+    public Signal<string> EditingEnded { get; } = new();
 
     /// <summary>The maximum number of characters; 0 for no limit.</summary>
-    public int Limit { get; set; }
+    public int MaxLength { get; set; }
 
     /// <summary>
     /// Checks each character that is typed or pasted. Receives the text so far, the
     /// position and the character; returns the character to insert, or '\0' for none.
     /// </summary>
-    public Func<string, int, char, char>? Accept { get; set; }
+    public Func<string, int, char, char>? FilterCharacter { get; set; }
 
     /// <summary>
     /// Extracts the value for this field from a pasted text, such as the code
     /// from an invitation. The result replaces the whole text of the field.
     /// </summary>
-    public Func<string, string>? Find { get; set; }
+    public Func<string, string>? ExtractFromPasted { get; set; }
 
     /// <summary>A node that is shown while the field is empty.</summary>
     public Node? Placeholder { get; set { field = value; Show(); } }
@@ -48,7 +48,7 @@ public sealed class TextInput : Control
         {
             _label = value;
             if (value == null) return;
-            value.Plain = value.KeepsWords = true;
+            value.IsPlainText = value.ShouldAvoidInitials = true;
             Show();
         }
     }
@@ -60,12 +60,12 @@ public sealed class TextInput : Control
         {
             // Remove characters that the typeface doesn't have: names from older versions
             // may contain such letters, and half of a surrogate pair can't be drawn at all.
-            value = string.Concat((value ?? "").Where(Fonts.Has));
-            if (Limit > 0 && value.Length > Limit) value = value[..Limit];
+            value = string.Concat((value ?? "").Where(Fonts.HasCharacter));
+            if (MaxLength > 0 && value.Length > MaxLength) value = value[..MaxLength];
             if (_text == value) return;
             _text = value;
-            _caret = Math.Min(_caret, value.Length);
-            if (Input.Focus != this) _caret = value.Length;
+            _caretIndex = Math.Min(_caretIndex, value.Length);
+            if (Input.FocusedControl != this) _caretIndex = value.Length;
             Show();
             Changed.Raise(value);
         }
@@ -76,35 +76,35 @@ public sealed class TextInput : Control
         base.OnPointerClick(pointer);
         if (!AcceptsInput || _label == null) return;
         var x = _label.Node.Rect.ToLocal(pointer.Position).X;
-        using var font = Fonts.Font(_label.Style);
-        _caret = _firstVisible + font.BreakText(_text.AsSpan(_firstVisible), Math.Max(0, x + _label.Style.Size / 4));
+        using var font = Fonts.CreateFont(_label.Style);
+        _caretIndex = _firstVisibleIndex + font.BreakText(_text.AsSpan(_firstVisibleIndex), Math.Max(0, x + _label.Style.Size / 4));
         Show();
     }
 
-    protected override void Press() => Input.Focus = this;
+    protected override void OnPress() => Input.FocusedControl = this;
 
-    internal void FocusChanged(bool on)
+    internal void OnFocusChanged(bool on)
     {
-        _blink = 0;
-        _selected = false;
-        if (!on) _firstVisible = 0;
+        _blinkSeconds = 0;
+        _isAllSelected = false;
+        if (!on) _firstVisibleIndex = 0;
         Show();
-        if (!on) Ended.Raise(_text);
+        if (!on) EditingEnded.Raise(_text);
     }
 
     internal override void Type(string text)
     {
-        if (_selected) Clear();
+        if (_isAllSelected) Clear();
         var now = _text;
         // Combine letters with accents that were pasted as separate characters, because the typeface only
         // has them combined. Remove halves of surrogate pairs first: damaged text can't be normalised.
-        foreach (var typed in string.Concat(text.Where(sign => sign != '\uFFFE' && !char.IsSurrogate(sign))).Normalize())
+        foreach (var typedCharacter in string.Concat(text.Where(letter => letter != '\uFFFE' && !char.IsSurrogate(letter))).Normalize())
         {
-            if ((Limit > 0 && now.Length >= Limit) || char.IsControl(typed) || !Fonts.Has(typed)) continue;
-            var accepted = Accept?.Invoke(now, _caret, typed) ?? typed;
+            if ((MaxLength > 0 && now.Length >= MaxLength) || char.IsControl(typedCharacter) || !Fonts.HasCharacter(typedCharacter)) continue;
+            var accepted = FilterCharacter?.Invoke(now, _caretIndex, typedCharacter) ?? typedCharacter;
             if (accepted == '\0') continue;
-            now = now.Insert(_caret, accepted.ToString());
-            _caret++;
+            now = now.Insert(_caretIndex, accepted.ToString());
+            _caretIndex++;
         }
         Text = now;
         Show();
@@ -112,46 +112,46 @@ public sealed class TextInput : Control
 
     public void Paste()
     {
-        var pasted = Find?.Invoke(Clipboard.Text) ?? Clipboard.Text;
-        if (Find != null && pasted.Length > 0) Clear();
-        Type(pasted);
+        var pastedText = ExtractFromPasted?.Invoke(Clipboard.Text) ?? Clipboard.Text;
+        if (ExtractFromPasted != null && pastedText.Length > 0) Clear();
+        Type(pastedText);
     }
 
     private void Clear()
     {
-        _selected = false;
-        _caret = 0;
+        _isAllSelected = false;
+        _caretIndex = 0;
         Text = "";
     }
 
     internal override void Key(Key key)
     {
-        _blink = 0;
+        _blinkSeconds = 0;
         switch (key)
         {
-            case Engine.Key.Left: _caret = Math.Max(0, _caret - 1); break;
-            case Engine.Key.Right: _caret = Math.Min(_text.Length, _caret + 1); break;
-            case Engine.Key.Home: _caret = 0; break;
-            case Engine.Key.End: _caret = _text.Length; break;
-            case Engine.Key.Backspace when _selected: Clear(); return;
-            case Engine.Key.Backspace when _caret > 0:
-                _caret--;
-                Text = _text.Remove(_caret, 1);
+            case Engine.Key.Left: _caretIndex = Math.Max(0, _caretIndex - 1); break;
+            case Engine.Key.Right: _caretIndex = Math.Min(_text.Length, _caretIndex + 1); break;
+            case Engine.Key.Home: _caretIndex = 0; break;
+            case Engine.Key.End: _caretIndex = _text.Length; break;
+            case Engine.Key.Backspace when _isAllSelected: Clear(); return;
+            case Engine.Key.Backspace when _caretIndex > 0:
+                _caretIndex--;
+                Text = _text.Remove(_caretIndex, 1);
                 break;
-            case Engine.Key.Delete when _selected: Clear(); return;
-            case Engine.Key.Delete when _caret < _text.Length: Text = _text.Remove(_caret, 1); break;
+            case Engine.Key.Delete when _isAllSelected: Clear(); return;
+            case Engine.Key.Delete when _caretIndex < _text.Length: Text = _text.Remove(_caretIndex, 1); break;
             // Keys are named by their position on an English keyboard: on French ones, A is where others have Q.
-            case Engine.Key.A or Engine.Key.Q when Input.Held(Engine.Key.Control): _selected = _text.Length > 0; return;
-            case Engine.Key.V when Input.Held(Engine.Key.Control): Paste(); return;
-            case Engine.Key.C when Input.Held(Engine.Key.Control): Clipboard.Text = _text; return;
+            case Engine.Key.A or Engine.Key.Q when Input.IsHeld(Engine.Key.Control): _isAllSelected = _text.Length > 0; return;
+            case Engine.Key.V when Input.IsHeld(Engine.Key.Control): Paste(); return;
+            case Engine.Key.C when Input.IsHeld(Engine.Key.Control): Clipboard.Text = _text; return;
             case Engine.Key.Enter:
                 Submitted.Raise(_text);
-                if (Input.Focus == this) Input.Focus = null;
+                if (Input.FocusedControl == this) Input.FocusedControl = null;
                 return;
             // Other keys leave the text selected, so that what they type replaces it.
             default: return;
         }
-        _selected = false;
+        _isAllSelected = false;
         Show();
     }
 
@@ -160,19 +160,19 @@ public sealed class TextInput : Control
         if (Node == null) return;
         Placeholder?.SetActive(_text.Length == 0);
         if (_label == null) return;
-        var focused = Input.Focus == this;
-        using var font = Fonts.Font(_label.Style);
-        _room = _label.Node.Rect.Width;
-        var room = _room - 4;
+        var isFocused = Input.FocusedControl == this;
+        using var font = Fonts.CreateFont(_label.Style);
+        _shownWidth = _label.Node.Rect.Width;
+        var availableWidth = _shownWidth - 4;
 
         // If the text is too long for the field, show the part round the caret.
-        _firstVisible = focused ? Math.Min(_firstVisible, _caret) : 0;
-        while (focused && _firstVisible < _caret && font.MeasureText(_text.AsSpan(_firstVisible, _caret - _firstVisible)) > room) _firstVisible++;
-        var shown = _text[_firstVisible..];
-        if (focused) shown = shown[..font.BreakText(shown, Math.Max(room, 0) + 4)];
-        _label.Text = shown;
+        _firstVisibleIndex = isFocused ? Math.Min(_firstVisibleIndex, _caretIndex) : 0;
+        while (isFocused && _firstVisibleIndex < _caretIndex && font.MeasureText(_text.AsSpan(_firstVisibleIndex, _caretIndex - _firstVisibleIndex)) > availableWidth) _firstVisibleIndex++;
+        var visibleText = _text[_firstVisibleIndex..];
+        if (isFocused) visibleText = visibleText[..font.BreakText(visibleText, Math.Max(availableWidth, 0) + 4)];
+        _label.Text = visibleText;
 
-        if (!focused)
+        if (!isFocused)
         {
             _caretImage?.Node.SetActive(false);
             return;
@@ -183,16 +183,16 @@ public sealed class TextInput : Control
             _caretImage.CatchesTouches = false;
         }
         _caretImage.Color = CaretColor;
-        _caretImage.Node.Rect.LeftCentre(font.MeasureText(_text.AsSpan(_firstVisible, _caret - _firstVisible)) - 1, 2, _label.Style.Size * 1.2f);
+        _caretImage.Node.Rect.PlaceLeftCentre(font.MeasureText(_text.AsSpan(_firstVisibleIndex, _caretIndex - _firstVisibleIndex)) - 1, 2, _label.Style.Size * 1.2f);
         _caretImage.Node.SetActive(true);
     }
 
     protected internal override void OnFrame()
     {
-        if (_caretImage == null || Input.Focus != this) return;
-        if (_room != _label!.Node.Rect.Width) Show();
-        _blink += Clock.RealDelta;
-        _caretImage.Enabled = _blink % 1 < 0.6f;
+        if (_caretImage == null || Input.FocusedControl != this) return;
+        if (_shownWidth != _label!.Node.Rect.Width) Show();
+        _blinkSeconds += Clock.RealDelta;
+        _caretImage.Enabled = _blinkSeconds % 1 < 0.6f;
     }
 }
 
@@ -201,10 +201,10 @@ public static class Clipboard
 {
     public static string Text
     {
-        get => World.Current.Input.Device?.Clipboard ?? World.Current.Input.OwnClipboard;
+        get => World.Current.Input.Device?.Clipboard ?? World.Current.Input.LocalClipboard;
         set
         {
-            World.Current.Input.OwnClipboard = value;
+            World.Current.Input.LocalClipboard = value;
             if (World.Current.Input.Device is { } device) device.Clipboard = value;
         }
     }

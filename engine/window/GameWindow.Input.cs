@@ -5,9 +5,9 @@ namespace Engine;
 // Passes the input of mouse, keyboard and gamepad to the world.
 public sealed partial class GameWindow
 {
-    private bool _isDown;
-    private (int X, int Y) _pointer = (-1, -1);
-    private readonly List<Key> _tapped = [];
+    private bool _isPointerDown;
+    private (int X, int Y) _pointerPosition = (-1, -1);
+    private readonly List<Key> _keysToRelease = [];
 
     private static readonly (KeyboardKey Raylib, Key Own)[] Keys = MapKeys();
 
@@ -30,46 +30,46 @@ public sealed partial class GameWindow
 
     private void ReadInput()
     {
-        var ratio = _world.Width / (float)Math.Max(1, Raylib.GetScreenWidth());
-        foreach (var (isDown, x, y) in ButtonEvents.Take())
+        var pixelsPerPoint = _world.Width / (float)Math.Max(1, Raylib.GetScreenWidth());
+        foreach (var (isDown, x, y) in MouseButtonEvents.TakeChanges())
         {
-            _world.MovePointer(x * ratio, y * ratio);
-            Turn(isDown);
+            _world.MovePointer(x * pixelsPerPoint, y * pixelsPerPoint);
+            SetPointerButton(isDown);
         }
-        var pointer = (Raylib.GetMouseX(), Raylib.GetMouseY());
-        if (pointer != _pointer)
+        var pointerPosition = (Raylib.GetMouseX(), Raylib.GetMouseY());
+        if (pointerPosition != _pointerPosition)
         {
-            _pointer = pointer;
-            _world.MovePointer(pointer.Item1 * ratio, pointer.Item2 * ratio);
+            _pointerPosition = pointerPosition;
+            _world.MovePointer(pointerPosition.Item1 * pixelsPerPoint, pointerPosition.Item2 * pixelsPerPoint);
         }
-        Turn(Raylib.IsMouseButtonDown(MouseButton.Left));
+        SetPointerButton(Raylib.IsMouseButtonDown(MouseButton.Left));
         var wheel = Raylib.GetMouseWheelMove();
         if (wheel != 0) _world.ScrollWheel(wheel);
         for (var key = (KeyboardKey)Raylib.GetKeyPressed(); key != KeyboardKey.Null; key = (KeyboardKey)Raylib.GetKeyPressed())
         {
-            if (key == KeyboardKey.F11) TurnFillingScreen();
-            var own = Array.Find(Keys, known => known.Raylib == key).Own;
+            if (key == KeyboardKey.F11) ToggleFullScreen();
+            var own = Array.Find(Keys, mapping => mapping.Raylib == key).Own;
             if (own == Key.None) continue;
             _world.PressKey(own);
             // If a key is pressed and released between two frames, the library never reports the release, so it is added below.
-            if (!Raylib.IsKeyDown(key) && !Raylib.IsKeyReleased(key)) _tapped.Add(own);
+            if (!Raylib.IsKeyDown(key) && !Raylib.IsKeyReleased(key)) _keysToRelease.Add(own);
         }
         foreach (var (key, own) in Keys)
         {
             if (Raylib.IsKeyPressedRepeat(key)) _world.PressKey(own);
             if (Raylib.IsKeyReleased(key)) _world.ReleaseKey(own);
         }
-        foreach (var own in _tapped) _world.ReleaseKey(own);
-        _tapped.Clear();
-        for (var typed = Raylib.GetCharPressed(); typed != 0; typed = Raylib.GetCharPressed())
-            _world.Type(char.ConvertFromUtf32(typed));
+        foreach (var own in _keysToRelease) _world.ReleaseKey(own);
+        _keysToRelease.Clear();
+        for (var codePoint = Raylib.GetCharPressed(); codePoint != 0; codePoint = Raylib.GetCharPressed())
+            _world.Type(char.ConvertFromUtf32(codePoint));
         ReadGamepad();
     }
 
-    private void Turn(bool isDown)
+    private void SetPointerButton(bool isDown)
     {
-        if (isDown == _isDown) return;
-        _isDown = isDown;
+        if (isDown == _isPointerDown) return;
+        _isPointerDown = isDown;
         if (isDown) _world.PressPointer();
         else _world.ReleasePointer();
     }

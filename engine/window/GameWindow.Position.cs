@@ -16,13 +16,13 @@ public sealed partial class GameWindow
     /// Restores the window's position and size from the last run. A position that is no
     /// longer on any screen is ignored, and so is a size that is too large for all of them.
     /// </summary>
-    public void Restore(WindowPlacement? placement)
+    public void RestorePlacement(WindowPlacement? placement)
     {
         if (placement == null)
         {
             // On a small screen, a window of the usual size would have its title bar beyond
             // the edge; on one with a high resolution, it would be too small to read.
-            NotePlacement();
+            RememberPlacement();
             if (Raylib.GetMonitorHeight(Raylib.GetCurrentMonitor()) < 800 || Raylib.GetWindowScaleDPI().Y >= 1.5f) Raylib.MaximizeWindow();
             return;
         }
@@ -36,7 +36,7 @@ public sealed partial class GameWindow
                 || placement.Y > corner.Y + Raylib.GetMonitorHeight(monitor) - 100) continue;
             Raylib.SetWindowPosition(placement.X, placement.Y);
             // Full screen uses the screen that the window is on, and the desktop takes a moment to move the window there.
-            for (var waited = Stopwatch.StartNew(); placement.FillsScreen && Raylib.GetCurrentMonitor() != monitor && waited.ElapsedMilliseconds < 500;) Raylib.PollInputEvents();
+            for (var stopwatch = Stopwatch.StartNew(); placement.FillsScreen && Raylib.GetCurrentMonitor() != monitor && stopwatch.ElapsedMilliseconds < 500;) Raylib.PollInputEvents();
             break;
         }
         _placement = placement;
@@ -44,7 +44,7 @@ public sealed partial class GameWindow
         else if (placement.IsMaximised) Raylib.MaximizeWindow();
     }
 
-    private void TurnFillingScreen()
+    private void ToggleFullScreen()
     {
         if (Raylib.IsWindowMaximized() && _placement is { } placement)
         {
@@ -55,65 +55,65 @@ public sealed partial class GameWindow
             Raylib.SetWindowPosition(placement.X, placement.Y);
         }
         Raylib.ToggleBorderlessWindowed();
-        if (!FillsScreen && _placement is { } left)
+        if (!IsFullScreen && _placement is { } left)
         {
             // The screen that the window was on may have been unplugged since.
             var corner = Raylib.GetMonitorPosition(Raylib.GetCurrentMonitor());
-            if (!Enumerable.Range(0, Raylib.GetMonitorCount()).Any(monitor => IsSeenOn(monitor, left)))
+            if (!Enumerable.Range(0, Raylib.GetMonitorCount()).Any(monitor => IsVisibleOn(monitor, left)))
                 Raylib.SetWindowPosition((int)corner.X + 60, (int)corner.Y + 60);
             if (left.IsMaximised) Raylib.MaximizeWindow();
         }
     }
 
-    private static bool IsSeenOn(int monitor, WindowPlacement placement)
+    private static bool IsVisibleOn(int monitor, WindowPlacement placement)
     {
-        var (corner, width, height) = ScreenOf(monitor);
+        var (corner, width, height) = GetScreenArea(monitor);
         return placement.X + placement.Width >= corner.X + 100 && placement.X <= corner.X + width - 100 && placement.Y >= corner.Y && placement.Y <= corner.Y + height - 100;
     }
 
-    private static (Vector2 Corner, int Width, int Height) ScreenOf(int monitor) =>
+    private static (Vector2 Corner, int Width, int Height) GetScreenArea(int monitor) =>
         (Raylib.GetMonitorPosition(monitor), Raylib.GetMonitorWidth(monitor), Raylib.GetMonitorHeight(monitor));
 
-    private (Vector2, int, int)? _filled;
+    private (Vector2, int, int)? _filledScreen;
 
     /// <summary>Resizes a full-screen window when its screen has changed its size or was unplugged, because desktops don't do that.</summary>
-    private void KeepFilling()
+    private void UpdateFullScreenSize()
     {
-        var screen = ScreenOf(Raylib.GetCurrentMonitor());
+        var screen = GetScreenArea(Raylib.GetCurrentMonitor());
         // While the only monitor is turned off, there is no screen, and its width is 0.
-        if (_filled != null && _filled != screen && screen.Width > 0)
+        if (_filledScreen != null && _filledScreen != screen && screen.Width > 0)
         {
             Raylib.SetWindowSize(screen.Width, screen.Height);
             Raylib.SetWindowPosition((int)screen.Corner.X, (int)screen.Corner.Y);
         }
-        _filled = screen;
+        _filledScreen = screen;
     }
 
-    private static bool FillsScreen => Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
+    private static bool IsFullScreen => Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
 
     /// <summary>
     /// Keeps a full-screen window above all others while the player uses it, so that the
     /// desktop's taskbar doesn't cover it. The library would keep it on top even after he has
     /// switched to another window. Not needed on Windows, where the taskbar hides by itself.
     /// </summary>
-    private static void StandAbove(bool isInFront)
+    private static void KeepOnTop(bool isInFront)
     {
         if (isInFront && !OperatingSystem.IsWindows()) Raylib.SetWindowState(ConfigFlags.TopmostWindow);
         else Raylib.ClearWindowState(ConfigFlags.TopmostWindow);
     }
 
-    /// <summary>The window's current position and size, to be saved for <see cref="Restore"/>; null before the first frame.</summary>
+    /// <summary>The window's current position and size, to be saved for <see cref="RestorePlacement"/>; null before the first frame.</summary>
     public WindowPlacement? Left => _placement;
 
-    private void NotePlacement()
+    private void RememberPlacement()
     {
         if (Raylib.IsWindowMinimized()) return;
-        if (_placement != null && (FillsScreen || Raylib.IsWindowMaximized()))
-            _placement = _placement with { FillsScreen = FillsScreen, IsMaximised = _placement.IsMaximised || !FillsScreen };
+        if (_placement != null && (IsFullScreen || Raylib.IsWindowMaximized()))
+            _placement = _placement with { FillsScreen = IsFullScreen, IsMaximised = _placement.IsMaximised || !IsFullScreen };
         else
         {
-            var at = Raylib.GetWindowPosition();
-            _placement = new((int)at.X, (int)at.Y, Raylib.GetScreenWidth(), Raylib.GetScreenHeight(), false, false);
+            var position = Raylib.GetWindowPosition();
+            _placement = new((int)position.X, (int)position.Y, Raylib.GetScreenWidth(), Raylib.GetScreenHeight(), false, false);
         }
     }
 }

@@ -6,29 +6,29 @@ namespace Engine;
 /// </summary>
 public sealed class HeadlessWindow : IDisposable
 {
-    private const float Beat = 1 / 60f;
+    private const float FrameSeconds = 1 / 60f;
 
     private readonly World _world;
-    private PicturePace _pace;
+    private FrameTiming _frameTiming;
 
-    public HeadlessWindow(World world) => (_world, world.Renderer) = (world, new Nothing());
+    public HeadlessWindow(World world) => (_world, world.Renderer) = (world, new NullRenderer());
 
     /// <summary>Advances the time as if a frame was drawn, and runs a logic frame if one is due.</summary>
     /// <param name="seconds">The seconds since the last call.</param>
     public void Step(float seconds)
     {
-        if (_pace.Pass(seconds) is { } frame) _world.Frame(frame);
-        _world.Clock.Blend = _pace.Blend(_world.Clock.RealDelta);
-        _world.QualityGovernor.Count(seconds, Beat);
+        if (_frameTiming.Pass(seconds) is { } frame) _world.RunFrame(frame);
+        _world.Clock.FrameBlend = _frameTiming.GetBlend(_world.Clock.RealDelta);
+        _world.QualityGovernor.Count(seconds, FrameSeconds);
     }
 
     public void Dispose() => _world.Renderer = null;
 
-    private sealed class Nothing : ISceneRenderer
+    private sealed class NullRenderer : ISceneRenderer
     {
         public void Draw(World world) { }
         public void Draw(World world, Camera camera) { }
-        public void Forget() { }
+        public void FreeUnused() { }
         public void Dispose() { }
     }
 }

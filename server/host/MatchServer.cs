@@ -11,10 +11,10 @@ public sealed record MatchServerOptions(IPAddress Address, IMatchBackend Backend
     public string? PublicName { get; init; }
 
     /// <summary>The id of the player in whose game the server runs; null if it runs on its own.</summary>
-    public string? Host { get; init; }
+    public string? HostPlayerId { get; init; }
 
     /// <summary>The folder in which the server keeps its key; null to make a new key for this run.</summary>
-    public string? Folder { get; init; }
+    public string? KeyFolder { get; init; }
 
     /// <summary>A key that was made in advance. The server takes it over and disposes of it.</summary>
     public ServerKey? Key { get; init; }
@@ -23,14 +23,14 @@ public sealed record MatchServerOptions(IPAddress Address, IMatchBackend Backend
     public bool IsStepped { get; init; }
 
     /// <summary>How many players can be logged in at once; the others wait.</summary>
-    public int Capacity { get; init; } = 4000;
-    public int MatchThreads { get; init; } = Math.Max(1, Environment.ProcessorCount / 2);
+    public int MaxPlayers { get; init; } = 4000;
+    public int MatchThreadCount { get; init; } = Math.Max(1, Environment.ProcessorCount / 2);
 
     /// <summary>Lets players change a race's speed and end it.</summary>
     public bool Development { get; init; }
 
     /// <summary>For tests: how many laps every race has; null to go by the race's length.</summary>
-    public int? Laps { get; init; }
+    public int? LapCount { get; init; }
     public MatchTimes Times { get; init; } = new();
 
     /// <summary>Receives the server's log messages.</summary>
@@ -43,21 +43,21 @@ public sealed record MatchServerOptions(IPAddress Address, IMatchBackend Backend
 /// </summary>
 public sealed class MatchServer : IDisposable
 {
-    private const double FrameTime = 1 / 30.0, AgainAfter = 5;
-    private const int Workers = 4;
+    private const double FrameSeconds = 1 / 30.0, RetrySeconds = 5;
+    private const int WorkerThreadCount = 4;
 
     private readonly MatchServerOptions _options;
     private readonly DatagramSocket _socket;
     private readonly ServerKey _key;
-    private readonly AutoResetEvent _signal = new(false);
-    private readonly BlockingCollection<Action> _work = [], _logins = [];
-    private readonly ConcurrentQueue<Action> _done = [];
+    private readonly AutoResetEvent _workSignal = new(false);
+    private readonly BlockingCollection<Action> _workQueue = [], _loginQueue = [];
+    private readonly ConcurrentQueue<Action> _finishedCallbacks = [];
     private readonly List<Thread> _threads = [];
-    private readonly long _started = Stopwatch.GetTimestamp();
+    private readonly long _startTimestamp = Stopwatch.GetTimestamp();
     private readonly double _startTime;
-    private readonly List<Match>[] _shares;
-    private double _stepped;
-    private volatile bool _isClosing, _isRetiring;
+    private readonly List<Match>[] _matchesByThread;
+    private double _steppedSeconds;
+    private volatile bool _isClosing, _isClosedToNewRaces;
 
     /// <exception cref="System.Net.Sockets.SocketException">The address is taken.</exception>
     public MatchServer(MatchServerOptions options)
@@ -65,29 +65,29 @@ public sealed class MatchServer : IDisposable
         _options = options;
         _startTime = (options.Clock.GetUtcNow() - DateTimeOffset.UnixEpoch).TotalSeconds;
         _socket = new(options.Address, options.IsStepped);
-        _key = options.Key ?? new(options.Folder, options.Clock.GetUtcNow());
-        _shares = [.. Enumerable.Range(0, options.MatchThreads).Select(_ => new List<Match>())];
+        _key = options.Key ?? new(options.KeyFolder, options.Clock.GetUtcNow());
+        _matchesByThread = [.. Enumerable.Range(0, options.MatchThreadCount).Select(_ => new List<Match>())];
         Hub = new(this, options, _socket, _key);
         Hub.Report();
         if (options.IsStepped) return;
 
-        _socket.Arrived += () => _signal.Set();
+        _socket.DatagramArrived += () => _workSignal.Set();
         Start("MatchHub", RunHub);
-        for (var i = 0; i < Workers; i++) Start("MatchWork", () => Run(_work));
-        for (var i = 0; i < 2 * options.MatchThreads; i++) Start("MatchLogin", () => Run(_logins));
-        foreach (var share in _shares) Start("Matches", () => RunMatches(share));
+        for (var i = 0; i < WorkerThreadCount; i++) Start("MatchWork", () => Run(_workQueue));
+        for (var i = 0; i < 2 * options.MatchThreadCount; i++) Start("MatchLogin", () => Run(_loginQueue));
+        foreach (var share in _matchesByThread) Start("Matches", () => RunMatches(share));
     }
 
     public Hub Hub { get; }
 
     /// <summary>Whether the server starts no new races. Running ones go on to their end.</summary>
-    public bool IsRetiring => _isRetiring;
+    public bool IsClosedToNewRaces => _isClosedToNewRaces;
 
     public string Certificate => _key.Certificate;
     public IPAddress Address => _options.Address;
 
     /// <summary>The server's clock: seconds since 1970. It never jumps.</summary>
-    public double Now => _startTime + (_options.IsStepped ? _stepped : Stopwatch.GetElapsedTime(_started).TotalSeconds);
+    public double Now => _startTime + (_options.IsStepped ? _steppedSeconds : Stopwatch.GetElapsedTime(_startTimestamp).TotalSeconds);
 
     private void Start(string name, Action run)
     {
@@ -99,11 +99,11 @@ public sealed class MatchServer : IDisposable
     /// <summary>Advances the server's time and does its work. Only for a server with <see cref="MatchServerOptions.IsStepped"/>.</summary>
     public void Step(double seconds)
     {
-        _stepped += seconds;
+        _steppedSeconds += seconds;
         Hub.Update();
-        foreach (var share in _shares)
+        foreach (var share in _matchesByThread)
             foreach (var match in share.ToArray()) match.Update((float)seconds);
-        FinishWork();
+        RunFinishedCallbacks();
     }
 
     // ---- Threads ----
@@ -113,10 +113,10 @@ public sealed class MatchServer : IDisposable
         while (!_isClosing)
         {
             // An arriving packet or a finished task ends the wait early.
-            _signal.WaitOne(Hub.PlayerCount > 0 ? 10 : 250);
+            _workSignal.WaitOne(Hub.PlayerCount > 0 ? 10 : 250);
             try
             {
-                FinishWork();
+                RunFinishedCallbacks();
                 Hub.Update();
             }
             catch (Exception error)
@@ -135,18 +135,18 @@ public sealed class MatchServer : IDisposable
             lock (share)
                 for (; share.Count == 0 && !_isClosing; last = Now) Monitor.Wait(share);
             var now = Now;
-            var (frame, waits) = (now - last, last + FrameTime - now);
-            if (waits > 0.0005)
+            var (frame, secondsToWait) = (now - last, last + FrameSeconds - now);
+            if (secondsToWait > 0.0005)
             {
-                pause.Wait(Math.Max(1, (int)(waits * 1000)));
+                pause.Wait(Math.Max(1, (int)(secondsToWait * 1000)));
                 continue;
             }
             last = now;
             Match[] matches;
             lock (share) matches = [.. share];
-            var hasSetUp = false;
-            foreach (var match in matches) hasSetUp |= match.Update((float)frame, maySetUp: !hasSetUp);
-            Hub.Load.Note(frame, Now - now, matches.Length);
+            var hasSetUpCars = false;
+            foreach (var match in matches) hasSetUpCars |= match.Update((float)frame, canSetUp: !hasSetUpCars);
+            Hub.Load.RecordFrame(frame, Now - now, matches.Length);
         }
     }
 
@@ -157,45 +157,45 @@ public sealed class MatchServer : IDisposable
 
     /// <summary>Runs something slow, such as a request to the backend, on a worker thread, then passes the answer on to the hub's thread.</summary>
     /// <param name="then">Receives the answer, or the exception that came instead.</param>
-    internal void RunInBackground<T>(Func<T> work, Action<T?, Exception?> then) => RunInBackground(_work, work, then);
+    internal void RunInBackground<T>(Func<T> work, Action<T?, Exception?> then) => RunInBackground(_workQueue, work, then);
 
     /// <summary>
     /// Like <c>RunInBackground</c>, but for logins. They have their own threads, so that a thousand
     /// players can log in within a second without waiting for races that are being set up.
     /// </summary>
-    internal void RunForLogin<T>(Func<T> work, Action<T?, Exception?> then) => RunInBackground(_logins, work, then);
+    internal void RunLoginInBackground<T>(Func<T> work, Action<T?, Exception?> then) => RunInBackground(_loginQueue, work, then);
 
     private void RunInBackground<T>(BlockingCollection<Action> queue, Func<T> work, Action<T?, Exception?> then)
     {
-        if (_options.IsStepped) Do();
+        if (_options.IsStepped) RunWork();
         else
             try
             {
-                queue.Add(Do);
+                queue.Add(RunWork);
             }
             catch (InvalidOperationException)
             {
                 // The server is closing and takes no more work.
             }
 
-        void Do()
+        void RunWork()
         {
-            T? answer = default;
+            T? reply = default;
             Exception? failure = null;
             try
             {
-                answer = work();
+                reply = work();
             }
             catch (Exception error)
             {
                 failure = error;
             }
-            _done.Enqueue(() => then(answer, failure));
-            _signal.Set();
+            _finishedCallbacks.Enqueue(() => then(reply, failure));
+            _workSignal.Set();
         }
     }
 
-    private readonly List<(double Due, Action Work)> _retries = [];
+    private readonly List<(double Due, Action Work)> _pendingRetries = [];
 
     /// <summary>Makes a request to the backend, and repeats it every few seconds until it succeeds.</summary>
     internal void RunWithRetry(string description, Action work, Action then) => RunInBackground(() =>
@@ -208,24 +208,24 @@ public sealed class MatchServer : IDisposable
         else
         {
             Log($"{description} couldn't be sent to the backend and will be sent again: {failure.Message}");
-            _retries.Add((Now + AgainAfter, () => RunWithRetry(description, work, then)));
+            _pendingRetries.Add((Now + RetrySeconds, () => RunWithRetry(description, work, then)));
         }
     });
 
-    private void FinishWork()
+    private void RunFinishedCallbacks()
     {
-        while (_done.TryDequeue(out var then)) then();
-        for (var i = _retries.Count - 1; i >= 0; i--)
-            if (_retries[i] is var (due, work) && due <= Now)
+        while (_finishedCallbacks.TryDequeue(out var then)) then();
+        for (var i = _pendingRetries.Count - 1; i >= 0; i--)
+            if (_pendingRetries[i] is var (due, work) && due <= Now)
             {
-                _retries.RemoveAt(i);
+                _pendingRetries.RemoveAt(i);
                 work();
             }
     }
 
     internal void Run(Match match)
     {
-        var share = _shares.MinBy(share => share.Count)!;
+        var share = _matchesByThread.MinBy(share => share.Count)!;
         lock (share)
         {
             share.Add(match);
@@ -233,28 +233,28 @@ public sealed class MatchServer : IDisposable
         }
     }
 
-    internal void Forget(Match match)
+    internal void RemoveMatch(Match match)
     {
-        foreach (var share in _shares)
+        foreach (var share in _matchesByThread)
             lock (share) share.Remove(match);
     }
 
     internal void Log(string text) => _options.Log(text);
 
-    public void Retire() => _isRetiring = true;
+    public void RefuseNewRaces() => _isClosedToNewRaces = true;
 
     /// <summary>Closes the server. Running races are simulated to their end first, and their results stored.</summary>
     public void Dispose()
     {
         if (_isClosing) return;
         _isClosing = true;
-        _signal.Set();
-        _work.CompleteAdding();
-        _logins.CompleteAdding();
-        foreach (var share in _shares)
+        _workSignal.Set();
+        _workQueue.CompleteAdding();
+        _loginQueue.CompleteAdding();
+        foreach (var share in _matchesByThread)
             lock (share) Monitor.Pulse(share);
         foreach (var thread in _threads) thread.Join(5000);
-        FinishWork();
+        RunFinishedCallbacks();
         Hub.Close();
         _socket.Dispose();
         _key.Dispose();
@@ -264,23 +264,23 @@ public sealed class MatchServer : IDisposable
 /// <summary>Measures the load of the server's match threads.</summary>
 public sealed class ServerLoad
 {
-    private long _frames, _late;
-    private double _busy;
+    private long _frameCount, _lateFrameCount;
+    private double _busySeconds;
 
     /// <summary>The number of frames on all match threads, how many of them were so late that races fell behind, and the seconds of work.</summary>
     public (long Frames, long Late, double BusySeconds) Total
     {
-        get { lock (this) return (_frames, _late, _busy); }
+        get { lock (this) return (_frameCount, _lateFrameCount, _busySeconds); }
     }
 
-    internal void Note(double frame, double work, int matches)
+    internal void RecordFrame(double frame, double workSeconds, int matches)
     {
         if (matches == 0) return;
         lock (this)
         {
-            _frames++;
-            _busy += work;
-            if (frame > 0.067) _late++;
+            _frameCount++;
+            _busySeconds += workSeconds;
+            if (frame > 0.067) _lateFrameCount++;
         }
     }
 }

@@ -23,10 +23,10 @@ public static class Calendar
     /// The number of the current week for leaderboards and for the race counter on the home screen.
     /// It ends on Sunday at midnight, two hours before the weekly tick. Its prizes are available three hours later.
     /// </summary>
-    public static int BoardWeek(DateTime now) => WeekIndex(now.AddHours(DailyTickHour));
+    public static int LeaderboardWeek(DateTime now) => WeekIndex(now.AddHours(DailyTickHour));
 
-    public static DateTime BoardStart(int week) => WeekStart(week).AddHours(-DailyTickHour);
-    public static DateTime BoardCounted(int week) => BoardStart(week + 1).AddHours(3);
+    public static DateTime LeaderboardWeekStart(int week) => WeekStart(week).AddHours(-DailyTickHour);
+    public static DateTime LeaderboardPrizeTime(int week) => LeaderboardWeekStart(week + 1).AddHours(3);
 
     /// <summary>The next daily tick after a time. A time exactly on a tick belongs to the new day.</summary>
     public static DateTime GetNextDailyTickTime(DateTime from, int tickHour = DailyTickHour)
@@ -35,14 +35,14 @@ public static class Calendar
         return DateTime.SpecifyKind(day.AddHours(tickHour), DateTimeKind.Utc);
     }
 
-    public static long Milliseconds(DateTime time) => (long)(time - DateTime.UnixEpoch).TotalMilliseconds;
+    public static long ToMilliseconds(DateTime time) => (long)(time - DateTime.UnixEpoch).TotalMilliseconds;
     public static DateTime FromMilliseconds(long time) => DateTime.UnixEpoch.AddMilliseconds(time);
 
     /// <summary>
     /// The start of the next time slot, counted from midnight, and the
     /// number of the current slot, which selects a race from a rotation.
     /// </summary>
-    public static (DateTime Start, int Slot) NextSlot(DateTime now, int slotSeconds)
+    public static (DateTime Start, int Slot) GetNextTimeSlot(DateTime now, int slotSeconds)
     {
         var slot = (int)((now - now.Date).TotalSeconds / slotSeconds);
         return (now.Date.AddSeconds(slotSeconds * (slot + 1L)), slot);

@@ -29,9 +29,9 @@ public sealed class CareerContent
     public readonly PerformanceBalanceData[] Performance;
     public readonly HeadquartersBalanceData Headquarters;
     /// <summary>Single numbers of the remote configuration, by name.</summary>
-    public readonly Dictionary<string, int> Numbers;
-    public readonly Dictionary<string, int[]> Lists;
-    public readonly Dictionary<string, float[]> Fractions;
+    public readonly Dictionary<string, int> ConfigNumbers;
+    public readonly Dictionary<string, int[]> ConfigNumberLists;
+    public readonly Dictionary<string, float[]> ConfigFractionLists;
 
     /// <summary>A version number that changes whenever a card is withdrawn, added or moved to another series.</summary>
     public readonly int CardsVersion;
@@ -42,7 +42,7 @@ public sealed class CareerContent
 
     /// <exception cref="FileNotFoundException">A table is missing; the message names it.</exception>
     /// <exception cref="System.Text.Json.JsonException">A table can't be read; the message names the file.</exception>
-    public CareerContent(string? folder = null) : this(new Files(folder ?? ContentFolder.Root)) { }
+    public CareerContent(string? folder = null) : this(new TableFiles(folder ?? ContentFolder.Root)) { }
 
     public CareerContent(ICareerTables tables)
     {
@@ -62,9 +62,9 @@ public sealed class CareerContent
         StatsTraits = Read<List<StatsTraitBalanceData>>("titledata/StatsTraits").ToDictionary(t => t.ID);
         Performance = Read<PerformanceBalanceData[]>("titledata/PerformanceBalanceData");
         Headquarters = Read<HeadquartersBalanceData>("titledata/HeadquartersBalanceData");
-        Numbers = Read<Dictionary<string, int>>("titledata/BalanceData");
-        Lists = Read<Dictionary<string, int[]>>("titledata/BalanceDataArray");
-        Fractions = Read<Dictionary<string, float[]>>("titledata/BalanceDataFloatArray");
+        ConfigNumbers = Read<Dictionary<string, int>>("titledata/BalanceData");
+        ConfigNumberLists = Read<Dictionary<string, int[]>>("titledata/BalanceDataArray");
+        ConfigFractionLists = Read<Dictionary<string, float[]>>("titledata/BalanceDataFloatArray");
 
         foreach (var file in new[] { "statsTraitsData", "raceTraitsData" })
             foreach (var trait in Read<List<TraitText>>($"bundles/cardbalancedata/{file}"))
@@ -81,7 +81,7 @@ public sealed class CareerContent
         T Read<T>(string name) where T : class => tables.Read<T>(name);
     }
 
-    private sealed class Files(string folder) : ICareerTables
+    private sealed class TableFiles(string folder) : ICareerTables
     {
         public T Read<T>(string name) where T : class => Json.ReadFile<T>(Path.Combine(folder, $"{name}.json"));
     }
@@ -92,13 +92,13 @@ public sealed class CareerContent
     public BalanceData? Card(string id) => _cards.GetValueOrDefault(id);
 
     /// <summary>The materials that it costs to upgrade an engine's trait.</summary>
-    public int[] TraitCost(int trait) => _traitCosts[trait];
+    public int[] GetTraitUpgradeMaterials(int trait) => _traitCosts[trait];
 
     public bool IsBadTrait(int trait) => _badTraits.Contains(trait);
 
     public SeriesData? Series(int id) => Ladder.Series.Find(s => s.ID == id);
     public ChampionshipData? Championship(int id) => Ladder.Championships.Find(c => c.ID == id);
-    public int FinalSeries => Ladder.Series.Max(s => s.ID);
+    public int FinalSeriesID => Ladder.Series.Max(s => s.ID);
     public PointsDistribution? Points(GameEnums.PointsDistribution type) =>
         Ladder.PointsDistribution.Find(p => p.DistributionType == type);
     public PerRacePayment? Payment(string id) => Ladder.PerRacePayments.Find(p => p.Id == id);
@@ -107,7 +107,7 @@ public sealed class CareerContent
     public VehicleData? Vehicle(int id) => Vehicles.vehicleData.Find(v => v.id == id);
 
     /// <summary>The prize for a win in the player's current championship. Rewards that grow with the career are multiples of it.</summary>
-    public int WinAt(PlayerChampionshipData progress) =>
+    public int GetWinPrize(PlayerChampionshipData progress) =>
         (Championship(progress.Championship) ?? Championship(Series(progress.Series)!.Championships[0])) is { } championship
-            ? Payment(championship.PerRacePaymentID)!.PayFor(1) : 100;
+            ? Payment(championship.PerRacePaymentID)!.GetPrizeMoney(1) : 100;
 }

@@ -25,10 +25,10 @@ public sealed class Dice(ulong seed)
     public int Next(int count) => (int)(Next() * count);
 
     /// <summary>A random whole number from <paramref name="low"/> to <paramref name="high"/>, both included.</summary>
-    public int Between(int low, int high) => low + Next(high - low + 1);
+    public int NextBetween(int low, int high) => low + Next(high - low + 1);
 
     /// <summary>A random number from -<paramref name="width"/> to +<paramref name="width"/>, evenly distributed.</summary>
-    public double Around(double width) => (2 * Next() - 1) * width;
+    public double NextDeviation(double width) => (2 * Next() - 1) * width;
 
     public bool Chance(double percent) => Next() * 100 < percent;
 
@@ -44,13 +44,13 @@ public sealed class Dice(ulong seed)
     }
 
     /// <summary>A random index, with probabilities in proportion to the weights.</summary>
-    public int Weighted(ReadOnlySpan<int> weights)
+    public int PickWeightedIndex(ReadOnlySpan<int> weights)
     {
         var sum = 0;
         foreach (var weight in weights) sum += weight;
-        var at = Next(Math.Max(sum, 1));
+        var remainingWeight = Next(Math.Max(sum, 1));
         for (var i = 0; i < weights.Length; i++)
-            if ((at -= weights[i]) < 0) return i;
+            if ((remainingWeight -= weights[i]) < 0) return i;
         return weights.Length - 1;
     }
 

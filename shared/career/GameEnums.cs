@@ -50,7 +50,7 @@ public enum InventoryItemType
 }
 
 /// <summary>Converts the two letters of an item class: type and rarity. A card's item ID begins with the same two letters.</summary>
-public static class ItemCodes
+public static class ItemClassCodes
 {
     public static InventoryItemType GetInventoryItemType(char letter) => letter switch
     {
@@ -87,5 +87,5 @@ public static class ItemCodes
         GetInventoryItemType(itemClass) is InventoryItemType.Driver or InventoryItemType.Strategy or InventoryItemType.Engine;
 
     /// <summary>The letter of a quality from 0 to 5.</summary>
-    public static char RarityLetter(int quality) => "CUGREL"[quality];
+    public static char GetRarityLetter(int quality) => "CUGREL"[quality];
 }

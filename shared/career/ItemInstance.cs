@@ -25,16 +25,16 @@ public class PlayerRewardResult
 /// <summary>An item's custom data. A value that can't be read counts as missing.</summary>
 public readonly struct CustomData(Dictionary<string, string>? data)
 {
-    public T Get<T>(string key, T missing)
+    public T Get<T>(string key, T defaultValue)
     {
-        if (data == null || !data.TryGetValue(key, out var text)) return missing;
+        if (data == null || !data.TryGetValue(key, out var text)) return defaultValue;
         try
         {
-            return System.Text.Json.JsonSerializer.Deserialize<T>(text, VLTShared.Json.Options) ?? missing;
+            return System.Text.Json.JsonSerializer.Deserialize<T>(text, VLTShared.Json.Options) ?? defaultValue;
         }
         catch (System.Text.Json.JsonException)
         {
-            return missing;
+            return defaultValue;
         }
     }
 

@@ -15,22 +15,22 @@ public static class Unlocks
             : IsUnlocked(card.UnlockSeries, card.UnlockClass, series, highestClass));
 
     /// <summary>The highest class that a player has reached. If he hasn't accepted a promotion yet, it is one above his current class.</summary>
-    public static int HighestClass(this PlayerChampionshipData progress, CareerContent content)
+    public static int GetHighestClass(this PlayerChampionshipData progress, CareerContent content)
     {
-        var lowest = (int)(content.Series(progress.Series)?.LowestClass ?? ChampionshipData.ChampionshipClass.A);
-        if (!progress.HasJoinedSeries || content.Championship(progress.Championship) is not { } championship) return lowest;
+        var lowestClass = (int)(content.Series(progress.Series)?.LowestClass ?? ChampionshipData.ChampionshipClass.A);
+        if (!progress.HasJoinedSeries || content.Championship(progress.Championship) is not { } championship) return lowestClass;
         return (int)championship.Class - (progress.Promoted ? 1 : 0);
     }
 
     public static bool IsUnlocked(this PlayerChampionshipData progress, CareerContent content, BalanceData card) =>
-        IsUnlocked(card, progress.Series, progress.HighestClass(content));
+        IsUnlocked(card, progress.Series, progress.GetHighestClass(content));
 
     public static bool IsUnlocked(this PlayerChampionshipData progress, CareerContent content, int series, int unlockClass) =>
-        IsUnlocked(series, unlockClass, progress.Series, progress.HighestClass(content));
+        IsUnlocked(series, unlockClass, progress.Series, progress.GetHighestClass(content));
 
     /// <summary>Whether the player can join this championship. Only one class of his series is open to him at a time.</summary>
     public static bool CanJoin(this PlayerChampionshipData progress, CareerContent content, ChampionshipData championship) =>
         content.Series(progress.Series)?.Championships.Contains(championship.ID) == true
-        && (int)championship.Class == progress.HighestClass(content)
+        && (int)championship.Class == progress.GetHighestClass(content)
         && (!progress.HasJoinedSeries || progress.Promoted || championship.ID == progress.Championship);
 }

@@ -16,7 +16,7 @@ public sealed class MultiplayerTimeStamp : IComparable<MultiplayerTimeStamp>, IE
     public void SetToCurrentTime() => mUnixTime = GetUnixTime();
     public DateTime GetDateTime() => GetDateFromUnixTime(mUnixTime);
 
-    public static double GetUnixTime() => GetUnixTimeFromDate(SimContext.ClockHere.GetUtcNow().UtcDateTime);
+    public static double GetUnixTime() => GetUnixTimeFromDate(SimContext.CurrentClock.GetUtcNow().UtcDateTime);
 
     public static DateTime GetDateFromUnixTime(double inUnixTime) => DateTime.UnixEpoch.AddSeconds(inUnixTime);
     public static double GetUnixTimeFromDate(DateTime inDate) => (inDate.ToUniversalTime() - DateTime.UnixEpoch).TotalSeconds;

@@ -55,7 +55,7 @@ public class NetworkPacketMessage
     public static MessageType GetMessageType(short inType) => (MessageType)inType;
 
     /// <exception cref="InvalidDataException">The message has no body, or one of another type.</exception>
-    public static T BodyOf<T>(byte[]? inBytes) where T : class, new() =>
+    public static T DeserialiseBody<T>(byte[]? inBytes) where T : class, new() =>
         Serializer.Deserialize(new T(), inBytes) ?? throw new InvalidDataException("The message has no body.");
 
     /// <summary>

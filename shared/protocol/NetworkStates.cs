@@ -84,7 +84,7 @@ public class FrequentNetworkState : CarNetworkState
     protected override void Read(RacingVehicle car)
     {
         var position = car.transformInterpolator.position;
-        (positionX, positionZ, heading) = (position.x, position.z, HeadingOf(car));
+        (positionX, positionZ, heading) = (position.x, position.z, GetHeading(car));
         speed = (int)car.speed;
         currentPathType = (int)car.pathController.currentPathType;
         previousGateID = car.pathController.GetPreviousGate()?.id ?? 0;
@@ -100,7 +100,7 @@ public class FrequentNetworkState : CarNetworkState
     /// The direction of the racing line at the car, as a share of a full turn. Cars
     /// are drawn along that line, because their own direction would make them twitch.
     /// </summary>
-    internal static float HeadingOf(Vehicle vehicle)
+    internal static float GetHeading(Vehicle vehicle)
     {
         var ahead = vehicle.pathController.racingLinePosition.forward;
         return SimMathf.NormalizeEulerAngle01(MathF.Atan2(ahead.x, ahead.z) * SimMathf.Rad2Deg);
@@ -201,7 +201,7 @@ public class SafetyCarFrequentNetworkState : NetworkState
     public override void UpdateState(Vehicle vehicle)
     {
         var position = vehicle.transformInterpolator.position;
-        (positionX, positionZ, heading) = (position.x, position.z, FrequentNetworkState.HeadingOf(vehicle));
+        (positionX, positionZ, heading) = (position.x, position.z, FrequentNetworkState.GetHeading(vehicle));
     }
 }
 

@@ -28,7 +28,7 @@ public sealed class NetworkPacket
     public const long invalidPlayerID = -1;
 
     /// <summary>The number of bytes that contain a message's type and length.</summary>
-    public const int HeadLength = 4;
+    public const int HeaderLength = 4;
 
     private short mMessageType;
     private byte[]? mMessage;
@@ -50,9 +50,9 @@ public sealed class NetworkPacket
     /// <returns>Whether the packet contained a message.</returns>
     internal bool Clear()
     {
-        var held = Interlocked.Exchange(ref mMessage, null) != null;
-        if (held) (mPlayerID, mMessageType) = (invalidPlayerID, 0);
-        return held;
+        var hadMessage = Interlocked.Exchange(ref mMessage, null) != null;
+        if (hadMessage) (mPlayerID, mMessageType) = (invalidPlayerID, 0);
+        return hadMessage;
     }
 
     public NetworkPacket Setup(long inPlayerID, NetworkPacketMessage.MessageType inType, NetworkPacketMessage inMessage) =>
@@ -75,24 +75,24 @@ public sealed class NetworkPacket
 
     /// <summary>Reads the body of the packet's message.</summary>
     /// <inheritdoc cref="Read{T}()"/>
-    public T ReadBody<T>() where T : class, new() => NetworkPacketMessage.BodyOf<T>(Read<NetworkMessage>().message);
+    public T ReadBody<T>() where T : class, new() => NetworkPacketMessage.DeserialiseBody<T>(Read<NetworkMessage>().message);
 
     public byte[] toBytes(EncryptHandler? inEncrypt, short inMessageID)
     {
-        var tail = Tail(inMessageID, mMessageType, GetInternalMessageByteArray(), inMessageID != invalidMessageID);
-        return PacketUtility.WithId(mPlayerID, inEncrypt == null ? tail : inEncrypt(tail));
+        var payload = CreatePayload(inMessageID, mMessageType, GetInternalMessageByteArray(), inMessageID != invalidMessageID);
+        return PacketUtility.PrependID(mPlayerID, inEncrypt == null ? payload : inEncrypt(payload));
     }
 
-    internal static byte[] Tail(short messageID, short type, byte[] message, bool withID)
+    internal static byte[] CreatePayload(short messageID, short type, byte[] message, bool hasMessageID)
     {
         if (message.Length > short.MaxValue) throw new InvalidDataException($"A message of {message.Length} bytes is too long for a packet.");
-        var head = withID ? 2 : 0;
-        var tail = new byte[head + HeadLength + message.Length];
-        if (withID) BinaryPrimitives.WriteInt16LittleEndian(tail, messageID);
-        BinaryPrimitives.WriteInt16LittleEndian(tail.AsSpan(head), type);
-        BinaryPrimitives.WriteInt16LittleEndian(tail.AsSpan(head + 2), (short)message.Length);
-        message.CopyTo(tail, head + HeadLength);
-        return tail;
+        var head = hasMessageID ? 2 : 0;
+        var payload = new byte[head + HeaderLength + message.Length];
+        if (hasMessageID) BinaryPrimitives.WriteInt16LittleEndian(payload, messageID);
+        BinaryPrimitives.WriteInt16LittleEndian(payload.AsSpan(head), type);
+        BinaryPrimitives.WriteInt16LittleEndian(payload.AsSpan(head + 2), (short)message.Length);
+        message.CopyTo(payload, head + HeaderLength);
+        return payload;
     }
 
     /// <exception cref="InvalidDataException">The bytes are no packet.</exception>
@@ -104,11 +104,11 @@ public sealed class NetworkPacket
             mPlayerID = BinaryPrimitives.ReadInt64LittleEndian(inBytes);
             inBytes = inBytes[8..];
         }
-        if (inBytes.Length < HeadLength) throw new InvalidDataException("The packet is too short.");
+        if (inBytes.Length < HeaderLength) throw new InvalidDataException("The packet is too short.");
         mMessageType = BinaryPrimitives.ReadInt16LittleEndian(inBytes);
         var length = BinaryPrimitives.ReadInt16LittleEndian(inBytes[2..]);
-        if (length < 0 || length > inBytes.Length - HeadLength) throw new InvalidDataException($"The packet is too short for a message of {length} bytes.");
-        mMessage = inBytes.Slice(HeadLength, length).ToArray();
+        if (length < 0 || length > inBytes.Length - HeaderLength) throw new InvalidDataException($"The packet is too short for a message of {length} bytes.");
+        mMessage = inBytes.Slice(HeaderLength, length).ToArray();
         return this;
     }
 }
@@ -120,8 +120,8 @@ public sealed class SessionPacket(long ticket, NetworkPacketMessage.MessageType 
 
     public byte[] toBytes(short inMessageID, EncryptHandler? inEncrypt)
     {
-        var tail = NetworkPacket.Tail(inMessageID, (short)type, Serializer.Serialize(message), true);
-        return PacketUtility.WithId(ticket, inEncrypt == null ? tail : inEncrypt(tail));
+        var payload = NetworkPacket.CreatePayload(inMessageID, (short)type, Serializer.Serialize(message), true);
+        return PacketUtility.PrependID(ticket, inEncrypt == null ? payload : inEncrypt(payload));
     }
 }
 
@@ -130,7 +130,7 @@ public enum ClientPacketType : short { NetworkMessage, Handshake, ServiceHealth,
 /// <summary>A datagram from a player to the server, before it is decrypted.</summary>
 public readonly record struct ClientPacket(ClientPacketType Type, byte[] Message)
 {
-    public static ClientPacketType TypeOf(NetworkPacketMessage.MessageType message) => message switch
+    public static ClientPacketType GetPacketType(NetworkPacketMessage.MessageType message) => message switch
     {
         NetworkPacketMessage.MessageType.PING_LoginQueue => ClientPacketType.SessionMessage,
         NetworkPacketMessage.MessageType.SERVICE_status => ClientPacketType.ServiceHealth,
@@ -138,7 +138,7 @@ public readonly record struct ClientPacket(ClientPacketType Type, byte[] Message
         _ => ClientPacketType.NetworkMessage,
     };
 
-    public byte[] toBytes() => PacketUtility.WithKind((short)Type, Message);
+    public byte[] toBytes() => PacketUtility.PrependKind((short)Type, Message);
 
     /// <returns>The packet; null if the datagram is too short.</returns>
     public static ClientPacket? Read(ReadOnlySpan<byte> datagram) => datagram.Length < 2 ? null
@@ -150,30 +150,30 @@ public enum ServerPacketEncryptionMode : short { None, AES, RSA }
 /// <summary>A datagram from the server to a player, before it is decrypted.</summary>
 public readonly record struct ServerPacket(ServerPacketEncryptionMode encryptionMode, byte[] message)
 {
-    public byte[] toBytes() => PacketUtility.WithKind((short)encryptionMode, message);
+    public byte[] toBytes() => PacketUtility.PrependKind((short)encryptionMode, message);
 
     public static ServerPacket Read(ReadOnlySpan<byte> datagram) =>
         new((ServerPacketEncryptionMode)BinaryPrimitives.ReadInt16LittleEndian(datagram), datagram[2..].ToArray());
 
     /// <summary>The unencrypted content of a datagram: message type, length and message.</summary>
-    public static byte[] BodyOf(NetworkPacketMessage.MessageType type, byte[] message) => NetworkPacket.Tail(0, (short)type, message, false);
+    public static byte[] CreateBody(NetworkPacketMessage.MessageType type, byte[] message) => NetworkPacket.CreatePayload(0, (short)type, message, false);
 }
 
 internal static class PacketUtility
 {
-    public static byte[] WithKind(short kind, byte[] rest)
+    public static byte[] PrependKind(short kind, byte[] content)
     {
-        var bytes = new byte[2 + rest.Length];
+        var bytes = new byte[2 + content.Length];
         BinaryPrimitives.WriteInt16LittleEndian(bytes, kind);
-        rest.CopyTo(bytes, 2);
+        content.CopyTo(bytes, 2);
         return bytes;
     }
 
-    public static byte[] WithId(long id, byte[] rest)
+    public static byte[] PrependID(long id, byte[] content)
     {
-        var bytes = new byte[8 + rest.Length];
+        var bytes = new byte[8 + content.Length];
         BinaryPrimitives.WriteInt64LittleEndian(bytes, id);
-        rest.CopyTo(bytes, 8);
+        content.CopyTo(bytes, 8);
         return bytes;
     }
 }

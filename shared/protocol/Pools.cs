@@ -7,7 +7,7 @@ public class MessagePool<T> where T : class, new()
 {
     private ConcurrentBag<T> mPool = [];
 
-    public T Get() => mPool.TryTake(out var used) ? used : new();
+    public T Get() => mPool.TryTake(out var pooledObject) ? pooledObject : new();
     public void Return(T inMessage) => mPool.Add(inMessage);
     public void Reset() => mPool = [];
 }

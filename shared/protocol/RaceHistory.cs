@@ -22,7 +22,7 @@ public class MSG_Update_RaceHistory
                 tyreHistory =
                 [
                     new() { lapNumber = 0, newTyreCompound = (short)start },
-                    .. car.timer.pitstopData.Where(stop => stop.isChangingTyres).Take(VehicleRaceHistory.MaxEntries - 1)
+                    .. car.timer.pitstopData.Where(stop => stop.isChangingTyres).Take(VehicleRaceHistory.MaxTyreSets - 1)
                         .Select(stop => new TyreHistoryEntry { lapNumber = (short)stop.lapNumber, newTyreCompound = stop.newTyreSet }),
                 ],
             };
@@ -34,7 +34,7 @@ public class MSG_Update_RaceHistory
 public class VehicleRaceHistory
 {
     /// <summary>The number of tyre sets that are stored for a car: its first tyres and the first nine changes.</summary>
-    public const int MaxEntries = 10;
+    public const int MaxTyreSets = 10;
 
     [SerializerBitSize(0, BPBitCount.BC31)] public short vehicleID;
     [SerializerBitSize(1, BPBitCount.BC63)] public short lapsCompleted;

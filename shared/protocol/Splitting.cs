@@ -41,16 +41,16 @@ namespace SimulationLibrary
         private readonly byte[]?[] mAllSplitMessages = new byte[]?[first.totalPacketCount];
         private DateTimeOffset mLastUpdateTime = now;
 
-        public void AddSplitMessage(SplitMessage part, DateTimeOffset at)
+        public void AddSplitMessage(SplitMessage part, DateTimeOffset arrivalTime)
         {
             if (part.currentIndex < 0 || part.currentIndex >= mAllSplitMessages.Length)
                 throw new InvalidDataException($"Piece {part.currentIndex} of a message in {mAllSplitMessages.Length}.");
             mAllSplitMessages[part.currentIndex] = part.message;
-            mLastUpdateTime = at;
+            mLastUpdateTime = arrivalTime;
         }
 
         public bool IsReady() => Array.TrueForAll(mAllSplitMessages, piece => piece != null);
-        public bool CanBeRemoved(DateTimeOffset at) => (at - mLastUpdateTime).TotalMilliseconds > MaxOldTimerMS;
+        public bool CanBeRemoved(DateTimeOffset currentTime) => (currentTime - mLastUpdateTime).TotalMilliseconds > MaxOldTimerMS;
 
         public NetworkPacket Build() => new NetworkPacket().Setup(player, (MessageType)first.messageType,
             new NetworkMessage([.. mAllSplitMessages.SelectMany(piece => piece!)]));
@@ -63,7 +63,7 @@ namespace SimulationLibrary
 
         private readonly ConcurrentDictionary<short, MessageMergerEntry> allSplitMessages = [];
 
-        private static DateTimeOffset Now => SimContext.ClockHere.GetUtcNow();
+        private static DateTimeOffset Now => SimContext.CurrentClock.GetUtcNow();
 
         /// <param name="onMerged">Called with the complete message when its last piece has arrived.</param>
         public void ReceivePacket(NetworkPacket inPacket, Action<NetworkPacket> onMerged)

@@ -8,15 +8,15 @@ public sealed partial class SimContext
 {
     [ThreadStatic] private static SimContext? _current;
 
-    private static int _seedsDrawn;
+    private static int _generatedSeedCount;
 
     /// <param name="seed">The same seed gives the same race; null takes one from the clock.</param>
     /// <param name="clock">The race's clock; null for the system time.</param>
     public SimContext(int? seed = null, TimeProvider? clock = null)
     {
         Clock = clock ?? new GameClock();
-        Seed = seed ?? (int)Mix((ulong)(Clock.GetUtcNow().Ticks + Interlocked.Increment(ref _seedsDrawn)));
-        Random = new Random((int)Mix((ulong)Seed));
+        Seed = seed ?? (int)MixBits((ulong)(Clock.GetUtcNow().Ticks + Interlocked.Increment(ref _generatedSeedCount)));
+        Random = new Random((int)MixBits((ulong)Seed));
     }
 
     /// <exception cref="InvalidOperationException">The current thread hasn't entered a context.</exception>
@@ -28,11 +28,11 @@ public sealed partial class SimContext
     }
 
     /// <summary>The current thread's context, or null outside races. For code that also runs outside races, such as the log.</summary>
-    public static SimContext? CurrentOrNone => _current;
+    public static SimContext? CurrentOrNull => _current;
 
     /// <summary>The current race's clock, or the system clock outside races.</summary>
-    public static TimeProvider ClockHere => _current?.Clock ?? OutsideRaces;
-    private static readonly GameClock OutsideRaces = new();
+    public static TimeProvider CurrentClock => _current?.Clock ?? ClockOutsideRaces;
+    private static readonly GameClock ClockOutsideRaces = new();
 
     public int Seed { get; }
 
@@ -54,7 +54,7 @@ public sealed partial class SimContext
     }
 
     /// <summary>Mixes the bits of a seed, because similar seeds would otherwise start with similar random numbers.</summary>
-    private static ulong Mix(ulong value)
+    private static ulong MixBits(ulong value)
     {
         value += 0x9E3779B97F4A7C15;
         value = (value ^ (value >> 30)) * 0xBF58476D1CE4E5B9;

@@ -9,7 +9,7 @@ namespace Tests;
 /// </summary>
 public class AccountTests
 {
-    private static string Picture(int width, int height, int length = 200)
+    private static string CreatePng(int width, int height, int length = 200)
     {
         var bytes = new byte[length];
         ((ReadOnlySpan<byte>)[0x89, 0x50, 0x4E, 0x47, 0x0D, 0x0A, 0x1A, 0x0A]).CopyTo(bytes);
@@ -19,16 +19,16 @@ public class AccountTests
     }
 
     [Fact]
-    public void Others_see_a_picture_only_while_its_owner_wants_it_and_only_a_small_one()
+    public void Other_players_see_a_profile_picture_only_if_it_is_small_and_its_owner_shares_it()
     {
         using var career = new TestCareer();
-        var (me, small) = (career.Login.PlayerId, Picture(128, 128));
+        var (playerId, small) = (career.Login.PlayerId, CreatePng(128, 128));
         career.SendRequest(new LinkProfileRequest(true, small));
-        Assert.StartsWith(ProfilePictures.Scheme, career.SendRequest(new GetPlayerProfileRequest(me)).AvatarUrl);
-        Assert.Equal(small, career.SendRequest(new GetPictureRequest(me)).Picture);
-        foreach (var bad in (string[])[Picture(60000, 60000), Picture(128, 128, 100_000), "no picture"])
+        Assert.StartsWith(ProfilePictures.AddressPrefix, career.SendRequest(new GetPlayerProfileRequest(playerId)).AvatarUrl);
+        Assert.Equal(small, career.SendRequest(new GetPictureRequest(playerId)).Picture);
+        foreach (var bad in (string[])[CreatePng(60000, 60000), CreatePng(128, 128, 100_000), "no picture"])
             Assert.Throws<RequestFailedException>(() => career.SendRequest(new LinkProfileRequest(true, bad)));
-        Assert.Equal(small, career.SendRequest(new GetPictureRequest(me)).Picture);
+        Assert.Equal(small, career.SendRequest(new GetPictureRequest(playerId)).Picture);
 
         // A new career keeps both the link and the choice whether the picture is shown.
         career.Call(server => server.FB_UpdateDisplayFacebookPic(new() { Display = false }));
@@ -37,15 +37,15 @@ public class AccountTests
 
         // Without the player's consent, his profile picture is hidden. He may have withdrawn it,
         // or it may be missing, because earlier versions deleted it when he began a new career.
-        foreach (var end in (Action[])[() => career.SendRequest(new LinkProfileRequest(false)), Forget])
+        foreach (var end in (Action[])[() => career.SendRequest(new LinkProfileRequest(false)), RemoveConsent])
         {
             career.SendRequest(new LinkProfileRequest(true, small));
             end();
-            Assert.Null(career.SendRequest(new GetPictureRequest(me)).Picture);
-            Assert.Equal("", career.SendRequest(new GetPlayerProfileRequest(me)).AvatarUrl);
+            Assert.Null(career.SendRequest(new GetPictureRequest(playerId)).Picture);
+            Assert.Equal("", career.SendRequest(new GetPlayerProfileRequest(playerId)).AvatarUrl);
         }
 
-        void Forget()
+        void RemoveConsent()
         {
             career.ChangeRecord(call => call.Player.Remove("FriendsLinked"));
             career.Restart();
@@ -53,7 +53,7 @@ public class AccountTests
     }
 
     [Fact]
-    public void To_be_seen_pays_once()
+    public void The_reward_for_sharing_a_profile_is_paid_only_once()
     {
         using var career = new TestCareer();
         var tokens = career.Tokens;
@@ -73,30 +73,30 @@ public class AccountTests
     /// the card until it is off the car, because the game may be closed before it removes it.
     /// </summary>
     [Fact]
-    public void A_card_that_is_no_longer_open_is_told_of_until_it_is_off_the_car()
+    public void A_strategy_card_that_is_locked_again_is_reported_until_it_is_removed_from_the_car()
     {
         using var career = new TestCareer();
-        Assert.True(IsTold());
-        Assert.False(IsTold());
-        var own = Drive(call => call.Content.Cards.Strategies.First(card => !call.CareerProgress.IsUnlocked(call.Content, card)).ID);
+        Assert.True(IsReported());
+        Assert.False(IsReported());
+        var own = SetStrategy(call => call.Content.Cards.Strategies.First(card => !call.CareerProgress.IsUnlocked(call.Content, card)).ID);
         career.ChangeRecord(call => call.Player.Remove("$cardsVersion"));
-        Assert.True(IsTold());
-        Assert.True(IsTold());
-        Drive(_ => own);
-        Assert.True(IsTold());
-        Assert.False(IsTold());
+        Assert.True(IsReported());
+        Assert.True(IsReported());
+        SetStrategy(_ => own);
+        Assert.True(IsReported());
+        Assert.False(IsReported());
 
-        bool IsTold() => career.Call(server => server.Validate_PlayerCards()).HasBeenUpdated;
-        string Drive(Func<ServerCall, string> strategy)
+        bool IsReported() => career.Call(server => server.Validate_PlayerCards()).HasBeenUpdated;
+        string SetStrategy(Func<ServerCall, string> strategy)
         {
-            var before = "";
+            var previousStrategy = "";
             career.ChangeRecord(call =>
             {
                 var deck = call.Deck;
-                (before, deck.Strategies[0].ItemId) = (deck.Strategies[0].ItemId, strategy(call));
+                (previousStrategy, deck.Strategies[0].ItemId) = (deck.Strategies[0].ItemId, strategy(call));
                 call.Player.Set("Team", deck);
             });
-            return before;
+            return previousStrategy;
         }
     }
 
@@ -105,11 +105,11 @@ public class AccountTests
     /// some progress, otherwise players would found teams just for the reward.
     /// </summary>
     [Fact]
-    public void Whoever_brings_a_friend_is_told_and_paid_once()
+    public void Inviting_a_friend_is_rewarded_only_once()
     {
         using var career = new TestCareer();
         string? ticket = null;
-        var friend = ((LoginReply)career.Server.Handle(new LoginRequest("device-of-a-friend"), ref ticket).Reply!).PlayerId;
+        var friend = ((LoginReply)career.Server.HandleRequest(new LoginRequest("device-of-a-friend"), ref ticket).Reply!).PlayerId;
         var tokens = career.Tokens;
         career.Server.RunAs(friend, call =>
         {
@@ -120,7 +120,7 @@ public class AccountTests
         for (var i = 0; i < 2; i++)
             career.Server.RunAs(friend, call =>
             {
-                FriendFunctions.TellReferrer(call);
+                FriendFunctions.CreditReferrer(call);
                 return true;
             });
         Assert.Single(career.Data<List<string>>(ReferralPay.Key));
@@ -131,7 +131,7 @@ public class AccountTests
     }
 
     [Fact]
-    public void A_new_recovery_key_ends_the_old_one_and_outlives_a_new_beginning()
+    public void A_new_recovery_key_replaces_the_old_one_and_still_works_after_a_career_reset()
     {
         using var career = new TestCareer();
         var first = career.SendRequest(new MakeRecoveryKeyRequest()).Key;
@@ -140,11 +140,11 @@ public class AccountTests
         career.Call(server => server.ResetProgress());
         Assert.Equal(career.Login.PlayerId, career.SendRequest(new FindCareerRequest(second)).PlayerId);
         Assert.True(career.SendRequest(new GetPlayerProfileRequest()).Secured);
-        Assert.Equal(0, career.Query("SELECT count(*) FROM replies WHERE reply LIKE $1", $"%{second}%"));
+        Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM replies WHERE reply LIKE $1", $"%{second}%"));
     }
 
     [Fact]
-    public void A_new_name_costs_its_price_once_and_the_first_one_nothing()
+    public void The_first_team_name_is_free_and_each_later_one_is_paid_only_once()
     {
         using var career = new TestCareer();
         // A new team already has a name, but its player hasn't chosen it.
@@ -158,7 +158,7 @@ public class AccountTests
     }
 
     [Fact]
-    public void A_name_that_was_not_paid_for_is_gone_at_the_next_start()
+    public void A_team_name_that_was_not_paid_for_is_reverted_at_the_next_start()
     {
         using var career = new TestCareer();
         career.SendRequest(new UpdateDisplayNameRequest("Night Shift"));
@@ -180,43 +180,43 @@ public class AccountTests
     }
 
     [Fact]
-    public void Complaints_hide_a_name_until_there_is_another_one()
+    public void A_team_name_that_was_reported_often_is_hidden_until_it_is_changed()
     {
         using var career = new TestCareer();
         career.Server.RunAs(career.Login.PlayerId, call => call.Player.Earn(CurrencyType.Tokens, 100));
         // Each new name can be reported again, even by the same players. This includes a name that was hidden before, and a name in a new career.
         string? ticket = null;
-        foreach (var (name, isAnew) in new[] { ("Day Shift", false), ("Late Shift", false), ("Day Shift", false), ("Night Shift", true) })
+        foreach (var (name, isNewCareer) in new[] { ("Day Shift", false), ("Late Shift", false), ("Day Shift", false), ("Night Shift", true) })
         {
-            if (isAnew) career.Call(server => server.ResetProgress());
+            if (isNewCareer) career.Call(server => server.ResetProgress());
             career.SendRequest(new UpdateDisplayNameRequest(name));
             // In a new career the first name is free.
-            if (!isAnew) career.Call(server => server.Player_CompleteNameChangePurchase());
+            if (!isNewCareer) career.Call(server => server.Player_CompleteNameChangePurchase());
             Assert.False(IsHidden());
             for (var i = 0; i < 3; i++)
             {
-                var other = ((LoginReply)career.Server.Handle(new LoginRequest($"device-of-another-{i}"), ref ticket).Reply!).PlayerId;
+                var other = ((LoginReply)career.Server.HandleRequest(new LoginRequest($"device-of-another-{i}"), ref ticket).Reply!).PlayerId;
                 career.Server.RunAs(other, call =>
                 {
-                    NewAccount.Season(call, 1);
+                    NewAccount.StartInSeries(call, 1);
                     new AccountFunctions(call).Player_ReportName(new() { ReportedPlayfabID = career.Login.PlayerId });
                     return true;
                 });
             }
             Assert.True(IsHidden());
             // Members of a friends' room don't see a hidden name, either.
-            Assert.Equal(TeamNames.InPlaceOf(career.Login.PlayerId), ((PlayerProfile)career.Server.Handle(new GetPlayerProfileRequest(career.Login.PlayerId), ref ticket).Reply!).DisplayName);
+            Assert.Equal(TeamNames.GetReplacementName(career.Login.PlayerId), ((PlayerProfile)career.Server.HandleRequest(new GetPlayerProfileRequest(career.Login.PlayerId), ref ticket).Reply!).DisplayName);
         }
 
         bool IsHidden() => career.SendRequest(new GetPlayerProfileRequest()).Tags.Contains("SANITISE_NAME");
     }
 
     [Fact]
-    public void A_new_beginning_gives_no_second_vote_and_no_second_complaint_and_ends_nobodys_group()
+    public void After_a_career_reset_a_player_cannot_vote_or_report_again_and_stays_in_his_group()
     {
         using var career = new TestCareer();
         string? ticket = null;
-        var other = ((LoginReply)career.Server.Handle(new LoginRequest("device-of-another"), ref ticket).Reply!).PlayerId;
+        var other = ((LoginReply)career.Server.HandleRequest(new LoginRequest("device-of-another"), ref ticket).Reply!).PlayerId;
         var group = career.Call(server => server.Groups_CreateGroup(new() { GroupName = "Night shift" })).GroupId;
         for (var i = 0; i < 2; i++)
         {
@@ -224,11 +224,11 @@ public class AccountTests
             // Reports of a name by new players don't count.
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
             Assert.Equal(i, career.Server.RunAs(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
-            career.ChangeRecord(call => NewAccount.Season(call, 1));
+            career.ChangeRecord(call => NewAccount.StartInSeries(call, 1));
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
             career.Call(server => server.ResetProgress());
         }
-        Assert.Equal(1, career.Query("SELECT sum(value) FROM tallies"));
+        Assert.Equal(1, career.QueryNumber("SELECT sum(value) FROM tallies"));
         Assert.Equal(1, career.Server.RunAs(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
         Assert.Equal(group, career.Call(server => server.Groups_ListMembership()).Single().GroupId);
 
@@ -242,25 +242,25 @@ public class AccountTests
     }
 
     [Fact]
-    public void A_new_beginning_keeps_friends_and_the_wish_to_be_forgotten()
+    public void A_career_reset_keeps_friends_and_a_requested_account_deletion()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => MatchBackend.FriendsOf(call.Player).Add(new() { Id = "A" }));
+        career.ChangeRecord(call => MatchBackend.GetFriends(call.Player).Add(new() { Id = "A" }));
         career.Call(server => server.GDPR_DeleteAccount());
         career.Call(server => server.ResetProgress());
-        career.ChangeRecord(call => Assert.Single(MatchBackend.FriendsOf(call.Player)));
+        career.ChangeRecord(call => Assert.Single(MatchBackend.GetFriends(call.Player)));
         career.Clock.Move(TimeSpan.FromDays(31));
         career.Restart();
         Assert.True(career.Login.NewlyCreated);
     }
 
     [Fact]
-    public void Every_ladder_of_achievements_begins_with_what_it_names()
+    public void Every_kind_of_achievement_can_be_reached()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call =>
         {
-            foreach (var (statistic, _) in RaceCounts.Of(new() { StoredResults = true }, false)) call.Player.Statistics.Set(statistic, 10_000);
+            foreach (var (statistic, _) in RaceStatisticIncreases.GetIncreases(new() { StoredResults = true }, false)) call.Player.Statistics.Set(statistic, 10_000);
             call.Player[CurrencyType.Money] = 10_000;
             call.Player.Pay(CurrencyType.Money, 10_000);
             for (var part = 0; part < 10; part++)
@@ -268,12 +268,12 @@ public class AccountTests
                 call.Parts.Building[0] = new();
                 new PartsFunctions(call).Parts_RecycleNewPart(new() { Part = new() });
             }
-            Assert.All(new CosmeticFunctions(call).CosmeticRewards_CollectAllAchievements().levels.achievements, ladder => Assert.NotEqual(0, ladder.level));
+            Assert.All(new CosmeticFunctions(call).CosmeticRewards_CollectAllAchievements().levels.achievements, achievement => Assert.NotEqual(0, achievement.level));
         });
     }
 
     [Fact]
-    public void An_older_career_gets_the_looks_and_the_words_that_the_content_has_now()
+    public void An_older_career_gets_missing_cosmetics_and_current_texts()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call =>
@@ -281,17 +281,17 @@ public class AccountTests
             call.Player.Statistics.Set("Wins", 2);
             call.Dilemmas.Races = 0;
         });
-        var won = career.Call(server => server.CosmeticRewards_CollectAllAchievements()).rewards.Single();
-        var question = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text;
+        var wonCosmetic = career.Call(server => server.CosmeticRewards_CollectAllAchievements()).rewards.Single();
+        var questionText = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text;
         var interview = "";
         career.ChangeRecord(call =>
         {
             interview = DilemmaFunctions.Interview(call)!.Dilemma.text;
-            Assert.True(call.Cosmetics((CosmeticType)won.rewardType).Remove($"{won.cosmeticID}"));
+            Assert.True(call.Cosmetics((CosmeticType)wonCosmetic.rewardType).Remove($"{wonCosmetic.cosmeticID}"));
             call.Dilemmas.Open!.Dilemma.text = "KRD_Career_10000001";
         });
         career.Restart();
-        career.ChangeRecord(call => Assert.Contains($"{won.cosmeticID}", call.Cosmetics((CosmeticType)won.rewardType)));
-        Assert.Equal((question, interview), (career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text, career.Call(server => server.Championship_GetJoinChampionshipInterview()).Interview?.Dilemma.text));
+        career.ChangeRecord(call => Assert.Contains($"{wonCosmetic.cosmeticID}", call.Cosmetics((CosmeticType)wonCosmetic.rewardType)));
+        Assert.Equal((questionText, interview), (career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text, career.Call(server => server.Championship_GetJoinChampionshipInterview()).Interview?.Dilemma.text));
     }
 }

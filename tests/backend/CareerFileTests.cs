@@ -10,7 +10,7 @@ public class CareerFileTests
     public CareerFileTests() => Assert.SkipWhen(TestCareer.IsOnPostgres, "The database looks after its files itself.");
 
     [Fact]
-    public void A_second_game_on_the_same_profile_is_told_so()
+    public void A_second_game_with_the_same_profile_is_refused_with_the_reason()
     {
         using var career = new TestCareer();
         var refused = Assert.Throws<StorageException>(() => new GameServer(new(career.Folder)));
@@ -19,13 +19,13 @@ public class CareerFileTests
     }
 
     [Fact]
-    public void Nobody_is_kept_out_because_the_career_cannot_be_copied()
+    public void The_game_starts_even_if_the_career_cannot_be_backed_up()
     {
         using var career = new TestCareer();
         // A folder in place of the new copy can neither be written nor deleted, like a file on Windows while a virus scanner reads it.
-        var held = Directory.CreateDirectory(Path.Combine(career.Folder, $"{CareerBackups.Name(0)}.new"));
+        var blockingFolder = Directory.CreateDirectory(Path.Combine(career.Folder, $"{CareerBackups.Name(0)}.new"));
         career.Restart();
-        held.Delete();
+        blockingFolder.Delete();
         Assert.Contains(career.Log, line => line.Contains("couldn't be copied"));
         career.Log.Clear();
     }
@@ -34,29 +34,29 @@ public class CareerFileTests
     [InlineData(8192)]
     [InlineData(0)]
     [InlineData(-1)]
-    public void A_damaged_emptied_or_missing_file_gives_way_to_its_copy(int damage)
+    public void A_damaged_empty_or_missing_career_file_is_restored_from_its_copy(int damagedBytes)
     {
         using var career = new TestCareer();
         career.Race(1, 2);
         career.Backend.Dispose();
         var file = Path.Combine(career.Folder, SqliteStorage.FileName);
-        if (damage < 0) File.Delete(file);
+        if (damagedBytes < 0) File.Delete(file);
         else
             using (var stream = File.OpenWrite(file))
             {
-                stream.Write(new byte[damage]);
-                if (damage == 0) stream.SetLength(0);
+                stream.Write(new byte[damagedBytes]);
+                if (damagedBytes == 0) stream.SetLength(0);
             }
 
         career.Restart();
         Assert.Contains("restored from a copy", career.Server.Notice!.Message);
-        Assert.Equal(damage >= 0, File.Exists(career.Server.Notice.KeptCopy));
+        Assert.Equal(damagedBytes >= 0, File.Exists(career.Server.Notice.KeptDamagedFile));
         Assert.False(career.Login.NewlyCreated);
         Assert.Equal(1, career.SendRequest(new GetStatisticsRequest(["Races"])).Statistics.Single().Value);
     }
 
     [Fact]
-    public void Three_bad_pages_take_few_of_sixty_careers_back_to_the_copy_and_none_away()
+    public void After_damage_to_three_pages_most_careers_are_unchanged_and_the_others_are_restored()
     {
         using var career = new TestCareer();
         for (var i = 0; i < 60; i++) LogIn(i);
@@ -83,25 +83,25 @@ public class CareerFileTests
         LoginReply LogIn(int number)
         {
             string? ticket = null;
-            return (LoginReply)career.Server.Handle(new LoginRequest($"device-{number:00000}"), ref ticket).Reply!;
+            return (LoginReply)career.Server.HandleRequest(new LoginRequest($"device-{number:00000}"), ref ticket).Reply!;
         }
     }
 
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Damage_that_is_found_while_it_runs_is_repaired_at_once(bool bySomebodysCall)
+    public void Damage_that_is_found_while_the_server_runs_is_repaired_at_once(bool isFoundByPlayer)
     {
         var (folder, clock, log) = (Directory.CreateTempSubdirectory("career-").FullName, new ManualClock(), new List<string>());
         using (var server = new GameServer(new(folder) { Storage = () => new SqliteStorage(folder, clock, log.Add) }))
         {
-            var ring = clock.Ring;
+            var runTimer = clock.RunTimer;
             var players = Enumerable.Range(0, 60).Select(LogIn).ToArray();
-            ring();
+            runTimer();
             foreach (var player in players) server.RunAs(player.PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
-            FileCorruption.Write(server, folder);
+            FileCorruption.DamageSessionTable(server, folder);
             clock.Now += TimeSpan.FromHours(1);
-            if (!bySomebodysCall) ring();
+            if (!isFoundByPlayer) runTimer();
             else Assert.True(SpinWait.SpinUntil(() => Enumerable.Range(0, 60).All(number => LogIn(number) != null), TimeSpan.FromMinutes(10)));
 
             Assert.Contains("60 careers are unchanged, none was lost", Assert.Single(log));
@@ -110,24 +110,24 @@ public class CareerFileTests
             LoginReply LogIn(int number)
             {
                 string? ticket = null;
-                return (LoginReply)server.Handle(new LoginRequest($"device-{number:00000}"), ref ticket).Reply!;
+                return (LoginReply)server.HandleRequest(new LoginRequest($"device-{number:00000}"), ref ticket).Reply!;
             }
         }
         Directory.Delete(folder, recursive: true);
     }
 
     [Fact]
-    public void A_disk_that_fails_for_hours_is_not_filled_with_damaged_files()
+    public void Only_a_few_damaged_files_are_kept_if_a_disk_keeps_failing()
     {
         var (folder, clock, log) = (Directory.CreateTempSubdirectory("career-").FullName, new ManualClock(), new List<string>());
         using (var server = new GameServer(new(folder) { Storage = () => new SqliteStorage(folder, clock, log.Add) }))
         {
             string? ticket = null;
-            server.Handle(new LoginRequest("test-device"), ref ticket);
+            server.HandleRequest(new LoginRequest("test-device"), ref ticket);
             for (var hour = 0; hour < 6; hour++, clock.Now += TimeSpan.FromHours(1))
             {
-                FileCorruption.Write(server, folder);
-                clock.Ring();
+                FileCorruption.DamageSessionTable(server, folder);
+                clock.RunTimer();
                 // A folder in place of a damaged file can't be deleted, like a file on Windows while another program reads it.
                 if (hour == 1) Directory.CreateDirectory(Path.Combine(folder, $"career.db.damaged-{clock.Now:yyyyMMdd-HHmmss}-wal", "held"));
             }
@@ -139,7 +139,7 @@ public class CareerFileTests
     }
 
     [Fact]
-    public void A_game_that_dies_in_mid_call_finds_everything_as_it_was_before()
+    public void A_change_that_was_interrupted_by_a_crash_is_undone()
     {
         using var career = new TestCareer();
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
@@ -159,18 +159,18 @@ public class CareerFileTests
             Assert.Null(backend.Server.Notice);
             Assert.Equal((career.Login.PlayerId, 292), (login.PlayerId, login.Payload.VirtualCurrency["MN"]));
             // The entry fee for the race that never started is refunded.
-            TestCareer.SendRequest(backend, FunctionCall.Of(server => server.Championship_RefundRaceFees()).AsRequest());
+            TestCareer.SendRequest(backend, FunctionCall.Of(server => server.Championship_RefundRaceFees()).ToRequest());
             Assert.Equal(300, TestCareer.SendRequest(backend, new GetInventoryRequest()).VirtualCurrency["MN"]);
         }
         Directory.Delete(left, recursive: true);
     }
 
     [Fact]
-    public void A_full_disk_refuses_with_its_reason_and_loses_nothing()
+    public void A_full_disk_is_reported_and_the_career_can_continue_afterwards()
     {
         using var career = new TestCareer();
-        var pages = career.Query("PRAGMA page_count");
-        career.Query($"PRAGMA max_page_count = {pages}");
+        var pages = career.QueryNumber("PRAGMA page_count");
+        career.QueryNumber($"PRAGMA max_page_count = {pages}");
         var full = Assert.Throws<RequestFailedException>(() =>
         {
             for (var i = 0; i < 200; i++)
@@ -180,7 +180,7 @@ public class CareerFileTests
         Assert.Equal(BackendErrorCode.StorageFull, full.Error.Code);
         Assert.Contains("disk is full", full.Error.Message);
 
-        career.Query("PRAGMA max_page_count = 1000000");
+        career.QueryNumber("PRAGMA max_page_count = 1000000");
         career.Log.Clear();
         career.Call(server => server.Championship_RefundRaceFees());
         career.Race(1, 2);
@@ -192,7 +192,7 @@ public class CareerFileTests
     [InlineData("UPDATE data SET value = '{\"Series\":\"x\"}' WHERE key = 'ChampionshipData' AND player = $1")]
     [InlineData("UPDATE items SET custom = '{' WHERE item = 'DC18' AND player = $1")]
     [InlineData("UPDATE players SET tags = '' WHERE id = $1")]
-    public void Records_that_do_not_read_come_back_from_the_newest_copy_and_other_players_keep_theirs(string damage)
+    public void Unreadable_records_are_restored_from_the_newest_copy_without_changing_other_players(string damagingSql)
     {
         using var career = new TestCareer();
         using (var friend = new EmbeddedBackend(career.Server)) TestCareer.SendRequest(friend, new LoginRequest("other-device"));
@@ -204,7 +204,7 @@ public class CareerFileTests
             TestCareer.SendRequest(friend, new LoginRequest("other-device"));
             TestCareer.SendRequest(friend, new PurchaseItemRequest("money_0_small", "PT", 10));
         }
-        career.Damage(damage);
+        career.ChangeRows(damagingSql);
 
         // Restarts more often than there are copies, because each restart may replace one.
         for (var i = 0; i < 4; i++)
@@ -218,27 +218,27 @@ public class CareerFileTests
             Assert.Equal((money, 1), (career.Money, career.SendRequest(new GetStatisticsRequest(["Races"])).Statistics.Single().Value));
             Assert.Equal(data, career.Login.Payload.ReadOnlyData);
         }
-        using var later = new EmbeddedBackend(career.Server);
-        Assert.Equal(580, TestCareer.SendRequest(later, new LoginRequest("other-device")).Payload.VirtualCurrency["MN"]);
+        using var otherPlayersBackend = new EmbeddedBackend(career.Server);
+        Assert.Equal(580, TestCareer.SendRequest(otherPlayersBackend, new LoginRequest("other-device")).Payload.VirtualCurrency["MN"]);
         Assert.Single(Directory.GetFiles(career.Folder, "career.backup*.db"));
         career.Log.Clear();
     }
 
-    /// <summary>A clock that only moves when the test sets it. Its timer runs when <see cref="Ring"/> is called.</summary>
+    /// <summary>A clock that only moves when the test sets it. Its timer runs when <see cref="RunTimer"/> is called.</summary>
     private sealed class ManualClock : TimeProvider
     {
         public DateTimeOffset Now = TestCareer.Start;
-        public Action Ring = () => { };
+        public Action RunTimer = () => { };
 
         public override DateTimeOffset GetUtcNow() => Now;
 
         public override ITimer CreateTimer(TimerCallback callback, object? state, TimeSpan dueTime, TimeSpan period)
         {
-            Ring = () => callback(state);
-            return new Silent();
+            RunTimer = () => callback(state);
+            return new InactiveTimer();
         }
 
-        private sealed class Silent : ITimer
+        private sealed class InactiveTimer : ITimer
         {
             public bool Change(TimeSpan dueTime, TimeSpan period) => true;
             public void Dispose() { }
@@ -255,7 +255,7 @@ public class CareerFileTests
             for (var hour = 0; hour < 80; hour++)
             {
                 storage.Transaction(session => PlayerRecord.Create(session, $"P{hour}", clock.Now.UtcDateTime));
-                clock.Ring();
+                clock.RunTimer();
                 if (hour is 0 or 5 or 79) Assert.Equal(hour + 1, Careers(0));
                 clock.Now += TimeSpan.FromHours(1);
             }
@@ -276,7 +276,7 @@ public class CareerFileTests
     }
 
     [Fact]
-    public void A_backup_of_a_running_service_brings_back_its_careers_and_its_keys()
+    public void A_backup_restores_careers_and_keys()
     {
         var profile = Directory.CreateTempSubdirectory("service-").FullName;
         var (backup, key) = (Path.Combine(profile, "backup.zip"), Path.Combine(profile, "matchserver.key"));
@@ -285,7 +285,7 @@ public class CareerFileTests
         LoginReply login;
         using (var server = new GameServer(new(Path.Combine(profile, ServiceBackup.CareerFolder))))
         {
-            login = (LoginReply)server.Handle(new LoginRequest("test-device"), ref ticket).Reply!;
+            login = (LoginReply)server.HandleRequest(new LoginRequest("test-device"), ref ticket).Reply!;
             // This adds an internal table that only SQLite itself can create, so the backup has to leave it out.
             server.Storage.Transaction(session => { session.Execute("ANALYZE"); return true; });
             ServiceBackup.Write(profile, backup);
@@ -299,28 +299,28 @@ public class CareerFileTests
         using (var server = new GameServer(new(Path.Combine(profile, ServiceBackup.CareerFolder))))
         {
             // Restoring the backup has ended the session, because a game that is still open shows the state from before.
-            Assert.Equal(BackendErrorCode.NotLoggedIn, server.Handle(new GetInventoryRequest(), ref ticket).Error?.Code);
-            Assert.Equal(login.Payload.VirtualCurrency, ((LoginReply)server.Handle(new LoginRequest("test-device"), ref ticket).Reply!).Payload.VirtualCurrency);
+            Assert.Equal(BackendErrorCode.NotLoggedIn, server.HandleRequest(new GetInventoryRequest(), ref ticket).Error?.Code);
+            Assert.Equal(login.Payload.VirtualCurrency, ((LoginReply)server.HandleRequest(new LoginRequest("test-device"), ref ticket).Reply!).Payload.VirtualCurrency);
         }
         Directory.Delete(profile, recursive: true);
     }
 
     [Fact]
-    public void Without_a_copy_a_new_career_begins_and_the_old_records_are_kept()
+    public void A_damaged_career_without_a_copy_is_replaced_by_a_new_one_and_its_records_are_kept()
     {
-        const string SetAside = "SELECT (SELECT count(*) FROM data WHERE player LIKE 'damaged-%') + (SELECT count(*) FROM items WHERE player LIKE 'damaged-%')";
+        const string CountDamagedRecords = "SELECT (SELECT count(*) FROM data WHERE player LIKE 'damaged-%') + (SELECT count(*) FROM items WHERE player LIKE 'damaged-%')";
         using var career = new TestCareer();
         career.SendRequest(new UpdateDisplayNameRequest("Day Shift"));
-        career.Damage("UPDATE data SET value = '' WHERE key = 'Team' AND player = $1");
+        career.ChangeRows("UPDATE data SET value = '' WHERE key = 'Team' AND player = $1");
         Assert.Equal(BackendErrorCode.StorageDamaged, Assert.Throws<RequestFailedException>(() => career.Call(server => server.Team_SetRaceTeam())).Error.Code);
         string? ticket = null;
-        Assert.Equal(-1, ((LoginReply)career.Server.Handle(new LoginRequest("test-device", Newcomer: true), ref ticket).Reply!).RestoredHours);
+        Assert.Equal(-1, ((LoginReply)career.Server.HandleRequest(new LoginRequest("test-device", Newcomer: true), ref ticket).Reply!).RestoredHours);
         // The tutorial asks for a team name again.
         career.SendRequest(new UpdateDisplayNameRequest("Late Shift"));
         career.Restart();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
         career.Race(1, 2);
-        Assert.InRange(career.Query(SetAside), 10, 300);
+        Assert.InRange(career.QueryNumber(CountDamagedRecords), 10, 300);
         career.Log.Clear();
 
         // The records that were set aside still belong to the player: he can export them, and they are deleted with his account.
@@ -328,16 +328,16 @@ public class CareerFileTests
         career.Call(server => server.GDPR_DeleteAccount());
         career.Clock.Move(TimeSpan.FromDays(31));
         career.Restart();
-        Assert.Equal(0, career.Query(SetAside));
+        Assert.Equal(0, career.QueryNumber(CountDamagedRecords));
     }
 
     /// <summary>In earlier versions, names could differ by their accents only.</summary>
     [Fact]
-    public void A_career_of_an_earlier_version_opens_and_everybody_keeps_his_name()
+    public void A_career_file_of_an_earlier_version_opens_and_all_players_keep_their_names()
     {
         using var career = new TestCareer();
         career.SendRequest(new UpdateDisplayNameRequest("Ana Racing"));
-        career.Damage("""
+        career.ChangeRows("""
             INSERT INTO players (id, created, name) VALUES ('AAAA', 1, 'ANÁ Racing');
             INSERT INTO statistics VALUES ('AAAA', 'GMAOptionA', 3000, 1), ($1, 'GMAOptionA', 3000, 1);
             DROP INDEX players_by_key; ALTER TABLE players DROP COLUMN name_key; ALTER TABLE players DROP COLUMN ir; DROP TABLE sessions; DROP TABLE tallies;
@@ -347,7 +347,7 @@ public class CareerFileTests
 
         Assert.Equal("Ana Racing", career.Login.Payload.Profile.DisplayName);
         Assert.Equal("ANÁ Racing", career.SendRequest(new GetPlayerProfileRequest("AAAA")).DisplayName);
-        Assert.Equal(2, career.Query("SELECT value FROM tallies WHERE version = 3000"));
+        Assert.Equal(2, career.QueryNumber("SELECT value FROM tallies WHERE version = 3000"));
         using var other = new EmbeddedBackend(career.Server);
         TestCareer.SendRequest(other, new LoginRequest("other-device"));
         Assert.Throws<RequestFailedException>(() => TestCareer.SendRequest(other, new UpdateDisplayNameRequest("ana racing")));

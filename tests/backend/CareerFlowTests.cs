@@ -7,7 +7,7 @@ namespace Tests;
 public class CareerFlowTests
 {
     [Fact]
-    public void The_first_login_brings_a_complete_team()
+    public void The_first_login_creates_a_complete_team()
     {
         using var career = new TestCareer();
         var payload = career.Login.Payload;
@@ -17,9 +17,9 @@ public class CareerFlowTests
         Assert.Equal(["DC18", "DC40", "DC25", "DC41", "MC4", "MC20", "EC0"], payload.Inventory.Select(item => item.ItemId));
         Assert.True(Json.Read<TeamSerialized>(payload.ReadOnlyData["Team"]).IsComplete());
         Assert.Empty(Json.Read<PlayerChampionshipData>(payload.ReadOnlyData["ChampionshipData"]).Results);
-        string[] needed = ["Parts", "Headquarters", "DevelopmentCurrency", "CosmeticLogos", "CosmeticSelection",
+        string[] requiredKeys = ["Parts", "Headquarters", "DevelopmentCurrency", "CosmeticLogos", "CosmeticSelection",
             "LiveriesOwned", "LiveryID", "PlayerSponsorData"];
-        Assert.Empty(needed.Except(payload.ReadOnlyData.Keys));
+        Assert.Empty(requiredKeys.Except(payload.ReadOnlyData.Keys));
         Assert.DoesNotContain(payload.ReadOnlyData.Keys, key => key[0] == '$');
     }
 
@@ -27,41 +27,41 @@ public class CareerFlowTests
     [Theory]
     [InlineData(0, 39)]
     [InlineData(1, 149)]
-    public void A_new_team_drives_the_car_that_it_has_picked(int option, int livery)
+    public void A_new_team_gets_the_car_that_its_player_chose(int option, int livery)
     {
         using var career = new TestCareer();
         // A player who has skipped the tutorial gets the same two cars at the next
         // start, even in an older career, because the shop doesn't sell them.
-        career.ChangeRecord(call => call.Player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLivery] }));
+        career.ChangeRecord(call => call.Player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLiveryID] }));
         career.Restart();
-        var founded = career.Data<VehicleOwnership>("LiveriesOwned");
+        var ownedAfterStart = career.Data<VehicleOwnership>("LiveriesOwned");
         career.Call(server => server.ResetProgress());
         career.Call(server => server.Liveries_TutorialLiveryPick(new() { optionIndex = option }));
-        Assert.Equivalent(career.Data<VehicleOwnership>("LiveriesOwned"), founded, strict: true);
+        Assert.Equivalent(career.Data<VehicleOwnership>("LiveriesOwned"), ownedAfterStart, strict: true);
         Assert.Equal(livery, career.Data<int>("LiveryID"));
         // Each car keeps the livery that was last chosen for it.
-        var chosen = career.Data<LiverySelections>("LiveriesSelected").selections;
-        Assert.Equal(livery, chosen.Single(car => car.vehicleID == career.Server.Content.Livery(livery)!.VehicleID).liveryID);
+        var liverySelections = career.Data<LiverySelections>("LiveriesSelected").selections;
+        Assert.Equal(livery, liverySelections.Single(car => car.vehicleID == career.Server.Content.Livery(livery)!.VehicleID).liveryID);
     }
 
     [Fact]
-    public void An_identity_opens_one_career_and_each_career_keeps_one()
+    public void An_identity_is_linked_to_only_one_career_and_a_careers_last_identity_cannot_be_unlinked()
     {
         using var career = new TestCareer();
         using var other = new EmbeddedBackend(career.Server);
         TestCareer.SendRequest(other, new LoginRequest("other-device"));
         career.SendRequest(new LinkIdentityRequest("friends-token"));
-        Assert.Equal(BackendErrorCode.LinkedElsewhere, Refused(() => TestCareer.SendRequest(other, new LinkIdentityRequest("friends-token"))));
+        Assert.Equal(BackendErrorCode.LinkedElsewhere, GetRefusalCode(() => TestCareer.SendRequest(other, new LinkIdentityRequest("friends-token"))));
 
         career.SendRequest(new UnlinkIdentityRequest("test-device"));
-        Assert.Equal(BackendErrorCode.InvalidRequest, Refused(() => career.SendRequest(new UnlinkIdentityRequest("friends-token"))));
+        Assert.Equal(BackendErrorCode.InvalidRequest, GetRefusalCode(() => career.SendRequest(new UnlinkIdentityRequest("friends-token"))));
         Assert.Equal(career.Login.PlayerId, TestCareer.SendRequest(other, new LoginRequest("friends-token", CreateAccount: false)).PlayerId);
 
-        static int Refused(Action ask) => Assert.Throws<RequestFailedException>(ask).Error.Code;
+        static int GetRefusalCode(Action sendRequest) => Assert.Throws<RequestFailedException>(sendRequest).Error.Code;
     }
 
     [Fact]
-    public void A_restart_finds_the_same_player_with_everything_as_it_was()
+    public void A_restart_changes_nothing_in_the_career()
     {
         using var career = new TestCareer();
         career.Race(1, 2);
@@ -75,16 +75,16 @@ public class CareerFlowTests
     }
 
     [Fact]
-    public void A_race_pays_once_however_often_it_is_settled()
+    public void The_prizes_of_a_race_are_paid_only_once()
     {
         using var career = new TestCareer();
         // A member wins extra materials, which the result lists separately.
         career.ChangeRecord(call => RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
         var materials = career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems;
         var result = career.Race(1, 3);
-        var award = result.RewardsResult.DC!;
-        Assert.True(award.Amount > 0);
-        Assert.Equal(award.DevCurrency.DevItems.Sum() - materials.Sum(), award.Delta.Sum() + award.Amount + award.TraitDeltas.SelectMany(trait => trait.Items).Sum(item => item.Amount));
+        var materialAward = result.RewardsResult.DC!;
+        Assert.True(materialAward.Amount > 0);
+        Assert.Equal(materialAward.DevCurrency.DevItems.Sum() - materials.Sum(), materialAward.Delta.Sum() + materialAward.Amount + materialAward.TraitDeltas.SelectMany(trait => trait.Items).Sum(item => item.Amount));
 
         // The prizes for first and third place, without a bonus from the sponsor, because no target was set.
         Assert.Equal(100 + 70, result.RewardsResult.RewardsDelta.MN);
@@ -92,12 +92,12 @@ public class CareerFlowTests
         var again = career.Call(server => server.PostRace_ProcessResults());
         Assert.Equal(Json.Write(result), Json.Write(again));
         Assert.Equal(462, career.Money);
-        var shown = career.Call(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = career.Login.PlayerId }));
-        Assert.Equal((1, 1, 2, "DC18", "DC40"), (shown.Races, shown.Wins, shown.Podiums, shown.Driver1, shown.Driver2));
+        var publicProfile = career.Call(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = career.Login.PlayerId }));
+        Assert.Equal((1, 1, 2, "DC18", "DC40"), (publicProfile.Races, publicProfile.Wins, publicProfile.Podiums, publicProfile.Driver1, publicProfile.Driver2));
     }
 
     [Fact]
-    public void A_result_that_nobody_settled_still_pays_when_the_next_race_is_over()
+    public void Prizes_that_were_not_collected_are_paid_after_the_next_race()
     {
         using var career = new TestCareer();
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
@@ -112,7 +112,7 @@ public class CareerFlowTests
     }
 
     [Fact]
-    public void Wishes_that_would_break_a_team_are_refused()
+    public void Requests_that_would_make_a_team_invalid_are_refused()
     {
         using var career = new TestCareer();
         career.CallRefused(server => server.Team_SubmitTeam(new() { Drivers = ["DC18", "DC40"], Strategies = ["DC25", "MC4"], Engines = ["EC0", "EC0"] }));

@@ -9,7 +9,7 @@ public class ContentTests
 {
     private static readonly CareerContent Content = new();
 
-    private static readonly string[] TitleKeys =
+    private static readonly string[] TitleDataKeys =
     [
         "BalanceData", "LeaderboardRewards", "StatsTraits", "RetentionRewards", "TutorialData", "BalanceDataArray",
         "HeadquartersBalanceData", "BalanceDataFloatArray", "VIP", "PerformanceBalanceData", "LiveryStore",
@@ -21,7 +21,7 @@ public class ContentTests
         "GroupsServerData", "ServerMaintenanceData", "OnlinePlayerCount", "VersionData",
     ];
 
-    private static readonly string[] Numbers =
+    private static readonly string[] BalanceNumberNames =
     [
         "EngineModeUpgradeTimeRaces", "FreeRewardCD", "AdRewardCD", "NameChangeCost", "LoadProfilesFromResources",
         "EngineDevUnlockRank", "InvitationalUnlockRank", "WeeklyRaces", "PartBuildRushCost", "UpgradePointsPerLevel",
@@ -37,14 +37,14 @@ public class ContentTests
         "TournamentCrossoverBeforeTime", "TournamentCrossoverAfterTime", "MaxInstantResearchTokens",
     ];
 
-    private static readonly string[] Lists =
+    private static readonly string[] BalanceListNames =
     [
         "DriverContractRaces", "EngineFuelEfficiencyUpgradeTimeRaces", "EngineTopSpeedUpgradeTimeRaces",
         "EngineReliabilityUpgradeTimeRaces", "PartDevUnlock", "RosterTimes", "StoreSegmentOrder",
         "TraitLevel1UpgadeChance", "TraitLevel2UpgadeChance",
     ];
 
-    private static void Nothing(IEnumerable<string> faults)
+    private static void AssertNoFaults(IEnumerable<string> faults)
     {
         var all = string.Join('\n', faults);
         if (all != "") Assert.Fail(all);
@@ -55,46 +55,46 @@ public class ContentTests
     {
         using var career = new TestCareer();
         var title = career.Login.Payload.TitleData;
-        Nothing(TitleKeys.Select(career.Server.TitleData.StoredKey).Where(key => !title.ContainsKey(key))
+        AssertNoFaults(TitleDataKeys.Select(career.Server.TitleData.GetStoredKey).Where(key => !title.ContainsKey(key))
             .Select(key => $"title data lacks {key}")
-            .Concat(Numbers.Except(Content.Numbers.Keys).Select(name => $"BalanceData lacks {name}"))
-            .Concat(Lists.Except(Content.Lists.Keys).Select(name => $"BalanceDataArray lacks {name}")));
+            .Concat(BalanceNumberNames.Except(Content.ConfigNumbers.Keys).Select(name => $"BalanceData lacks {name}"))
+            .Concat(BalanceListNames.Except(Content.ConfigNumberLists.Keys).Select(name => $"BalanceDataArray lacks {name}")));
         // The game's own version must be listed, otherwise the game would ask its player to update.
         Assert.Contains("2024.1.0", Json.Read<Dictionary<string, VersionData>>(title["VersionData"]).Keys);
     }
 
     [Fact]
-    public void What_follows_formulas_stands_in_the_content_as_they_write_it() => Nothing(CareerTool.ComputedContent.Files()
+    public void Generated_content_files_match_their_formulas() => AssertNoFaults(CareerTool.ComputedContent.CreateFiles()
         .Where(file => ContentFolder.Path(file.Key) is var path && (!File.Exists(path) || File.ReadAllText(path) != file.Value))
         .Select(file => $"content/{file.Key} was changed by hand, or its formula was: see tools/career"));
 
     [Fact]
-    public void Whatever_the_content_names_exists() => Nothing(new ContentLint(ContentFolder.Root).DeadReferences());
+    public void Everything_that_the_content_refers_to_exists() => AssertNoFaults(new ContentChecker(ContentFolder.Root).FindMissingTargets());
 
     [Fact]
-    public void Every_text_is_shown_somewhere() => Nothing(new ContentLint(ContentFolder.Root).UnseenTexts());
+    public void Every_text_is_used() => AssertNoFaults(new ContentChecker(ContentFolder.Root).FindUnusedTexts());
 
     [Fact]
-    public void The_career_can_be_played_with_what_there_is() => Nothing(Cards().Concat(Rules()).Concat(Shops()));
+    public void Cards_rules_and_shop_offers_are_valid() => AssertNoFaults(Cards().Concat(FindRuleFaults()).Concat(FindShopFaults()));
 
     /// <summary>Performance above a series' range doesn't make a car any faster there, so players would pay for upgrades without an effect.</summary>
     [Fact]
-    public void The_best_car_that_can_be_built_in_a_series_is_within_its_range() => Assert.All(Content.Ladder.Series, series =>
+    public void The_best_car_that_can_be_built_in_a_series_is_within_its_performance_range() => Assert.All(Content.Ladder.Series, series =>
     {
         var progress = new PlayerChampionshipData { Series = series.ID, HasJoinedSeries = true, Championship = series.Championships.MinBy(id => Content.Championship(id)!.Class) };
         var size = Array.FindLastIndex(Content.Headquarters.levelData, level => level.UnlocksAtTier <= series.ID) + 1;
-        var projects = new HeadquartersData { FrontendBonuses = [.. new int?[FrontendBonuses.TypeCount]] };
+        var projects = new HeadquartersData { FrontendBonuses = [.. new int?[FrontendBonuses.BonusTypeCount]] };
         foreach (var project in Content.Projects.Projects.Where(project => project.hqLvl <= size)) projects.FrontendBonuses[project.bonus] = project.bonusVal;
         var parts = new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension }.Sum(type =>
         {
             var last = 0;
             while (PartsRules.IsOpen(Content, type, series.ID) && Content.Parts.GetPartBalanceData(type, last + 1) is { } next
                 && progress.IsUnlocked(Content, next.UnlockSeries, (int)next.UnlockClass)) last++;
-            return PartsRules.Built(Content, type, last, new(projects)).performance;
+            return PartsRules.CreatePart(Content, type, last, new(projects)).performance;
         });
 
         var engines = Content.Cards.Engines.Where(engine => !engine.IsCustom && progress.IsUnlocked(Content, engine)).ToList();
-        if (series.EndGame) engines.AddRange(OwnEngines());
+        if (series.EndGame) engines.AddRange(GetFullyUpgradedOwnEngines());
         Assert.All(engines, engine =>
         {
             var car = new RaceCar { Driver = Content.Cards.Drivers[0], Engine = engine, TopSpeedLevel = engine.MaxTSLevel, EngineTraits = [.. engine.Traits], PartsPerformance = parts };
@@ -103,13 +103,13 @@ public class ContentTests
     });
 
     /// <summary>The engines that players build themselves, with all upgrades.</summary>
-    private static IEnumerable<EngineBalanceData> OwnEngines()
+    private static IEnumerable<EngineBalanceData> GetFullyUpgradedOwnEngines()
     {
         var steps = Json.ReadFile<CustomEngineBonus[]>(ContentFolder.Path("titledata", "CustomEngineBonuses.json")).ToDictionary(step => step.ID);
         foreach (var tree in Json.ReadFile<CustomEngineTechTree[]>(ContentFolder.Path("titledata", "CustomEngineTechTree.json")))
         {
-            CustomEngineBonus[] all = [.. tree.Cols.SelectMany(column => column).Select(slot => steps[slot.ID])];
-            yield return new() { ID = $"own {tree.ID}", TopSpeedBase = tree.Perf + all.Sum(step => step.Perf ?? 0), Traits = [.. all.Select(step => step.Trait).OfType<int>()] };
+            CustomEngineBonus[] upgrades = [.. tree.Cols.SelectMany(column => column).Select(slot => steps[slot.ID])];
+            yield return new() { ID = $"own {tree.ID}", TopSpeedBase = tree.Perf + upgrades.Sum(step => step.Perf ?? 0), Traits = [.. upgrades.Select(step => step.Trait).OfType<int>()] };
         }
     }
 
@@ -118,23 +118,23 @@ public class ContentTests
     /// race length can alter the number of laps, and with it the best tyres.
     /// </summary>
     [Fact]
-    public void In_the_first_two_series_the_best_tyres_differ_and_have_a_rival()
+    public void In_the_first_two_series_the_best_tyres_differ_by_circuit_and_are_only_slightly_better_than_others()
     {
         using var _ = new SimContext(1).Enter();
         var races = Content.Ladder.Series.Take(2).SelectMany(series => series.Championships).Select(id => Content.Championship(id)!)
-            .SelectMany(championship => championship.Races.Select(race => Answers(race, (RaceSessionLength)championship.RaceLength))).ToArray();
-        Assert.InRange(races.CountBy(race => race[0].Tyres).Max(answer => answer.Value), 1, 0.4 * races.Length);
+            .SelectMany(championship => championship.Races.Select(race => GetTyrePairs(race, (RaceSessionLength)championship.RaceLength))).ToArray();
+        Assert.InRange(races.CountBy(race => race[0].Tyres).Max(tyrePair => tyrePair.Value), 1, 0.4 * races.Length);
         Assert.All(races, race => Assert.InRange(race[1].Cost - race[0].Cost, 0, 1));
 
         // All pairs of dry tyres, with the time that each loses in a race with one pit stop, best pair first.
-        static (string Tyres, float Cost)[] Answers(ChampionshipData.CircuitAndLayout race, RaceSessionLength length)
+        static (string Tyres, float Cost)[] GetTyrePairs(ChampionshipData.CircuitAndLayout race, RaceSessionLength length)
         {
             DesignData.instance.LoadBalanceData(SimContent.CreateConfig(new((Circuit.ECircuit)race.circuit, race.layout, length)));
             var (tyres, laps) = (DesignData.instance.trackLayoutTyresDesignData.trackTyreData, DesignData.instance.GetLapCount());
-            (char Name, TyrePerformanceDesignData Tyre)[] sets = [('S', tyres.softTyres), ('M', tyres.mediumTyres), ('H', tyres.hardTyres)];
-            return [.. from first in sets from second in sets from stop in Enumerable.Range(1, laps - 1)
-                where stop <= first.Tyre.lapCount && laps - stop <= second.Tyre.lapCount
-                let cost = Cost(first.Tyre, stop) + Cost(second.Tyre, laps - stop)
+            (char Name, TyrePerformanceDesignData Tyre)[] dryTyres = [('S', tyres.softTyres), ('M', tyres.mediumTyres), ('H', tyres.hardTyres)];
+            return [.. from first in dryTyres from second in dryTyres from stopLap in Enumerable.Range(1, laps - 1)
+                where stopLap <= first.Tyre.lapCount && laps - stopLap <= second.Tyre.lapCount
+                let cost = Cost(first.Tyre, stopLap) + Cost(second.Tyre, laps - stopLap)
                 group cost by string.Concat(new[] { first.Name, second.Name }.Order()) into pair
                 orderby pair.Min()
                 select (pair.Key, pair.Min())];
@@ -153,8 +153,8 @@ public class ContentTests
                 yield return $"{card.ID} unlocks in series {card.UnlockSeries}, which doesn't exist";
         foreach (var driver in Content.Cards.Drivers)
         {
-            if (driver.ID[1] != ItemCodes.RarityLetter(driver.GetQuality()))
-                yield return $"{driver.ID} should have the letter {ItemCodes.RarityLetter(driver.GetQuality())}";
+            if (driver.ID[1] != ItemClassCodes.GetRarityLetter(driver.GetQuality()))
+                yield return $"{driver.ID} should have the letter {ItemClassCodes.GetRarityLetter(driver.GetQuality())}";
             if (driver.FirstName == "" || driver.LastName == "" || driver.Nationality <= 0 || driver.Portrait.Length != 9)
                 yield return $"{driver.ID} lacks a name, a country or a face";
         }
@@ -162,14 +162,14 @@ public class ContentTests
             foreach (var condition in engine.Traits.Where(Content.RaceTraits.ContainsKey).SelectMany(trait => Content.RaceTraits[trait].ConditionsBools ?? []).Select(pair => pair.Key))
                 if (RaceTrait.GetEngineMode(Enum.Parse<RaceTraitShared.TraitCondition>(condition)) is { } mode && !engine.EngineModes.Any(slot => slot.Ids.Contains((int)mode)))
                     yield return $"{engine.ID} has a trait that waits for {mode}, and no such mode";
-        string[] named = [.. NewAccount.Drivers, .. NewAccount.Strategies, "EC0"];
-        foreach (var id in named.Where(id => Content.Card(id) == null))
+        string[] starterCards = [.. NewAccount.Drivers, .. NewAccount.Strategies, "EC0"];
+        foreach (var id in starterCards.Where(id => Content.Card(id) == null))
             yield return $"{id} is missing, and every team begins with it";
         if (Content.Cards.Drivers.All(driver => driver.Series != (int)Career.GameEnums.Series.FE))
             yield return "no driver belongs to series 1, which the first races ask for";
     }
 
-    private static IEnumerable<string> Rules()
+    private static IEnumerable<string> FindRuleFaults()
     {
         foreach (var championship in Content.Ladder.Championships.Where(championship => championship.Races.Count == 0))
             yield return $"{championship.IDString} has no races";
@@ -183,17 +183,17 @@ public class ContentTests
                 yield return $"a career earns {(CosmeticType)reward.rewardType} {reward.cosmeticID}, which every team has from the start";
 
         foreach (var department in new[] { Content.Parts.Brakes, Content.Parts.Gearbox, Content.Parts.Suspension })
-            foreach (var (before, next) in department.Zip(department.Skip(1)))
-                if (next.Perf + next.Rel <= before.Perf + before.Rel || next.DevItemCost.Sum() <= before.DevItemCost.Sum())
+            foreach (var (previousLevel, next) in department.Zip(department.Skip(1)))
+                if (next.Perf + next.Rel <= previousLevel.Perf + previousLevel.Rel || next.DevItemCost.Sum() <= previousLevel.DevItemCost.Sum())
                     yield return $"level {department.IndexOf(next)} of {next.Icon} brings nothing, or costs no more than the one before";
 
         // The championships' rules must equal the rule sets with which "./sim season" measures races.
-        foreach (var (id, balanced) in new[] { (1, "TwoCompounds"), (8, "Early"), (3, SimContent.StandardRules) })
-            if (!Content.Ruleset(id)!.ParseRuleFlags().ToHashSet().SetEquals(SimContent.GetRules(balanced)))
-                yield return $"rules {id} differ from {balanced}, with which races are balanced";
+        foreach (var (id, ruleSetName) in new[] { (1, "TwoCompounds"), (8, "Early"), (3, SimContent.StandardRules) })
+            if (!Content.Ruleset(id)!.ParseRuleFlags().ToHashSet().SetEquals(SimContent.GetRules(ruleSetName)))
+                yield return $"rules {id} differ from {ruleSetName}, with which races are balanced";
     }
 
-    private static IEnumerable<string> Shops()
+    private static IEnumerable<string> FindShopFaults()
     {
         foreach (var car in Content.Vehicles.vehicleData)
             if (Content.Livery(car.defaultLiveryID)?.VehicleID != car.id)
@@ -205,9 +205,9 @@ public class ContentTests
             foreach (var item in Store(store))
                 if (item.Prices.Count != 1) yield return $"{item.ItemId} has {item.Prices.Count} prices instead of one";
 
-        var (usual, deals) = (Store("Default"), Store("DailyDeals"));
+        var (regularOffers, deals) = (Store("Default"), Store("DailyDeals"));
         foreach (var deal in deals.Where(deal => deal.Details.B is { MN: > 0 } && deal.Prices.ContainsKey("PT")))
-            foreach (var pack in usual.Where(pack => pack.ItemId.StartsWith("money_") && pack.Details.L <= deal.Details.L && pack.Details.LM >= deal.Details.L))
+            foreach (var pack in regularOffers.Where(pack => pack.ItemId.StartsWith("money_") && pack.Details.L <= deal.Details.L && pack.Details.LM >= deal.Details.L))
                 if (deal.Details.B!.MN * pack.Prices["PT"] <= pack.Details.B!.MN * deal.Prices["PT"])
                     yield return $"{deal.ItemId} is no deal: {pack.ItemId} is cheaper on every day";
 

@@ -6,11 +6,11 @@ namespace Tests;
 /// <summary>The engine that a team of the top series develops anew every week.</summary>
 public class CustomEngineTests
 {
-    private static TestCareer OnDay(int day, int week = 0)
+    private static TestCareer CreateTopSeriesCareer(int day, int week = 0)
     {
         var career = new TestCareer();
         var now = Calendar.DayIndex(TestCareer.Start.UtcDateTime);
-        career.Clock.Hold(Calendar.DayStart(now - now % TournamentClock.TotalDays + TournamentClock.TotalDays * (1 + week) + day).AddHours(1));
+        career.Clock.Hold(Calendar.DayStart(now - now % TournamentSchedule.TotalDays + TournamentSchedule.TotalDays * (1 + week) + day).AddHours(1));
         career.Restart();
         career.ChangeRecord(call =>
         {
@@ -36,23 +36,23 @@ public class CustomEngineTests
     [InlineData(0, 3)]
     [InlineData(1, 4)]
     [InlineData(6, 9)]
-    public void Three_columns_are_open_on_the_first_day_and_one_more_each_day(int day, int open)
+    public void Three_columns_of_upgrades_are_available_on_the_first_day_and_one_more_each_day(int day, int open)
     {
-        using var career = OnDay(day);
+        using var career = CreateTopSeriesCareer(day);
         for (var column = 0; column < Math.Min(open, 5); column++) Build(career, column, 0);
         var engine = career.Call(server => server.CustomEngine_TryFinishBuild()).Engine!.Data;
         Assert.Equal(Math.Min(open, 5), engine.Completed.Count);
         if (open < 5) career.CallRefused(server => server.CustomEngine_ResearchUpgrade(new() { column = open }));
-        Assert.Equal(open, CustomEngineRules.OpenColumns(new() { Cols = new CustomEngineTechTree.UpgradeSlot[12][] }, TournamentClock.At(career.Clock.GetUtcNow().UtcDateTime).GlobalIndex));
+        Assert.Equal(open, CustomEngineRules.GetOpenColumnCount(new() { Cols = new CustomEngineTechTree.UpgradeSlot[12][] }, TournamentSchedule.At(career.Clock.GetUtcNow().UtcDateTime).GlobalIndex));
     }
 
     [Fact]
-    public void Only_modes_that_save_fuel_go_to_the_first_place()
+    public void Only_fuel_saving_modes_fit_the_first_slot()
     {
-        using var career = OnDay(0);
+        using var career = CreateTopSeriesCareer(0);
         var engine = career.Call(server => server.CustomEngine_MarkAsSeen()).Engine!.Data;
-        Assert.True(CustomEngineRules.IsSavingMode(engine.Modes[0]));
-        var other = engine.Modes.First(mode => !CustomEngineRules.IsSavingMode(mode));
+        Assert.True(CustomEngineRules.IsFuelSavingMode(engine.Modes[0]));
+        var other = engine.Modes.First(mode => !CustomEngineRules.IsFuelSavingMode(mode));
         career.CallRefused(server => server.CustomEngine_SetMode(new() { index = 0, mode = other }));
 
         // The first slot only takes fuel-saving modes. Swapping the modes of two slots can't put another one there, either.
@@ -62,83 +62,83 @@ public class CustomEngineTests
     [Theory]
     [InlineData(0)]
     [InlineData(1)]
-    public void A_mode_goes_to_the_car_that_it_was_chosen_for(int car)
+    public void An_engine_mode_changes_only_on_the_car_it_was_chosen_for(int car)
     {
-        using var career = OnDay(0);
-        var before = Modes(career.Call(server => server.CustomEngine_MarkAsSeen()));
-        var after = Modes(career.Call(server => server.CustomEngine_SetMode(new() { CarId = car, index = 1, mode = before[car][2] })));
-        Assert.Equal([before[car][0], before[car][2], before[car][1]], after[car]);
-        Assert.Equal(before[1 - car], after[1 - car]);
+        using var career = CreateTopSeriesCareer(0);
+        var previousModes = Modes(career.Call(server => server.CustomEngine_MarkAsSeen()));
+        var currentModes = Modes(career.Call(server => server.CustomEngine_SetMode(new() { CarId = car, index = 1, mode = previousModes[car][2] })));
+        Assert.Equal([previousModes[car][0], previousModes[car][2], previousModes[car][1]], currentModes[car]);
+        Assert.Equal(previousModes[1 - car], currentModes[1 - car]);
 
-        static List<int>[] Modes(CustomEngineResponse reply) => [CustomEngineRules.ModesOf(reply.Engine!.Data, 0), CustomEngineRules.ModesOf(reply.Engine.Data, 1)];
+        static List<int>[] Modes(CustomEngineResponse reply) => [CustomEngineRules.GetCarModes(reply.Engine!.Data, 0), CustomEngineRules.GetCarModes(reply.Engine.Data, 1)];
     }
 
     [Fact]
-    public void Each_week_brings_a_new_engine_from_another_tree_that_is_worth_as_much()
+    public void Each_week_has_a_different_upgrade_tree_with_the_same_total_value()
     {
         var trees = new List<(int Id, int Perf, int Rel, int FE)>();
-        for (var week = 0; week < TournamentClock.Rosters; week++)
+        for (var week = 0; week < TournamentSchedule.RosterCount; week++)
         {
-            using var career = OnDay(6, week);
+            using var career = CreateTopSeriesCareer(6, week);
             var engine = career.Call(server => server.CustomEngine_Reset()).Engine!.Data;
-            var tree = career.Server.TitleData.Authored<CustomEngineTechTree[]>("CustomEngineTechTree").Single(tree => tree.ID == engine.EngineID);
-            var steps = career.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses").Where(step => tree.Cols.SelectMany(column => column).Any(slot => slot.ID == step.ID)).ToArray();
+            var tree = career.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree").Single(tree => tree.ID == engine.EngineID);
+            var steps = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses").Where(step => tree.Cols.SelectMany(column => column).Any(slot => slot.ID == step.ID)).ToArray();
             trees.Add((tree.ID, tree.Perf + steps.Sum(step => step.Perf ?? 0), tree.Rel + steps.Sum(step => step.Rel ?? 0), tree.FE + steps.Sum(step => step.FE ?? 0)));
         }
-        Assert.Equal(TournamentClock.Rosters, trees.Select(tree => tree.Id).Distinct().Count());
+        Assert.Equal(TournamentSchedule.RosterCount, trees.Select(tree => tree.Id).Distinct().Count());
         Assert.Single(trees.Select(tree => (tree.Perf, tree.Rel, tree.FE)).Distinct());
     }
 
     [Fact]
-    public void A_research_costs_what_it_says_once_and_a_lack_of_anything_refuses_it()
+    public void Research_costs_its_price_once_and_is_refused_without_enough_money()
     {
-        using var career = OnDay(0);
-        var bonus = career.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses")[0];
+        using var career = CreateTopSeriesCareer(0);
+        var bonus = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")[0];
         career.Call(server => server.CustomEngine_Reset());
         career.ChangeRecord(call => call.Player[CurrencyType.Money] = bonus.MN!.Value - 1);
         career.CallRefused(server => server.CustomEngine_ResearchUpgrade(new()));
         var free = 0;
-        career.ChangeRecord(call => (call.Player[CurrencyType.Money], free) = (bonus.MN!.Value + 5, FactoryFunctions.FreeStaff(call)));
+        career.ChangeRecord(call => (call.Player[CurrencyType.Money], free) = (bonus.MN!.Value + 5, FactoryFunctions.GetFreeStaff(call)));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         Assert.Equal(5, career.Money);
-        career.ChangeRecord(call => Assert.Equal(free - bonus.Staff, FactoryFunctions.FreeStaff(call)));
+        career.ChangeRecord(call => Assert.Equal(free - bonus.Staff, FactoryFunctions.GetFreeStaff(call)));
     }
 
     [Fact]
-    public void Each_step_brings_what_it_says_and_is_finished_at_once_for_one_token()
+    public void Each_upgrade_has_its_stated_effect_and_can_be_finished_at_once_for_one_research_token()
     {
-        using var career = OnDay(6);
+        using var career = CreateTopSeriesCareer(6);
         career.ChangeRecord(call =>
         {
-            var (functions, engine) = (new CustomEngineFunctions(call), CustomEngineFunctions.Current(call).Data);
-            var steps = call.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(step => step.ID);
-            var tree = call.Server.TitleData.Authored<CustomEngineTechTree[]>("CustomEngineTechTree").Single(tree => tree.ID == engine.EngineID);
+            var (functions, engine) = (new CustomEngineFunctions(call), CustomEngineFunctions.GetCurrentEngine(call).Data);
+            var steps = call.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(step => step.ID);
+            var tree = call.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree").Single(tree => tree.ID == engine.EngineID);
             foreach (var (column, slots) in tree.Cols.Index())
                 foreach (var (index, slot) in slots.Index())
                 {
                     (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens], call.Player[CurrencyType.InstantResearchTokens]) = (1_000_000, 1_000, 9);
-                    var (step, before) = (steps[slot.ID], (engine.Perf, engine.Rel, engine.FE));
+                    var (step, previousValues) = (steps[slot.ID], (engine.Perf, engine.Rel, engine.FE));
                     functions.CustomEngine_ResearchUpgrade(new() { column = column, index = index });
-                    Assert.Single(tree.Cols.Index().SelectMany(other => other.Item.Index().Select(place => CustomEngineRules.StateOf(engine, tree, other.Index, place.Index, 6))), Project.State.InProgress);
+                    Assert.Single(tree.Cols.Index().SelectMany(other => other.Item.Index().Select(place => CustomEngineRules.GetStepState(engine, tree, other.Index, place.Index, 6))), Project.State.InProgress);
                     for (var press = 0; press < 2; press++) functions.CustomEngine_Rush();
                     functions.CustomEngine_TryFinishBuild();
-                    Assert.Equal((before.Perf + (step.Perf ?? 0), before.Rel + (step.Rel ?? 0), before.FE + (step.FE ?? 0), 8),
+                    Assert.Equal((previousValues.Perf + (step.Perf ?? 0), previousValues.Rel + (step.Rel ?? 0), previousValues.FE + (step.FE ?? 0), 8),
                         (engine.Perf, engine.Rel, engine.FE, call.Player[CurrencyType.InstantResearchTokens]));
                     Assert.True((step.Mode is not { } mode || engine.Modes.Contains(mode)) && (step.Trait is not { } trait || engine.Traits.Contains(trait)));
                 }
 
             call.Deck.Engines[1].ItemId = call.Content.Cards.Engines.Find(card => card.IsCustom)!.ID;
-            var driven = Teams.OfPlayer(call, call.Player).Cars[1].Engine;
-            Assert.Equal((engine.Perf, engine.Rel, engine.FE), (driven.TopSpeedBase, driven.ReliabilityBase, driven.FuelEfficiencyBase));
+            var drivenEngine = TeamBuilder.BuildPlayerTeam(call, call.Player).Cars[1].Engine;
+            Assert.Equal((engine.Perf, engine.Rel, engine.FE), (drivenEngine.TopSpeedBase, drivenEngine.ReliabilityBase, drivenEngine.FuelEfficiencyBase));
         });
     }
 
     [Fact]
-    public void Research_that_the_week_leaves_no_time_for_is_sold_only_to_who_can_finish_it_at_once()
+    public void Research_that_would_not_end_this_week_is_only_allowed_with_a_token_to_finish_it_at_once()
     {
-        using var career = OnDay(6);
-        var step = career.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses")[0];
+        using var career = CreateTopSeriesCareer(6);
+        var step = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")[0];
         career.Clock.Move(Calendar.DayStart(Calendar.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(-step.Time) - career.Clock.UtcNow);
         career.ChangeRecord(call => call.Player[CurrencyType.InstantResearchTokens] = 0);
         Assert.Contains("week ends", career.CallRefused(server => server.CustomEngine_ResearchUpgrade(new())));
@@ -149,7 +149,7 @@ public class CustomEngineTests
     [Theory]
     [InlineData(true, 18, 50)]
     [InlineData(false, 15, 54)]
-    public void The_engineer_puts_one_worn_part_right_after_a_race(bool isPerformance, int performance, int reliability)
+    public void The_engineer_can_repair_only_one_part_after_a_race(bool isPerformance, int performance, int reliability)
     {
         using var career = new TestCareer();
         career.ChangeRecord(call =>

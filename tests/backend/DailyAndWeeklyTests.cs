@@ -7,7 +7,7 @@ namespace Tests;
 public class DailyAndWeeklyTests
 {
     [Fact]
-    public void Each_day_gives_its_reward_once_and_the_calendar_begins_again()
+    public void Each_daily_reward_is_given_once_and_the_calendar_restarts_after_a_week()
     {
         using var career = new TestCareer();
         var tokens = new List<int>();
@@ -27,17 +27,17 @@ public class DailyAndWeeklyTests
     }
 
     [Fact]
-    public void A_day_without_a_present_is_passed_over()
+    public void Days_without_a_reward_are_skipped()
     {
         using var career = new TestCareer();
-        var published = Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata")).FullName;
-        int[] given = [0, 2, 5];
+        var publishedFolder = Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata")).FullName;
+        int[] rewardDays = [0, 2, 5];
         // Only the last of these three days also has a sponsor's reward.
-        var presents = given.Select(static day => (Day: day, Path: 0)).Append((Day: 5, Path: 1))
-            .Select(static present => $$"""{ "dayIndex": {{present.Day}}, "path": {{present.Path}}, "reward": { "rewardType": 1, "rewardValue": 2 } }""");
-        File.WriteAllText(Path.Combine(published, "DailyLoginRewards_2024.1.0.json"), $$"""{ "data": { "0": [{{string.Join(", ", presents)}}] } }""");
-        career.Publish(Path.GetDirectoryName(published)!);
-        foreach (var day in given.Concat(given))
+        var dailyRewards = rewardDays.Select(static day => (Day: day, Path: 0)).Append((Day: 5, Path: 1))
+            .Select(static dailyReward => $$"""{ "dayIndex": {{dailyReward.Day}}, "path": {{dailyReward.Path}}, "reward": { "rewardType": 1, "rewardValue": 2 } }""");
+        File.WriteAllText(Path.Combine(publishedFolder, "DailyLoginRewards_2024.1.0.json"), $$"""{ "data": { "0": [{{string.Join(", ", dailyRewards)}}] } }""");
+        career.Publish(Path.GetDirectoryName(publishedFolder)!);
+        foreach (var day in rewardDays.Concat(rewardDays))
         {
             // Days without a sponsor's reward are skipped, too.
             var status = career.Call(server => server.DailyLogin_CheckStatus());
@@ -48,12 +48,12 @@ public class DailyAndWeeklyTests
     }
 
     [Fact]
-    public void Nobody_shortens_the_wait_for_a_present_by_starting_anew()
+    public void Restarting_the_game_does_not_shorten_the_wait_for_a_free_reward()
     {
         using var career = new TestCareer();
-        var presents = career.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards");
-        presents.freeCooldowns["0"].durationMS = 4 * 3_600_000;
-        career.Publish("RetentionRewards_2024.1.0", presents);
+        var freeRewards = career.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
+        freeRewards.freeCooldowns["0"].durationMS = 4 * 3_600_000;
+        career.Publish("RetentionRewards_2024.1.0", freeRewards);
         Assert.True(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
         career.Restart();
         career.Clock.Move(TimeSpan.FromHours(3.9));
@@ -63,7 +63,7 @@ public class DailyAndWeeklyTests
     }
 
     [Fact]
-    public void A_good_week_moves_a_team_up_a_league()
+    public void After_a_good_week_a_team_is_promoted_to_the_next_league()
     {
         using var career = new TestCareer();
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results().RewardsToCollect);
@@ -85,7 +85,7 @@ public class DailyAndWeeklyTests
     }
 
     [Fact]
-    public void Boards_show_the_player_among_others_and_count_them()
+    public void A_leaderboard_includes_the_player_and_the_number_of_teams()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => call.Player.Statistics.Set("PrizeMoneyBronze", 1));
@@ -95,17 +95,17 @@ public class DailyAndWeeklyTests
         var ownEntry = career.SendRequest(new GetLeaderboardAroundPlayerRequest("PrizeMoneyBronze")).Leaderboard.Single();
         Assert.Equal((career.Login.PlayerId, 1), (ownEntry.PlayerId, ownEntry.StatValue));
         Assert.Equal(61, career.SendRequest(new GetLeaderboardAroundPlayerRequest("PrizeMoneyBronze",
-            PlayerId: BoardConventions.CountId)).Leaderboard.Single().Position);
+            PlayerId: LeaderboardConventions.CountEntryID)).Leaderboard.Single().Position);
         Assert.Empty(career.SendRequest(new GetLeaderboardRequest("PrizeMoney9")).Leaderboard);
     }
 
     [Fact]
-    public void The_governing_body_always_has_a_running_ban_of_both_kinds()
+    public void There_is_always_a_banned_strategy_of_both_kinds()
     {
         using var career = new TestCareer();
         for (var day = 0; day < 9; day++)
         {
-            var schedule = Schedule(career);
+            var schedule = GetBanSchedule(career);
             var now = career.Clock.GetUtcNow().ToUnixTimeMilliseconds();
             Assert.True(schedule.PublicBanEvents[0].BanEndTime > now && schedule.T7BanEvents[0].BanEndTime > now);
             Assert.NotEqual("", schedule.PublicBanEvents[0].BannedPublicStratId);
@@ -114,67 +114,67 @@ public class DailyAndWeeklyTests
     }
 
     [Fact]
-    public void A_vote_brings_followers_and_can_turn_the_ban()
+    public void A_players_vote_can_change_which_strategy_is_banned()
     {
         // Finds a week in which the votes of the computer teams' followers are almost equal, so that one player's vote decides.
         var week = Enumerable.Range(Calendar.WeekIndex(TestCareer.Start.UtcDateTime), 50)
-            .First(w => GoverningBody.Votes(w) is var (a, b) && Math.Abs(a - b) < GoverningBody.Followers);
-        var (forA, forB) = GoverningBody.Votes(week);
+            .First(w => GoverningBody.GetComputerVotes(w) is var (a, b) && Math.Abs(a - b) < GoverningBody.VotesPerPlayer);
+        var (forA, forB) = GoverningBody.GetComputerVotes(week);
         using var career = new TestCareer();
         career.Clock.Hold(Calendar.WeekStart(week).AddDays(3));
         var loser = forA >= forB ? 1 : 0;
         career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = loser }));
         career.Clock.Move(TimeSpan.FromDays(7));
 
-        Assert.Equal(loser, Schedule(career).PublicBanEvents[0].BannedPublicStratOptionIndex);
+        Assert.Equal(loser, GetBanSchedule(career).PublicBanEvents[0].BannedPublicStratOptionIndex);
     }
 
     [Fact]
-    public void A_team_of_the_top_series_picks_a_strategy_that_is_banned_the_week_after()
+    public void A_strategy_that_a_top_series_team_chooses_is_banned_the_week_after()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call =>
         {
             call.Player.Set("CustomEngine", new CustomEngine());
         });
-        var own = Schedule(career).T7BanEvents[^1].BannedT7Strats.Single(pick => pick.PlayerId == career.Login.PlayerId);
+        var own = GetBanSchedule(career).T7BanEvents[^1].BannedT7Strats.Single(pick => pick.PlayerId == career.Login.PlayerId);
         Assert.Equal("", own.BannedStratId);
 
         career.Call(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = "MC7" }));
         career.Clock.Move(TimeSpan.FromDays(7));
 
-        Assert.Contains(Schedule(career).T7BanEvents[0].BannedT7Strats, pick => pick.BannedStratId == "MC7");
+        Assert.Contains(GetBanSchedule(career).T7BanEvents[0].BannedT7Strats, pick => pick.BannedStratId == "MC7");
 
         // Choosing a ban for the next week doesn't lift this week's.
         career.Call(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = "MC8" }));
-        var (now, next) = (Schedule(career).T7BanEvents[0], Schedule(career).T7BanEvents[1]);
+        var (now, next) = (GetBanSchedule(career).T7BanEvents[0], GetBanSchedule(career).T7BanEvents[1]);
         Assert.Equal(["MC7", "MC8"], new[] { now, next }.Select(week => week.BannedT7Strats.Single(pick => pick.PlayerId == career.Login.PlayerId).BannedStratId));
     }
 
     [Fact]
-    public void What_was_voted_on_is_banned_though_other_ballots_are_published_meanwhile()
+    public void A_vote_counts_even_if_new_ballots_are_published_before_it_ends()
     {
         using var career = new TestCareer();
-        var ballots = career.Server.TitleData.Authored<GMAVoteOptionData[]>(TitleData.Ballots);
-        var (ban, ballot) = Now();
-        career.Publish(TitleData.Ballots, ballots[2..]);
-        Assert.Equal((ban, ballot), Now());
+        var ballots = career.Server.TitleData.GetData<GMAVoteOptionData[]>(TitleData.BallotsKey);
+        var (ban, ballot) = GetCurrentBan();
+        career.Publish(TitleData.BallotsKey, ballots[2..]);
+        Assert.Equal((ban, ballot), GetCurrentBan());
         career.Clock.Move(TimeSpan.FromDays(7));
-        Assert.Contains(Now().Ban, ballot);
+        Assert.Contains(GetCurrentBan().Ban, ballot);
 
-        (string Ban, string Ballot) Now()
+        (string Ban, string Ballot) GetCurrentBan()
         {
-            var data = career.SendRequest(new GetTitleDataRequest(["GMAData", TitleData.Ballots])).Data;
+            var data = career.SendRequest(new GetTitleDataRequest(["GMAData", TitleData.BallotsKey])).Data;
             var week = VLTShared.Json.Read<GMAData>(data["GMAData"]).PublicBanEvents[0];
-            return (week.BannedPublicStratId, string.Join(' ', VLTShared.Json.Read<GMAVoteOptionData[]>(data[TitleData.Ballots])[week.WeekIndex].StratIds));
+            return (week.BannedPublicStratId, string.Join(' ', VLTShared.Json.Read<GMAVoteOptionData[]>(data[TitleData.BallotsKey])[week.WeekIndex].StratIds));
         }
     }
 
     [Fact]
-    public void Every_team_of_the_top_series_may_pick_until_there_are_enough_and_each_pick_holds()
+    public void Top_series_teams_can_choose_bans_until_the_limit_is_reached_and_all_of_them_count()
     {
         using var career = new TestCareer();
-        string[] strategies = [.. career.Server.Content.Cards.Strategies.Take(GoverningBody.MaxPicks + 2).Select(card => card.ID)];
+        string[] strategies = [.. career.Server.Content.Cards.Strategies.Take(GoverningBody.MaxPlayerBans + 2).Select(card => card.ID)];
         for (var team = 0; team < strategies.Length; team++)
         {
             using var backend = new EmbeddedBackend(career.Server, ownsServer: false);
@@ -182,14 +182,14 @@ public class DailyAndWeeklyTests
             career.Server.RunAs(id, call => call.Player.Set("CustomEngine", new CustomEngine()));
             var next = VLTShared.Json.Read<GMAData>(TestCareer.SendRequest(backend, new GetTitleDataRequest(["GMAData"])).Data["GMAData"]).T7BanEvents[1];
             Assert.Contains(next.BannedT7Strats, pick => pick.PlayerId == id && pick.BannedStratId == "");
-            Assert.Equal(team >= GoverningBody.MaxPicks, next.LimitHit);
+            Assert.Equal(team >= GoverningBody.MaxPlayerBans, next.LimitHit);
 
-            var reply = TestCareer.SendRequest(backend, FunctionCall.Of(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = strategies[team] })).AsRequest());
+            var reply = TestCareer.SendRequest(backend, FunctionCall.Of(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = strategies[team] })).ToRequest());
             Assert.Equal(next.LimitHit, reply.GetRefusal() != null);
         }
         career.Clock.Move(TimeSpan.FromDays(7));
 
-        Assert.Equal(strategies[..GoverningBody.MaxPicks].Order(), Schedule(career).T7BanEvents[0].BannedT7Strats.Skip(2).Select(pick => pick.BannedStratId).Order());
+        Assert.Equal(strategies[..GoverningBody.MaxPlayerBans].Order(), GetBanSchedule(career).T7BanEvents[0].BannedT7Strats.Skip(2).Select(pick => pick.BannedStratId).Order());
     }
 
     [Fact]
@@ -198,12 +198,12 @@ public class DailyAndWeeklyTests
         using var career = new TestCareer();
         for (var week = 0; week < 30; week++, career.Clock.Move(TimeSpan.FromDays(7)))
         {
-            var now = Schedule(career);
-            string[] banned = [now.PublicBanEvents[0].BannedPublicStratId, .. now.T7BanEvents[0].BannedT7Strats.Select(pick => pick.BannedStratId)];
-            Assert.Equal(3, banned.Distinct().Count());
+            var now = GetBanSchedule(career);
+            string[] bannedStrategies = [now.PublicBanEvents[0].BannedPublicStratId, .. now.T7BanEvents[0].BannedT7Strats.Select(pick => pick.BannedStratId)];
+            Assert.Equal(3, bannedStrategies.Distinct().Count());
         }
     }
 
-    private static GMAData Schedule(TestCareer career) =>
+    private static GMAData GetBanSchedule(TestCareer career) =>
         VLTShared.Json.Read<GMAData>(career.SendRequest(new GetTitleDataRequest(["GMAData"])).Data["GMAData"]);
 }

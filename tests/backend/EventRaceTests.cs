@@ -7,139 +7,139 @@ namespace Tests;
 /// <summary>Event races. The event changes every week, unless the operator has published one.</summary>
 public class EventRaceTests
 {
-    private static readonly RequestPayForRace Entry = new() { GameMode = (int)GameModes.Event };
+    private static readonly RequestPayForRace EntryRequest = new() { GameMode = (int)GameModes.Event };
 
     [Fact]
-    public void Each_week_has_another_event_from_Tuesday_to_Sunday_and_the_first_one_comes_again()
+    public void A_different_event_is_held_each_week_from_Tuesday_to_Sunday_until_the_first_one_is_repeated()
     {
         using var career = new TestCareer(series: 1);
-        var (held, events) = (new List<int>(), career.Server.Content.Events.EventsData.Length);
+        var (heldEvents, events) = (new List<int>(), career.Server.Content.Events.EventsData.Length);
         for (int first = Calendar.WeekIndex(career.Clock.UtcNow) + 1, week = first; week <= first + events; week++)
         {
             career.Clock.Hold(Calendar.WeekStart(week).AddHours(8));
-            Assert.Equal(EventData.State.Announcement, CurrentEvent(career).state);
-            Assert.Contains("no event", career.CallRefused(server => server.Championship_PayForRace(Entry)));
+            Assert.Equal(EventData.State.Announcement, GetCurrentEvent(career).state);
+            Assert.Contains("no event", career.CallRefused(server => server.Championship_PayForRace(EntryRequest)));
             for (var day = 0; day < 6; day++)
             {
                 career.Clock.Hold(Calendar.WeekStart(week).AddDays(day + 1));
-                Assert.Equal((EventData.State.Running, day, 6 - day), (CurrentEvent(career).state, CurrentEvent(career).raceIndex, CurrentEvent(career).daysUntilEnd));
-                Assert.Equal(day < 5, EventClock.GoesOn(CurrentEvent(career), career.Clock.UtcNow));
+                Assert.Equal((EventData.State.Running, day, 6 - day), (GetCurrentEvent(career).state, GetCurrentEvent(career).raceIndex, GetCurrentEvent(career).daysUntilEnd));
+                Assert.Equal(day < 5, EventSchedule.IsRunningTomorrow(GetCurrentEvent(career), career.Clock.UtcNow));
             }
-            held.Add(CurrentEvent(career).data.id);
+            heldEvents.Add(GetCurrentEvent(career).data.id);
         }
-        Assert.Equal((events, held[0]), (held.Distinct().Count(), held[events]));
+        Assert.Equal((events, heldEvents[0]), (heldEvents.Distinct().Count(), heldEvents[events]));
     }
 
     [Fact]
-    public void A_race_counts_for_the_event_that_it_began_in_and_its_stars_stay_until_they_are_spent()
+    public void A_race_counts_for_the_event_in_which_it_began_and_its_stars_never_expire()
     {
         using var career = new TestCareer(series: 1);
-        GoTo(career, eventData => eventData.isEventCurrencyPayment);
-        var (number, end) = (EventClock.NumberOf(CurrentEvent(career)), Calendar.FromMilliseconds(CurrentEvent(career).data.startDateUTCMS).AddDays(6));
+        GoToEvent(career, eventData => eventData.isEventCurrencyPayment);
+        var (number, end) = (EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career)), Calendar.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6));
         // Nobody can enter shortly before the daily reset, because the day's last race has already begun.
-        foreach (var late in new[] { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
+        foreach (var closingTime in new[] { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
         {
-            career.Clock.Hold(late);
-            Assert.Contains("last race", career.CallRefused(server => server.Championship_PayForRace(Entry)));
+            career.Clock.Hold(closingTime);
+            Assert.Contains("last race", career.CallRefused(server => server.Championship_PayForRace(EntryRequest)));
         }
         career.Clock.Hold(end.AddMinutes(-7));
-        var plan = Enter(career);
+        var plan = EnterRace(career);
         career.Clock.Hold(end.AddMinutes(2));
-        var result = Finish(career, plan);
+        var result = FinishRace(career, plan);
         Assert.Equal((number, 47, 47), (result.EventNumber, result.EventPts, result.Rewards!.EC));
         // Event races count neither in the career's statistics nor in the weekly ones.
         career.ChangeRecord(call => Assert.Equal((0, 0), (call.Player.Statistics["WeeklyRaces"], call.Player.Statistics["Races"])));
         Assert.Equal(47, career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints", Version: number)).Leaderboard.Single().StatValue);
 
         // Six weeks later the same event is held again: the player still has the stars that he won, and the leaderboard is empty.
-        GoTo(career, eventData => eventData.isEventCurrencyPayment);
+        GoToEvent(career, eventData => eventData.isEventCurrencyPayment);
         Assert.Equal(47, career.Balances["EC"]);
         Assert.Equal(0, career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints")).Leaderboard.Single().StatValue);
         career.SendRequest(new PurchaseItemRequest("event_parts", "EC", 40, ShopRules.EventStore));
         Assert.Equal(7, career.Balances["EC"]);
 
         // The day's first race is free. The next one costs stars, which are paid back if the race doesn't take place.
-        Store(career, Enter(career), 19, 20);
+        Store(career, EnterRace(career), 19, 20);
         career.Clock.Move(TimeSpan.FromMinutes(3));
-        Assert.Contains("costs 10", career.CallRefused(server => server.Championship_PayForRace(Entry)));
+        Assert.Contains("costs 10", career.CallRefused(server => server.Championship_PayForRace(EntryRequest)));
         career.Call(server => server.PostRace_ProcessResults());
-        career.Call(server => server.Championship_PayForRace(Entry));
+        career.Call(server => server.Championship_PayForRace(EntryRequest));
         Assert.Equal(2, career.Balances["EC"]);
         career.Call(server => server.Championship_RefundRaceFees());
         career.Clock.Move(TimeSpan.FromDays(1));
-        career.Call(server => server.Championship_PayForRace(Entry));
+        career.Call(server => server.Championship_PayForRace(EntryRequest));
         Assert.Equal(12, career.Balances["EC"]);
     }
 
     [Fact]
-    public void A_day_s_free_race_that_goes_badly_is_not_left_for_another_one()
+    public void Giving_up_the_days_free_event_race_does_not_make_the_next_one_free()
     {
         using var career = new TestCareer(series: 1);
-        GoTo(career, eventData => eventData.isEventCurrencyPayment);
-        Enter(career);
+        GoToEvent(career, eventData => eventData.isEventCurrencyPayment);
+        EnterRace(career);
         career.Call(server => server.PostRace_ForfeitRace());
-        Assert.Contains("costs 10", career.CallRefused(server => server.Championship_PayForRace(Entry)));
+        Assert.Contains("costs 10", career.CallRefused(server => server.Championship_PayForRace(EntryRequest)));
     }
 
     [Fact]
-    public void A_race_that_was_paid_for_in_stars_counts_when_it_is_given_up()
+    public void A_race_that_was_paid_for_with_stars_counts_even_if_it_is_given_up()
     {
         using var career = new TestCareer(series: 1);
-        GoTo(career, eventData => eventData.isEventCurrencyPayment);
-        career.ChangeRecord(call => (call.Player.Get<PlayerEventData>(EventFunctions.PlayedKey).lastPlayedDay, call.Player[CurrencyType.EventCurrency]) = (call.Day, 20));
-        career.Call(server => server.Championship_PayForRace(Entry));
-        career.Call(server => server.Championship_GoRacing(new() { GameMode = Entry.GameMode }));
+        GoToEvent(career, eventData => eventData.isEventCurrencyPayment);
+        career.ChangeRecord(call => (call.Player.Get<PlayerEventData>(EventFunctions.PlayerEventDataKey).lastPlayedDay, call.Player[CurrencyType.EventCurrency]) = (call.Day, 20));
+        career.Call(server => server.Championship_PayForRace(EntryRequest));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = EntryRequest.GameMode }));
         career.Clock.Move(TimeSpan.FromMinutes(2));
-        Assert.Equal(DilemmaFunctions.RacesBetween - 1, career.Call(server => server.PostRace_ForfeitRace()).DilemmaRaces);
+        Assert.Equal(DilemmaFunctions.RacesBetweenDilemmas - 1, career.Call(server => server.PostRace_ForfeitRace()).DilemmaRaces);
     }
 
     /// <summary>When an event is held again, players get tokens in place of cosmetics that they already have.</summary>
     [Fact]
-    public void A_ladder_pays_each_step_once_with_tokens_and_looks()
+    public void Each_reward_for_event_points_is_given_once()
     {
         using var career = new TestCareer(series: 1);
-        foreach (var instead in new[] { 0, 5 + 15 })
+        foreach (var replacementTokens in new[] { 0, 5 + 15 })
         {
-            GoTo(career, eventData => eventData.id == 3);
+            GoToEvent(career, eventData => eventData.id == 3);
             career.ChangeRecord(call =>
             {
                 call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 8;
-                SeasonPassFunctions.Current(call);    // pays the rewards that are left from the last season pass, before the tokens are counted
+                SeasonPassFunctions.GetCurrentProgress(call);    // pays the rewards that are left from the last season pass, before the tokens are counted
             });
             var steps = career.Server.Content.Events.LadderRewards.First(ladder => ladder.id == 3).levels;
             var (tokens, fees) = (career.Tokens, 0);
-            List<CosmeticItem> looks = [];
+            List<CosmeticItem> wonCosmetics = [];
             for (var race = 0; race < 8; race++)
             {
                 career.Clock.Move(TimeSpan.FromMinutes(3));
                 fees += 2;
-                looks.AddRange(Finish(career, Enter(career)).Rewards!.CosmeticItems);
+                wonCosmetics.AddRange(FinishRace(career, EnterRace(career)).Rewards!.CosmeticItems);
             }
-            Assert.Equal(tokens - fees + instead + steps.Where(step => step.rewardType == EventRewardType.PaddockTokens).Sum(step => int.Parse(step.value)), career.Tokens);
-            Assert.Equal(steps.Where(step => step.rewardType is EventRewardType.Motto or EventRewardType.Livery).Select(step => step.value), looks.Select(look => look.ItemID));
-            Assert.Equal(instead, looks.Sum(look => int.Parse(look.Currency ?? "0")));
+            Assert.Equal(tokens - fees + replacementTokens + steps.Where(step => step.rewardType == EventRewardType.PaddockTokens).Sum(step => int.Parse(step.value)), career.Tokens);
+            Assert.Equal(steps.Where(step => step.rewardType is EventRewardType.Motto or EventRewardType.Livery).Select(step => step.value), wonCosmetics.Select(cosmetic => cosmetic.ItemID));
+            Assert.Equal(replacementTokens, wonCosmetics.Sum(cosmetic => int.Parse(cosmetic.Currency ?? "0")));
         }
     }
 
     [Fact]
-    public void Each_event_is_raced_by_the_rules_that_its_name_promises()
+    public void Each_event_uses_the_race_rules_that_fit_its_name()
     {
         using var career = new TestCareer(series: 1);
         Dictionary<string, string> rules = new() { ["Knockout Cup"] = "Elimination", ["Electric Series"] = "Electric", ["Back to Front"] = "Reverse" };
         foreach (var eventData in career.Server.Content.Events.EventsChampionshipData)
         {
-            GoTo(career, other => other.id == eventData.id);
+            GoToEvent(career, other => other.id == eventData.id);
             if (eventData.hasTeamSelect) career.Call(server => server.Event_SelectTeam(new()));
-            var plan = Enter(career);
-            var (driven, promised) = (plan.CreateConfig(), SimContent.CreateConfig(new(Circuit.ECircuit.Tondela) { RuleSet = rules.GetValueOrDefault(eventData.name, SimContent.StandardRules) }));
-            Assert.Equal((eventData.name, promised.rulesetJSON), (eventData.name, driven.rulesetJSON));
-            Assert.Equal(promised.simulationDesignData.eventDesignData, driven.simulationDesignData.eventDesignData);
-            Finish(career, plan);
+            var plan = EnterRace(career);
+            var (raceConfig, expectedConfig) = (plan.CreateConfig(), SimContent.CreateConfig(new(Circuit.ECircuit.Tondela) { RuleSet = rules.GetValueOrDefault(eventData.name, SimContent.StandardRules) }));
+            Assert.Equal((eventData.name, expectedConfig.rulesetJSON), (eventData.name, raceConfig.rulesetJSON));
+            Assert.Equal(expectedConfig.simulationDesignData.eventDesignData, raceConfig.simulationDesignData.eventDesignData);
+            FinishRace(career, plan);
         }
     }
 
     [Fact]
-    public void Where_teams_are_lent_nobody_sits_in_two_of_them()
+    public void No_driver_is_in_two_teams_of_an_event_with_lent_teams()
     {
         using var career = new TestCareer();
         var drivers = career.Server.Content.Events.EventsTeamsData.SelectMany(team => new[] { team.driversCar1[0], team.driversCar2[0] }).ToArray();
@@ -148,113 +148,113 @@ public class EventRaceTests
 
     /// <summary>Events with lent teams pay for the final place on the leaderboard, because players win almost every race with these teams.</summary>
     [Fact]
-    public void A_published_event_takes_the_place_of_all_others_lends_its_teams_and_pays_each_time_that_it_is_held()
+    public void A_published_event_replaces_all_others_and_pays_its_rewards_each_time_it_is_held()
     {
         using var career = new TestCareer();
         // A team that has only just reached the second series, with its first cars.
-        career.ChangeRecord(call => call.CareerProgress.Series = EventClock.FirstSeries);
+        career.ChangeRecord(call => call.CareerProgress.Series = EventSchedule.FirstSeriesWithEvents);
         var first = Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
         career.Publish("EventData", new EventData
         {
-            data = new() { id = 2, enabled = true, announce = true, repeatable = true, durationDays = 3, startDateUTCMS = Calendar.Milliseconds(first) },
+            data = new() { id = 2, enabled = true, announce = true, repeatable = true, durationDays = 3, startDateUTCMS = Calendar.ToMilliseconds(first) },
         });
         var content = career.Server.Content.Events;
         for (var week = 0; week < 2; week++, first = first.AddDays(7))
         {
             career.Clock.Hold(first.AddHours(-30));
-            Assert.Equal((EventData.State.Announcement, 2), (CurrentEvent(career).state, CurrentEvent(career).daysUntilStart));
+            Assert.Equal((EventData.State.Announcement, 2), (GetCurrentEvent(career).state, GetCurrentEvent(career).daysUntilStart));
             career.Clock.Hold(first.AddDays(1).AddHours(3));
-            Assert.Equal((EventData.State.Running, 0), (CurrentEvent(career).state, CurrentEvent(career).daysUntilStart));
-            if (week == 0) Assert.Contains("team", career.CallRefused(server => server.Championship_PayForRace(Entry)));
+            Assert.Equal((EventData.State.Running, 0), (GetCurrentEvent(career).state, GetCurrentEvent(career).daysUntilStart));
+            if (week == 0) Assert.Contains("team", career.CallRefused(server => server.Championship_PayForRace(EntryRequest)));
 
             // The player's choice among the lent teams is still valid in the next event, even if he has raced with his own team meanwhile.
             if (week == 0) career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
-            else career.ChangeRecord(call => EventFunctions.CheckTeam(call, new()));
-            var plan = Enter(career);
-            career.ChangeRecord(call => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], EventFunctions.LentTeam(call.Player)!.Drivers[0].ItemId));
-            Assert.Equal(EventFunctions.Find(career.Server.Content, 2)!.races[1].circuit, plan.Circuit);
+            else career.ChangeRecord(call => EventFunctions.PrepareTeam(call, new()));
+            var plan = EnterRace(career);
+            career.ChangeRecord(call => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], EventFunctions.FindLentTeam(call.Player)!.Drivers[0].ItemId));
+            Assert.Equal(EventFunctions.FindChampionship(career.Server.Content, 2)!.races[1].circuit, plan.Circuit);
             // With the star driver of the lent team, the player's team is the strongest.
-            Assert.Equal(Array.FindIndex(plan.Teams, team => !team.isBot), Array.IndexOf(plan.Powers, plan.Powers.MaxBy(cars => cars.Sum())));
-            Finish(career, plan);
+            Assert.Equal(Array.FindIndex(plan.Teams, team => !team.isBot), Array.IndexOf(plan.QualifyingPowers, plan.QualifyingPowers.MaxBy(cars => cars.Sum())));
+            FinishRace(career, plan);
             Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
             career.Clock.Hold(first.AddDays(3));
-            Assert.Equal(EventData.State.Finished, CurrentEvent(career).state);
+            Assert.Equal(EventData.State.Finished, GetCurrentEvent(career).state);
             var tokens = career.Tokens;
-            var won = career.Call(server => server.Event_CollectRewards());
-            Assert.Equal(tokens + content.LeaderboardRewards[0].brackets.First(bracket => bracket.bracketType == won.Bracket).tokens, won.Currencies!.PT);
+            var prizes = career.Call(server => server.Event_CollectRewards());
+            Assert.Equal(tokens + content.LeaderboardRewards[0].brackets.First(bracket => bracket.bracketType == prizes.Bracket).tokens, prizes.Currencies!.PT);
             Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
         }
     }
 
     [Fact]
-    public void A_weekend_s_event_pays_for_the_same_place_on_Monday_as_on_Sunday_night()
+    public void A_place_in_an_event_does_not_change_after_the_event_has_ended()
     {
         using var career = new TestCareer(series: 1);
         var monday = Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
-        career.Publish("EventData", new EventData { data = new() { id = 2, enabled = true, durationDays = 3, startDateUTCMS = Calendar.Milliseconds(monday.AddDays(-3)) } });
+        career.Publish("EventData", new EventData { data = new() { id = 2, enabled = true, durationDays = 3, startDateUTCMS = Calendar.ToMilliseconds(monday.AddDays(-3)) } });
         career.Clock.Hold(monday.AddMinutes(-1));
-        var number = EventClock.NumberOf(CurrentEvent(career));
-        career.ChangeRecord(call => call.Player.Statistics.Set(EventFunctions.Board, 200, number));
-        var place = Place();
+        var number = EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career));
+        career.ChangeRecord(call => call.Player.Statistics.Set(EventFunctions.LeaderboardName, 200, number));
+        var place = GetPlace();
         career.Clock.Hold(monday.AddHours(1));
-        Assert.Equal(place, Place());
+        Assert.Equal(place, GetPlace());
 
-        int Place() => career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board, Version: number)).Leaderboard.Single().Position;
+        int GetPlace() => career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.LeaderboardName, Version: number)).Leaderboard.Single().Position;
     }
 
     [Fact]
-    public void An_event_that_makes_way_for_another_pays_once_and_neither_its_points_nor_its_fees_count_there()
+    public void A_replaced_event_pays_its_rewards_once_and_its_points_do_not_count_for_the_new_event()
     {
         using var career = new TestCareer(series: 1);
-        GoTo(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
+        GoToEvent(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
         career.Call(server => server.Event_SelectTeam(new()));
-        for (var race = 0; race < 6; race++) Finish(career, Enter(career));
-        var (tokens, place) = (career.Tokens, career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board)).Leaderboard.Single());
+        for (var race = 0; race < 6; race++) FinishRace(career, EnterRace(career));
+        var (tokens, place) = (career.Tokens, career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.LeaderboardName)).Leaderboard.Single());
         Assert.Equal(6 * 47, place.StatValue);
-        career.Call(server => server.Championship_PayForRace(Entry));
-        career.Call(server => server.Championship_GoRacing(new() { GameMode = Entry.GameMode }));
+        career.Call(server => server.Championship_PayForRace(EntryRequest));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = EntryRequest.GameMode }));
 
-        var file = career.Publish("EventData", new EventData { data = new() { id = 4, enabled = true, startDateUTCMS = CurrentEvent(career).data.startDateUTCMS, durationDays = 6 } });
-        Assert.Equal((0, 4), (career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board)).Leaderboard.Single().StatValue, CurrentEvent(career).data.id));
+        var file = career.Publish("EventData", new EventData { data = new() { id = 4, enabled = true, startDateUTCMS = GetCurrentEvent(career).data.startDateUTCMS, durationDays = 6 } });
+        Assert.Equal((0, 4), (career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.LeaderboardName)).Leaderboard.Single().StatValue, GetCurrentEvent(career).data.id));
         Assert.Null(career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event));
         career.Call(server => server.Championship_RefundRaceFees());
         Assert.Equal(tokens, career.Tokens);
         // The computer teams still have the points from before, so the player's place is the same.
         var best = career.Server.Content.Events.LeaderboardRewards[0].brackets;
-        Assert.Equal(BoardPlaces.BracketOf(best, place.Position, 81)!.tokens, career.Call(server => server.Event_CollectRewards()).Currencies!.PT - tokens);
-        Assert.Equal(47, Finish(career, Enter(career)).TotalPoints);
+        Assert.Equal(LeaderboardBrackets.GetBracket(best, place.Position, 81)!.tokens, career.Call(server => server.Event_CollectRewards()).Currencies!.PT - tokens);
+        Assert.Equal(47, FinishRace(career, EnterRace(career)).TotalPoints);
 
         // Without the published file, the first event is held again. It has already paid its rewards.
         File.Delete(file);
         career.Restart();
-        Assert.Equal(7 * 47, Finish(career, Enter(career)).TotalPoints);
+        Assert.Equal(7 * 47, FinishRace(career, EnterRace(career)).TotalPoints);
         career.Clock.Move(TimeSpan.FromDays(6));
         Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
     }
 
     [Fact]
-    public void Where_teams_are_lent_the_own_drivers_stay_at_home_and_so_do_their_contracts_their_traits_and_a_banned_strategy()
+    public void Races_with_a_lent_team_do_not_affect_the_players_own_drivers()
     {
         using var career = new TestCareer(series: 1);
-        GoTo(career, eventData => eventData.hasTeamSelect);
+        GoToEvent(career, eventData => eventData.hasTeamSelect);
         career.Call(server => server.Event_SelectTeam(new() { teamIndex = 2 }));
         var (experience, races) = (0, 0);
         career.ChangeRecord(call =>
         {
-            call.Deck.Strategies[0].ItemId = GoverningBody.Banned(call, call.CareerProgress.Series).First();
+            call.Deck.Strategies[0].ItemId = GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series).First();
             (experience, races) = Drivers(call);
         });
-        var plan = Enter(career);
+        var plan = EnterRace(career);
         var prizes = career.Server.Content.Payment("Exhibition0")!;
         Store(career, plan, 1, 2);
         var result = career.Call(server => server.PostRace_ProcessResults());
         Assert.Empty(result.DriverResults);
         Assert.Empty(result.TicksResult.driverContracts);
         // A trait of one of the lent drivers adds 120 to the prize money.
-        Assert.Equal(prizes.PayFor(1) + prizes.PayFor(2) + 120, result.RewardsResult.RewardsDelta.MN);
+        Assert.Equal(prizes.GetPrizeMoney(1) + prizes.GetPrizeMoney(2) + 120, result.RewardsResult.RewardsDelta.MN);
 
         career.Clock.Move(TimeSpan.FromMinutes(3));
-        Enter(career);
+        EnterRace(career);
         career.Clock.Move(TimeSpan.FromMinutes(3));
         Assert.Empty(career.Call(server => server.PostRace_ForfeitRace()).driverContracts);
         career.ChangeRecord(call => Assert.Equal((experience, races), Drivers(call)));
@@ -263,34 +263,34 @@ public class EventRaceTests
     }
 
     [Fact]
-    public void Whoever_races_in_the_next_event_first_still_gets_the_prize_of_the_last_one()
+    public void The_prize_of_an_event_is_paid_even_if_the_player_has_entered_the_next_event()
     {
         using var career = new TestCareer(series: 1);
-        GoTo(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
+        GoToEvent(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
         career.Call(server => server.Event_SelectTeam(new()));
-        Finish(career, Enter(career));
-        GoTo(career, eventData => eventData.isEventCurrencyPayment);
+        FinishRace(career, EnterRace(career));
+        GoToEvent(career, eventData => eventData.isEventCurrencyPayment);
         var tokens = career.Tokens;
-        Finish(career, Enter(career));
+        FinishRace(career, EnterRace(career));
         Assert.InRange(career.Tokens - tokens, 3, 30);
     }
 
     [Fact]
-    public void An_event_has_one_winner_also_when_he_has_not_yet_come_back_to_the_result_of_his_last_race()
+    public void A_last_race_whose_result_was_not_collected_yet_still_decides_who_wins_an_event()
     {
         using var career = new TestCareer(series: 1);
-        GoTo(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
-        var (id, number, own) = (CurrentEvent(career).data.id, EventClock.NumberOf(CurrentEvent(career)), career.Login.PlayerId);
+        GoToEvent(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
+        var (id, number, own) = (GetCurrentEvent(career).data.id, EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career)), career.Login.PlayerId);
         string? ticket = null;
-        var second = ((LoginReply)career.Server.Handle(new LoginRequest("another-machine-01"), ref ticket).Reply!).PlayerId;
+        var second = ((LoginReply)career.Server.HandleRequest(new LoginRequest("another-machine-01"), ref ticket).Reply!).PlayerId;
         foreach (var (player, points) in new[] { (own, 2000), (second, 2020) })
             career.Server.RunAs(player, call =>
             {
-                call.Player.Statistics.Set(EventFunctions.Board, points, number);
-                call.Player.Set(EventFunctions.PlayedKey, new PlayerEventData { lastPlayedEventID = id, lastPlayedLeaderboardVersion = number });
+                call.Player.Statistics.Set(EventFunctions.LeaderboardName, points, number);
+                call.Player.Set(EventFunctions.PlayerEventDataKey, new PlayerEventData { lastPlayedEventID = id, lastPlayedLeaderboardVersion = number });
             });
         career.Call(server => server.Event_SelectTeam(new()));
-        Store(career, Enter(career), 1, 2);
+        Store(career, EnterRace(career), 1, 2);
         career.Clock.Move(TimeSpan.FromDays(5));
         career.Server.RunAs(second, call => Assert.Equal(EventBracketPercentage.Top10, new EventFunctions(call).Event_CollectRewards().Bracket));
         Assert.Equal((47, 2047), career.Call(server => server.PostRace_ProcessResults()).RewardsResult is var result ? (result.EventPts, result.TotalPoints) : default);
@@ -302,40 +302,40 @@ public class EventRaceTests
     /// who had to wait for a full server could win the event after its first prize was paid.
     /// </summary>
     [Fact]
-    public void No_race_of_an_event_ends_after_its_prizes_are_paid()
+    public void No_event_race_can_end_after_the_events_prizes_were_paid()
     {
         using var career = new TestCareer(series: 1);
-        GoTo(career, eventData => eventData.isEventCurrencyPayment);
-        var end = Calendar.FromMilliseconds(CurrentEvent(career).data.startDateUTCMS).AddDays(6);
-        foreach (var (turn, isHeld) in new[] { (end.AddDays(-1), true), (end, false) })
+        GoToEvent(career, eventData => eventData.isEventCurrencyPayment);
+        var end = Calendar.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6);
+        foreach (var (dayEnd, canRace) in new[] { (end.AddDays(-1), true), (end, false) })
         {
-            career.Clock.Hold(turn.AddMinutes(-7));
-            career.Call(server => server.Championship_PayForRace(Entry));
-            career.Call(server => server.Championship_GoRacing(new() { GameMode = Entry.GameMode }));
+            career.Clock.Hold(dayEnd.AddMinutes(-7));
+            career.Call(server => server.Championship_PayForRace(EntryRequest));
+            career.Call(server => server.Championship_GoRacing(new() { GameMode = EntryRequest.GameMode }));
             career.Clock.Move(TimeSpan.FromMinutes(2.5));
             Assert.NotNull(career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event));
             career.Clock.Move(TimeSpan.FromMinutes(1));
-            Assert.Equal(isHeld, career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event) != null);
+            Assert.Equal(canRace, career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event) != null);
         }
     }
 
-    private static EventData CurrentEvent(TestCareer career) => Json.Read<EventData>(career.SendRequest(new GetTitleDataRequest(["EventData"])).Data["EventData"]);
+    private static EventData GetCurrentEvent(TestCareer career) => Json.Read<EventData>(career.SendRequest(new GetTitleDataRequest(["EventData"])).Data["EventData"]);
 
     /// <summary>Moves the clock to the second day of the next event of this kind.</summary>
-    private static void GoTo(TestCareer career, Predicate<EventChampionshipData> kind)
+    private static void GoToEvent(TestCareer career, Predicate<EventChampionshipData> kind)
     {
         do career.Clock.Hold(Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1).AddDays(2).AddHours(8));
-        while (!kind(EventFunctions.Find(career.Server.Content, CurrentEvent(career).data.id)!));
+        while (!kind(EventFunctions.FindChampionship(career.Server.Content, GetCurrentEvent(career).data.id)!));
     }
 
-    private static MatchPlan Enter(TestCareer career)
+    private static MatchPlan EnterRace(TestCareer career)
     {
-        career.Call(server => server.Championship_PayForRace(Entry));
+        career.Call(server => server.Championship_PayForRace(EntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Event }));
         return career.Server.Matches.Open("server", $"{Guid.NewGuid():N}", career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event)!, [career.Login.PlayerId]);
     }
 
-    private static RewardsResult Finish(TestCareer career, MatchPlan plan, int first = 1, int second = 2)
+    private static RewardsResult FinishRace(TestCareer career, MatchPlan plan, int first = 1, int second = 2)
     {
         Store(career, plan, first, second);
         return career.Call(server => server.PostRace_ProcessResults()).RewardsResult;

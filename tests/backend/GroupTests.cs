@@ -8,17 +8,17 @@ public class GroupTests
 {
     private static T RunAs<T>(TestCareer career, string player, Func<ServerCall, T> act) => career.Server.RunAs(player, act);
 
-    private static string Newcomer(TestCareer career, string device)
+    private static string CreatePlayer(TestCareer career, string device)
     {
         string? ticket = null;
-        return ((LoginReply)career.Server.Handle(new LoginRequest(device), ref ticket).Reply!).PlayerId;
+        return ((LoginReply)career.Server.HandleRequest(new LoginRequest(device), ref ticket).Reply!).PlayerId;
     }
 
     [Fact]
-    public void A_group_outlives_its_founder_and_always_has_somebody_who_leads_it()
+    public void A_group_continues_without_its_founder_until_the_last_member_leaves()
     {
         using var career = new TestCareer();
-        var (founder, friend, stranger) = (career.Login.PlayerId, Newcomer(career, "device-of-a-friend"), Newcomer(career, "device-of-a-stranger"));
+        var (founder, friend, stranger) = (career.Login.PlayerId, CreatePlayer(career, "device-of-a-friend"), CreatePlayer(career, "device-of-a-stranger"));
         RunAs(career, founder, call =>
         {
             call.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = friend } });
@@ -42,14 +42,14 @@ public class GroupTests
         RunAs(career, friend, Leave);
         Assert.Empty(RunAs(career, friend, call => new GroupFunctions(call).Groups_ListMembership()));
 
-        bool Invite(ServerCall call, string player) => Do(() => new GroupFunctions(call).Groups_InviteToGroup(new() { GroupId = group, EntityId = player }));
-        bool Accept(ServerCall call) => Do(() => new GroupFunctions(call).Groups_AcceptGroupInvitation(new() { GroupId = group }));
-        bool Leave(ServerCall call) => Do(() => new GroupFunctions(call).Groups_RemoveMembers(new() { GroupId = group }));
+        bool Invite(ServerCall call, string player) => ReturnTrueAfter(() => new GroupFunctions(call).Groups_InviteToGroup(new() { GroupId = group, EntityId = player }));
+        bool Accept(ServerCall call) => ReturnTrueAfter(() => new GroupFunctions(call).Groups_AcceptGroupInvitation(new() { GroupId = group }));
+        bool Leave(ServerCall call) => ReturnTrueAfter(() => new GroupFunctions(call).Groups_RemoveMembers(new() { GroupId = group }));
         bool Change(ServerCall call, string who, string from, string to) =>
-            Do(() => new GroupFunctions(call).Groups_ChangeMemberRole(new() { GroupId = group, EntityId = who, OriginRoleId = from, DestinationRoleId = to }));
+            ReturnTrueAfter(() => new GroupFunctions(call).Groups_ChangeMemberRole(new() { GroupId = group, EntityId = who, OriginRoleId = from, DestinationRoleId = to }));
     }
 
-    private static bool Do(Action act)
+    private static bool ReturnTrueAfter(Action act)
     {
         act();
         return true;

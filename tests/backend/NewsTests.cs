@@ -8,64 +8,64 @@ namespace Tests;
 public class NewsTests
 {
     [Fact]
-    public void Four_weeks_of_news_follow_the_calendar_a_little_every_day()
+    public void Every_day_brings_a_few_news_items_that_agree_with_the_calendar()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (5, true));
-        var seen = new HashSet<string>();
-        for (int first = Calendar.DayIndex(TestCareer.Start.UtcDateTime), day = first; day < first + TitleData.PassDays; day++)
+        var seenNewsIds = new HashSet<string>();
+        for (int first = Calendar.DayIndex(TestCareer.Start.UtcDateTime), day = first; day < first + TitleData.SeasonPassDays; day++)
         {
             career.Clock.Hold(Calendar.DayStart(day).AddHours(6));
             var news = career.SendRequest(new GetTitleNewsRequest()).News;
             Assert.Equal(news.OrderByDescending(item => item.Timestamp), news);
             Assert.All(news, item => Assert.True(item.Timestamp <= career.Clock.UtcNow && DateTime.Parse(Json.Read<TitleNewsBody>(item.Body).ExpiryTime).ToUniversalTime() > career.Clock.UtcNow));
-            Assert.InRange(news.Count(item => seen.Add(item.NewsId)), 0, 4);
+            Assert.InRange(news.Count(item => seenNewsIds.Add(item.NewsId)), 0, 4);
 
             // The numbers in the news, and the days left that the game's pages show, are correct.
-            var (eventData, pass) = (career.Server.TitleData.Event(career.Clock.UtcNow), career.Server.TitleData.SeasonPass(day));
-            Assert.All(Numbers(NewsTopic.EventBegins), days => Assert.Equal(eventData.daysUntilEnd, days));
-            Assert.All(Numbers(NewsTopic.Ban), share => Assert.InRange(share, 50, 100));
+            var (eventData, pass) = (career.Server.TitleData.Event(career.Clock.UtcNow), career.Server.TitleData.GetSeasonPass(day));
+            Assert.All(GetNumbersInNews(NewsTopic.EventBegins), days => Assert.Equal(eventData.daysUntilEnd, days));
+            Assert.All(GetNumbersInNews(NewsTopic.Ban), share => Assert.InRange(share, 50, 100));
             Assert.Equal(Calendar.FromMilliseconds(pass.data.endDateUTCMS), Calendar.DayStart(day + pass.daysUntilEnd));
-            var shop = Shop(0);
-            Assert.Equal((shop.longStoreID, shop.shortStoreID), (Shop(shop.longStoreLength - shop.longStoreDayIndex - 1).longStoreID, Shop(shop.shortStoreLength - shop.shortStoreDayIndex - 1).shortStoreID));
-            Assert.True(shop.longStoreID != Shop(shop.longStoreLength - shop.longStoreDayIndex).longStoreID && shop.shortStoreID != Shop(shop.shortStoreLength - shop.shortStoreDayIndex).shortStoreID);
+            var shop = GetStores(0);
+            Assert.Equal((shop.longStoreID, shop.shortStoreID), (GetStores(shop.longStoreLength - shop.longStoreDayIndex - 1).longStoreID, GetStores(shop.shortStoreLength - shop.shortStoreDayIndex - 1).shortStoreID));
+            Assert.True(shop.longStoreID != GetStores(shop.longStoreLength - shop.longStoreDayIndex).longStoreID && shop.shortStoreID != GetStores(shop.shortStoreLength - shop.shortStoreDayIndex).shortStoreID);
 
-            TournamentStoreData Shop(int later) => TitleData.TournamentStores(career.Clock.UtcNow.AddDays(later));
+            TournamentStoreData GetStores(int daysLater) => TitleData.GetTournamentStores(career.Clock.UtcNow.AddDays(daysLater));
 
-            IEnumerable<int> Numbers(NewsTopic topic) => news.Where(item => item.Title == NewsTexts.Title(topic)).Select(item => Json.Read<TitleNewsBody>(item.Body).Number);
+            IEnumerable<int> GetNumbersInNews(NewsTopic topic) => news.Where(item => item.Title == NewsTexts.Title(topic)).Select(item => Json.Read<TitleNewsBody>(item.Body).Number);
         }
-        foreach (var topic in new[] { NewsTopic.Ban, NewsTopic.Vote, NewsTopic.WeeksWinner, NewsTopic.TournamentComes, NewsTopic.TournamentBegins, NewsTopic.TournamentEnds, NewsTopic.PassEnds })
-            Assert.Contains(seen, id => id.StartsWith($"{topic}-"));
+        foreach (var topic in new[] { NewsTopic.Ban, NewsTopic.Vote, NewsTopic.WeeklyWinner, NewsTopic.TournamentAnnounced, NewsTopic.TournamentBegins, NewsTopic.TournamentEnds, NewsTopic.SeasonPassEnds })
+            Assert.Contains(seenNewsIds, id => id.StartsWith($"{topic}-"));
     }
 
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Nobody_is_asked_for_a_vote_that_he_has_cast(bool voted)
+    public void Players_who_have_voted_are_not_asked_to_vote(bool hasVoted)
     {
         using var career = new TestCareer();
         career.Clock.Hold(Calendar.WeekStart(Calendar.WeekIndex(TestCareer.Start.UtcDateTime) + 1).AddDays(4));
-        if (voted) career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = 1 }));
-        Assert.Equal(!voted, career.SendRequest(new GetTitleNewsRequest()).News.Exists(item => item.Title == NewsTexts.Title(NewsTopic.Vote)));
+        if (hasVoted) career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = 1 }));
+        Assert.Equal(!hasVoted, career.SendRequest(new GetTitleNewsRequest()).News.Exists(item => item.Title == NewsTexts.Title(NewsTopic.Vote)));
     }
 
     [Fact]
-    public void Whoever_raced_in_an_event_reads_the_morning_after_how_it_ended()
+    public void A_players_event_result_is_in_the_news_only_on_the_day_after_the_event()
     {
         using var career = new TestCareer();
         var tuesday = Calendar.DayIndex(Calendar.WeekStart(Calendar.WeekIndex(TestCareer.Start.UtcDateTime) + 1)) + 1;
         career.ChangeRecord(call =>
         {
             var eventData = call.Content.Events.EventsChampionshipData.First(eventData => eventData.rewardStructure == EventRewardStructureType.Ladder);
-            call.Player.Set(EventFunctions.PlayedKey, new PlayerEventData { lastPlayedEventID = eventData.id, lastPlayedLeaderboardVersion = tuesday });
-            call.Player.Statistics.Set(EventFunctions.Board, 78, tuesday);
+            call.Player.Set(EventFunctions.PlayerEventDataKey, new PlayerEventData { lastPlayedEventID = eventData.id, lastPlayedLeaderboardVersion = tuesday });
+            call.Player.Statistics.Set(EventFunctions.LeaderboardName, 78, tuesday);
         });
-        foreach (var (day, told) in new[] { (5, false), (6, true), (7, false) })
+        foreach (var (day, isInNews) in new[] { (5, false), (6, true), (7, false) })
         {
             career.Clock.Hold(Calendar.DayStart(tuesday + day).AddHours(6));
             var news = career.SendRequest(new GetTitleNewsRequest()).News.Find(item => item.Title == NewsTexts.Title(NewsTopic.EventEnds));
-            Assert.Equal(told, news != null);
-            var place = career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.Board, Version: tuesday)).Leaderboard.Single().Position + 1;
+            Assert.Equal(isInNews, news != null);
+            var place = career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.LeaderboardName, Version: tuesday)).Leaderboard.Single().Position + 1;
             if (news != null) Assert.Equal(("78", place), (Json.Read<TitleNewsBody>(news.Body).Words[1], Json.Read<TitleNewsBody>(news.Body).Number));
         }
     }

@@ -11,7 +11,7 @@ public class RandomRequestTests
     [Theory]
     [InlineData(1)]
     [InlineData(6)]
-    public void No_wish_breaks_the_server_or_the_team(int series)
+    public void Random_requests_break_neither_the_server_nor_the_team(int series)
     {
         using var career = new TestCareer();
         career.ChangeRecord(call =>
@@ -20,19 +20,19 @@ public class RandomRequestTests
             (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.ChampInterview) = (series, championship, championship);
             call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 100_000;
             for (var i = 0; i < 9; i++) call.Materials.DevItems[i] = 1000;
-            call.GiveOpenCards();
+            call.GiveUnlockedCards();
             foreach (var driver in NewAccount.Drivers) call.Driver(driver).State.XP = 5000;
         });
         var random = new Dice("wishes", series);
-        string[] words = ["DC18", "DC40", "DC25", "MC4", "MC20", "EC0", "EC0", career.Login.PlayerId, ComputerTeams.Id(series, 1), "money_0_small", "1", "x", "", "[]",
+        string[] possibleTexts = ["DC18", "DC40", "DC25", "MC4", "MC20", "EC0", "EC0", career.Login.PlayerId, ComputerTeams.Id(series, 1), "money_0_small", "1", "x", "", "[]",
             .. career.SendRequest(new GetInventoryRequest()).Inventory.Take(7).Select(item => item.ItemInstanceId)];
-        var functions = FunctionTable.All.Values.Where(function => function.Name != FunctionCall.Of(server => server.ResetProgress()).Function).ToArray();
+        var functions = ServerFunctionTable.All.Values.Where(function => function.Name != FunctionCall.Of(server => server.ResetProgress()).FunctionName).ToArray();
 
         var faults = new Dictionary<string, string>();
-        for (var wish = 0; wish < 2000; wish++)
+        for (var requestNumber = 0; requestNumber < 2000; requestNumber++)
         {
             var function = functions[random.Next(functions.Length)];
-            var argument = function.Request == null ? "{}" : Json.Write(Invent(function.Request, 0)!);
+            var argument = function.Request == null ? "{}" : Json.Write(CreateRandomValue(function.Request, 0)!);
             FunctionReply? reply = null;
             BackendError? failure = null;
             career.Backend.Send(new ExecuteFunctionRequest(function.Name, argument), answer => reply = answer, error => failure = error);
@@ -41,7 +41,7 @@ public class RandomRequestTests
             if (reply?.Error is { Error: not "BadArgument" } || failure is { Code: not (BackendErrorCode.AccountNotFound or BackendErrorCode.InvalidName) })
                 faults.TryAdd(function.Name, $"{function.Name} {argument}\n{failure}{career.Log[^1]}");
             career.Log.Clear();
-            if (wish % 50 == 0) career.Clock.Move(TimeSpan.FromMinutes(random.Next(600)));
+            if (requestNumber % 50 == 0) career.Clock.Move(TimeSpan.FromMinutes(random.Next(600)));
         }
 
         Assert.True(faults.Count == 0, string.Join("\n\n", faults.Values));
@@ -50,11 +50,11 @@ public class RandomRequestTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Assert.Single(career.Call(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = career.Login.PlayerId }] })));
 
-        object? Invent(Type type, int depth)
+        object? CreateRandomValue(Type type, int depth)
         {
-            if (Nullable.GetUnderlyingType(type) is { } inner) return random.Chance(30) ? null : Invent(inner, depth);
+            if (Nullable.GetUnderlyingType(type) is { } inner) return random.Chance(30) ? null : CreateRandomValue(inner, depth);
             if (!type.IsValueType && depth > 0 && random.Chance(4)) return null;
-            if (type == typeof(string)) return random.Pick(words);
+            if (type == typeof(string)) return random.Pick(possibleTexts);
             if (type == typeof(bool)) return random.Chance(50);
             if (type.IsEnum) return Enum.ToObject(type, random.Next(8));
             if (type.IsPrimitive)
@@ -64,13 +64,13 @@ public class RandomRequestTests
             {
                 var element = type.GetElementType() ?? type.GetGenericArguments()[0];
                 var items = Array.CreateInstance(element, random.Pick([0, 1, 2, 2, 6, 9]));
-                for (var i = 0; i < items.Length; i++) items.SetValue(Invent(element, depth + 1), i);
+                for (var i = 0; i < items.Length; i++) items.SetValue(CreateRandomValue(element, depth + 1), i);
                 return type.IsArray ? items : Activator.CreateInstance(type, items);
             }
             if (depth > 3 || type.GetConstructor([]) == null) return null;
-            var made = Activator.CreateInstance(type)!;
-            foreach (var field in type.GetFields(BindingFlags.Public | BindingFlags.Instance)) field.SetValue(made, Invent(field.FieldType, depth + 1));
-            return made;
+            var createdObject = Activator.CreateInstance(type)!;
+            foreach (var field in type.GetFields(BindingFlags.Public | BindingFlags.Instance)) field.SetValue(createdObject, CreateRandomValue(field.FieldType, depth + 1));
+            return createdObject;
         }
     }
 }

@@ -13,42 +13,42 @@ namespace Tests;
 public class ServiceTests
 {
     [Fact]
-    public void Several_games_share_one_server_over_loopback()
+    public void Several_games_can_use_one_service()
     {
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, 0);
-        using var other = new HttpBackend(service.Address, holdsFrames: true);
-        using var stranger = new HttpBackend(service.Address, holdsFrames: true);
+        using var other = new HttpBackend(service.Address, shouldWaitForReplies: true);
+        using var stranger = new HttpBackend(service.Address, shouldWaitForReplies: true);
 
         Assert.Equal(BackendErrorCode.NotLoggedIn,
-            Assert.Throws<RequestFailedException>(() => Wait(stranger, new GetInventoryRequest())).Error.Code);
-        var login = Wait(other, new LoginRequest("another-device"));
+            Assert.Throws<RequestFailedException>(() => SendAndWait(stranger, new GetInventoryRequest())).Error.Code);
+        var login = SendAndWait(other, new LoginRequest("another-device"));
         Assert.NotEqual(career.Login.PlayerId, login.PlayerId);
-        Wait(other, new UpdateDisplayNameRequest("Night Shift"));
+        SendAndWait(other, new UpdateDisplayNameRequest("Night Shift"));
         Assert.Equal("Night Shift", career.SendRequest(new GetPlayerProfileRequest(login.PlayerId)).DisplayName);
 
         // Other players can read which cosmetics a player has chosen, but not which ones he owns.
         Assert.Equal(["CosmeticSelection", "LiveryID"],
-            Wait(other, new GetReadOnlyDataRequest(PlayerId: career.Login.PlayerId)).Data.Keys.Order());
-        var taken = Assert.Throws<RequestFailedException>(() => career.SendRequest(new UpdateDisplayNameRequest("night shift")));
-        Assert.Equal(BackendErrorCode.NameTaken, taken.Error.Code);
+            SendAndWait(other, new GetReadOnlyDataRequest(PlayerId: career.Login.PlayerId)).Data.Keys.Order());
+        var refusal = Assert.Throws<RequestFailedException>(() => career.SendRequest(new UpdateDisplayNameRequest("night shift")));
+        Assert.Equal(BackendErrorCode.NameTaken, refusal.Error.Code);
 
-        static TReply Wait<TReply>(IGameBackend backend, BackendRequest<TReply> request) where TReply : class
+        static TReply SendAndWait<TReply>(IGameBackend backend, BackendRequest<TReply> request) where TReply : class
         {
-            TReply? answer = null;
+            TReply? result = null;
             BackendError? failure = null;
-            backend.Send(request, reply => answer = reply, error => failure = error);
+            backend.Send(request, reply => result = reply, error => failure = error);
             backend.Update();
-            return answer ?? throw new RequestFailedException(failure!);
+            return result ?? throw new RequestFailedException(failure!);
         }
     }
 
     [Fact]
-    public void A_game_that_waits_for_its_service_finds_it_again_by_itself()
+    public void A_game_reconnects_when_its_service_runs_again()
     {
         using var career = new TestCareer();
         var service = new BackendService(career.Server, 0);
-        using var game = new HttpBackend(service.Address, holdsFrames: true);
+        using var game = new HttpBackend(service.Address, shouldWaitForReplies: true);
         service.Dispose();
         game.Send(new GetServerTimeRequest(), _ => { }, _ => { });
         Assert.False(game.IsReachable);
@@ -58,18 +58,18 @@ public class ServiceTests
     }
 
     [Fact]
-    public void A_ticket_outlives_the_service_that_gave_it()
+    public void A_login_ticket_stays_valid_after_a_restart_of_the_service()
     {
         using var career = new TestCareer();
         string? ticket = null;
-        career.Server.Handle(new LoginRequest("another-device"), ref ticket);
+        career.Server.HandleRequest(new LoginRequest("another-device"), ref ticket);
         career.Restart();
-        Assert.NotNull(career.Server.Handle(new GetInventoryRequest(), ref ticket).Reply);
-        Assert.Equal(0, career.Query("SELECT count(*) FROM sessions WHERE hash = $1", ticket!));
+        Assert.NotNull(career.Server.HandleRequest(new GetInventoryRequest(), ref ticket).Reply);
+        Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM sessions WHERE hash = $1", ticket!));
     }
 
     [Fact]
-    public async Task Only_the_service_of_the_invitation_is_taken_for_it()
+    public async Task A_game_connects_only_to_the_service_whose_fingerprint_is_in_the_invitation()
     {
         using var career = new TestCareer();
         var certificate = new ServiceCertificate(career.Folder, "localhost", TestCareer.Start);
@@ -80,63 +80,63 @@ public class ServiceTests
         Assert.Equal(2, players.Select(answer => answer.Reply!.PlayerId).Distinct().Count());
 
         var (address, fingerprint) = ServiceAddress.Parse(service.Address);
-        using var deceived = new ServiceClient($"{address}#{new string([.. fingerprint!.Reverse()])}");
-        Assert.Equal(BackendErrorCode.WrongServer, (await deceived.Send(new LoginRequest("third-device"), null)).Error!.Code);
-        Assert.Equal(fingerprint, new ServiceCertificate(career.Folder, "localhost", TestCareer.Start).Pin);
+        using var clientWithWrongFingerprint = new ServiceClient($"{address}#{new string([.. fingerprint!.Reverse()])}");
+        Assert.Equal(BackendErrorCode.WrongServer, (await clientWithWrongFingerprint.Send(new LoginRequest("third-device"), null)).Error!.Code);
+        Assert.Equal(fingerprint, new ServiceCertificate(career.Folder, "localhost", TestCareer.Start).KeyFingerprint);
     }
 
     [Fact]
-    public async Task A_renewed_certificate_is_taken_up_and_locks_nobody_out()
+    public async Task A_renewed_certificate_is_used_at_once_and_invitations_stay_valid()
     {
         using var career = new TestCareer();
         using var key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
         using var otherKey = ECDsa.Create(ECCurve.NamedCurves.nistP256);
         var file = Path.Combine(Directory.CreateDirectory(career.Folder).FullName, "service.pem");
-        var first = Renew(key);
-        var said = new List<string>();
+        var first = RenewCertificate(key);
+        var log = new List<string>();
         using var service = new BackendService(career.Server, new ServiceOptions { Host = "localhost", Certificate = Open() });
         // Invitations from earlier versions have the fingerprint of the whole certificate, not of its key.
         var invitations = new[] { service.Address, $"{service.Address.Split('#')[0]}#{first}" };
-        Assert.Equal([first, first], await Ask());
+        Assert.Equal([first, first], await GetCertificatesByInvitation());
         // While a certificate is being renewed, its file may already be new and its key file still the old one.
-        Renew(key, otherKey);
-        Assert.Equal([first, first], await Ask());
-        Assert.Contains("belongs to another certificate", Assert.Single(said));
-        var second = Renew(key);
-        Assert.Equal([second, null], await Ask());
-        Renew(otherKey);
-        Assert.Equal([second, null], await Ask());
+        RenewCertificate(key, otherKey);
+        Assert.Equal([first, first], await GetCertificatesByInvitation());
+        Assert.Contains("belongs to another certificate", Assert.Single(log));
+        var second = RenewCertificate(key);
+        Assert.Equal([second, null], await GetCertificatesByInvitation());
+        RenewCertificate(otherKey);
+        Assert.Equal([second, null], await GetCertificatesByInvitation());
         // The service tells its operator about the different key, and still uses the old fingerprint after a restart.
-        Assert.Contains("a different key", said[^1]);
-        Assert.Equal(service.Address.Split('#')[1], Open().Pin);
+        Assert.Contains("a different key", log[^1]);
+        Assert.Equal(service.Address.Split('#')[1], Open().KeyFingerprint);
 
-        ServiceCertificate Open() => new(career.Folder, "localhost", TestCareer.Start, file, said.Add);
+        ServiceCertificate Open() => new(career.Folder, "localhost", TestCareer.Start, file, log.Add);
 
-        string Renew(ECDsa with, ECDsa? beside = null)
+        string RenewCertificate(ECDsa with, ECDsa? keyInFile = null)
         {
-            using var made = new CertificateRequest("CN=localhost", with, HashAlgorithmName.SHA256).CreateSelfSigned(DateTimeOffset.UnixEpoch, TestCareer.Start.AddYears(9));
-            File.WriteAllText(file, made.ExportCertificatePem() + "\n" + (beside ?? with).ExportPkcs8PrivateKeyPem());
-            return made.GetCertHashString(HashAlgorithmName.SHA256);
+            using var newCertificate = new CertificateRequest("CN=localhost", with, HashAlgorithmName.SHA256).CreateSelfSigned(DateTimeOffset.UnixEpoch, TestCareer.Start.AddYears(9));
+            File.WriteAllText(file, newCertificate.ExportCertificatePem() + "\n" + (keyInFile ?? with).ExportPkcs8PrivateKeyPem());
+            return newCertificate.GetCertHashString(HashAlgorithmName.SHA256);
         }
 
-        async Task<string?[]> Ask() => await Task.WhenAll(invitations.Select(async invitation =>
+        async Task<string?[]> GetCertificatesByInvitation() => await Task.WhenAll(invitations.Select(async invitation =>
         {
             using var game = new ServiceClient(invitation);
             var answer = await game.Send(new LoginRequest("test-device"), null);
-            return answer.Reply == null ? null : await Shown();
+            return answer.Reply == null ? null : await GetServedCertificate();
         }));
 
-        async Task<string> Shown()
+        async Task<string> GetServedCertificate()
         {
-            using var line = new TcpClient("localhost", new Uri(service.Address).Port);
-            await using var shown = new SslStream(line.GetStream(), false, (_, _, _, _) => true);
-            await shown.AuthenticateAsClientAsync("localhost");
-            return shown.RemoteCertificate!.GetCertHashString(HashAlgorithmName.SHA256);
+            using var connection = new TcpClient("localhost", new Uri(service.Address).Port);
+            await using var tlsStream = new SslStream(connection.GetStream(), false, (_, _, _, _) => true);
+            await tlsStream.AuthenticateAsClientAsync("localhost");
+            return tlsStream.RemoteCertificate!.GetCertHashString(HashAlgorithmName.SHA256);
         }
     }
 
     [Fact]
-    public async Task Games_get_its_bundles_from_the_service_and_nothing_else()
+    public async Task Games_can_download_bundles_from_the_service_but_no_other_files()
     {
         var folder = Directory.CreateTempSubdirectory("service-").FullName;
         File.WriteAllText(Path.Combine(folder, "cardimages_1"), "new");
@@ -148,7 +148,7 @@ public class ServiceTests
             var (login, _, ticket) = await game.Send(new LoginRequest("test-device"), null);
             Assert.Equal("{\"cardimages_1\":2}", login!.Payload.TitleData["AssetBundleVersions_2024.1.0"]);
             var url = (await game.Send(new GetContentAddressRequest("V2/cardimages_1"), ticket)).Reply!.Url;
-            using var download = ServiceAddress.Connect(url);
+            using var download = ServiceAddress.CreateClient(url);
             Assert.Equal("new", await download.GetStringAsync("", TestContext.Current.CancellationToken));
             foreach (var other in new[] { "service.pfx", "V2/../service.pfx", "V2/%2e%2e/service.pfx", "V1/cardimages_1", "V2", "" })
                 Assert.Equal(404, (int)(await download.GetAsync(new Uri(new Uri(url), "/bundles/" + other), TestContext.Current.CancellationToken)).StatusCode);
@@ -157,49 +157,49 @@ public class ServiceTests
     }
 
     [Fact]
-    public async Task A_flood_from_the_players_own_address_leaves_him_his_calls()
+    public async Task A_player_is_served_while_others_at_his_IP_address_flood_the_service()
     {
         using var career = new TestCareer();
-        using var service = new BackendService(career.Server, new ServiceOptions { CallsPerAddress = 200, CallsPerPlayer = 50 });
+        using var service = new BackendService(career.Server, new ServiceOptions { CallsPerSecondPerAddress = 200, CallsPerSecondPerPlayer = 50 });
         using var game = new ServiceClient(service.Address);
         var (first, second) = ((await game.Send(new LoginRequest("first-device"), null)).Ticket!, (await game.Send(new LoginRequest("second-device"), null)).Ticket!);
 
         // Two floods at the same time: from strangers with a made-up ticket for each call, and from a player who has logged in.
-        var floods = Task.WhenAll(UntilHeldBack(i => $"made-up-{i}"), UntilHeldBack(_ => first));
+        var floods = Task.WhenAll(FloodUntilRefused(i => $"made-up-{i}"), FloodUntilRefused(_ => first));
         do Assert.NotNull((await game.Send(new GetServerTimeRequest(), second)).Reply);
         while (await Task.WhenAny(floods, Task.Delay(50, TestContext.Current.CancellationToken)) != floods);
         await floods;
 
         // Floods the service until it refuses a call. That may take several attempts, because a slow machine can't answer so many calls in a second.
-        async Task UntilHeldBack(Func<int, string> ticket)
+        async Task FloodUntilRefused(Func<int, string> ticket)
         {
-            for (var isHeldBack = false; !isHeldBack;)
-                isHeldBack = (await Task.WhenAll(Enumerable.Range(0, 400).Select(i => game.Send(new GetServerTimeRequest(), ticket(i)))))
+            for (var isRefused = false; !isRefused;)
+                isRefused = (await Task.WhenAll(Enumerable.Range(0, 400).Select(i => game.Send(new GetServerTimeRequest(), ticket(i)))))
                     .Any(answer => answer.Error?.Code == BackendErrorCode.APIClientRequestRateLimitExceeded);
         }
     }
 
     [Fact]
-    public async Task Whoever_asks_much_at_once_waits_behind_himself()
+    public async Task A_player_who_sends_many_requests_does_not_delay_others()
     {
         Assert.SkipUnless(TestCareer.IsOnPostgres, "In a file all work waits for each other.");
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, 0);
         using var game = new ServiceClient(service.Address);
-        var (greedy, other) = (await game.Send(new LoginRequest("first-device"), null), await game.Send(new LoginRequest("second-device"), null));
-        using var isOver = new ManualResetEventSlim();
-        var work = Task.Run(() => career.Server.Storage.Transaction(session =>
+        var (busyPlayer, other) = (await game.Send(new LoginRequest("first-device"), null), await game.Send(new LoginRequest("second-device"), null));
+        using var mayEnd = new ManualResetEventSlim();
+        var longTransaction = Task.Run(() => career.Server.Storage.Transaction(session =>
         {
-            session.Lock(greedy.Reply!.PlayerId);
+            session.Lock(busyPlayer.Reply!.PlayerId);
             session.Query("SELECT 1", row => 0);
-            return isOver.Wait(TimeSpan.FromSeconds(20));
+            return mayEnd.Wait(TimeSpan.FromSeconds(20));
         }), TestContext.Current.CancellationToken);
-        var flood = Task.WhenAll(Enumerable.Range(0, 150).Select(_ => game.Send(new GetInventoryRequest(), greedy.Ticket)));
+        var flood = Task.WhenAll(Enumerable.Range(0, 150).Select(_ => game.Send(new GetInventoryRequest(), busyPlayer.Ticket)));
         await Task.Delay(1000, TestContext.Current.CancellationToken);
         Assert.NotNull((await game.Send(new GetInventoryRequest(), other.Ticket)).Reply);
-        Assert.False(work.IsCompleted);
-        isOver.Set();
-        await Task.WhenAll(work, flood);
+        Assert.False(longTransaction.IsCompleted);
+        mayEnd.Set();
+        await Task.WhenAll(longTransaction, flood);
     }
 
     /// <summary>
@@ -216,7 +216,7 @@ public class ServiceTests
         using var line = new Socket(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp) { ReceiveBufferSize = 4000 };
         line.Bind(new IPEndPoint(IPAddress.Loopback, 0));
         line.Listen();
-        using var game = ServiceAddress.Connect($"http://{line.LocalEndPoint}/");
+        using var game = ServiceAddress.CreateClient($"http://{line.LocalEndPoint}/");
         game.Timeout = TimeSpan.FromSeconds(closes ? 30 : 1);
         using var call = new ByteArrayContent(new byte[30_000]);
         var sending = game.PostAsync("", call, TestContext.Current.CancellationToken);
@@ -248,25 +248,25 @@ public class ServiceTests
     }
 
     [Fact]
-    public void A_school_plays_on_beside_its_own_flood_and_a_thousand_accounts_get_no_more_than_one_address()
+    public void Calls_are_limited_for_each_IP_address_and_shared_fairly_among_its_players()
     {
         var timer = new ManualTimeProvider();
         var limiter = new AddressRateLimiter(timer, max: 1000, maxPerCaller: 200);
-        Assert.Equal(150, Ask("school", 30, 5));
+        Assert.Equal(150, CountAcceptedCalls("school", 30, 5));
         for (timer.Second = 1; timer.Second < 4; timer.Second++)
         {
-            Assert.InRange(Ask("school", 10, 5000, "flood"), 500, 850);
-            Assert.Equal(150, Ask("school", 30, 5));
-            Assert.Equal(1000, Ask("thief", 3000, 5));
+            Assert.InRange(CountAcceptedCalls("school", 10, 5000, "flood"), 500, 850);
+            Assert.Equal(150, CountAcceptedCalls("school", 30, 5));
+            Assert.Equal(1000, CountAcceptedCalls("thief", 3000, 5));
         }
-        Assert.Equal(200, Ask("home", 1, 5000));
+        Assert.Equal(200, CountAcceptedCalls("home", 1, 5000));
 
-        int Ask(string address, int callers, int calls, string name = "") =>
-            Enumerable.Range(0, callers).Sum(caller => Enumerable.Range(0, calls).Count(_ => limiter.Take(address, $"{name}{caller}")));
+        int CountAcceptedCalls(string address, int callers, int calls, string name = "") =>
+            Enumerable.Range(0, callers).Sum(caller => Enumerable.Range(0, calls).Count(_ => limiter.TryTakeCall(address, $"{name}{caller}")));
     }
 
     [Fact]
-    public async Task Its_health_is_that_of_its_storage()
+    public async Task The_service_reports_itself_healthy_only_while_its_storage_works()
     {
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, 0);
@@ -277,53 +277,53 @@ public class ServiceTests
     }
 
     [Fact]
-    public void Two_hundred_buyers_at_once_get_what_the_purse_allows()
+    public void Simultaneous_purchases_never_spend_more_than_the_player_has()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => call.Player[CurrencyType.Tokens] = 12 * 10 + 5);
         // With a shared database, the second server represents another machine.
         using var second = TestCareer.IsOnPostgres ? career.OpenServer() : null;
         string? ticket = null;
-        career.Server.Handle(new LoginRequest("test-device"), ref ticket);
-        var sold = 0;
+        career.Server.HandleRequest(new LoginRequest("test-device"), ref ticket);
+        var soldCount = 0;
         Parallel.For(0, 200, new ParallelOptions { MaxDegreeOfParallelism = 40 }, i =>
         {
-            var mine = ticket;
+            var ownTicket = ticket;
             var server = i % 2 == 0 ? career.Server : second ?? career.Server;
-            var (reply, error) = server.Handle(FunctionCall.Of(server => server.Driver_PurchaseXP(new())).AsRequest($"{i}"), ref mine);
+            var (reply, error) = server.HandleRequest(FunctionCall.Of(server => server.Driver_PurchaseXP(new())).ToRequest($"{i}"), ref ownTicket);
             Assert.Null(error);
-            if (((FunctionReply)reply!).FunctionResult!.Contains("XP")) Interlocked.Increment(ref sold);
+            if (((FunctionReply)reply!).FunctionResult!.Contains("XP")) Interlocked.Increment(ref soldCount);
         });
-        Assert.Equal((10, 5), (sold, career.Tokens));
+        Assert.Equal((10, 5), (soldCount, career.Tokens));
     }
 
     /// <summary>A short run of the crash test. For a longer one, use <c>servicetool kills 200</c>.</summary>
     [Fact]
-    public async Task A_service_that_is_killed_loses_and_doubles_nothing()
+    public async Task Nothing_is_lost_or_done_twice_when_the_service_is_killed()
     {
         using var postgres = TestCareer.IsOnPostgres ? PrivatePostgres.TryStart(Console.WriteLine) : null;
         var report = await CrashTest.Run(4, 1, postgres);
         Assert.Empty(report.Faults);
-        Assert.InRange(report.Deeds, 1, int.MaxValue);
+        Assert.InRange(report.ActionCount, 1, int.MaxValue);
     }
 
     /// <summary>A short run of the endurance test. For a longer one, use <c>servicetool days 30 200</c>.</summary>
     [Fact]
-    public void Days_with_kills_and_a_database_that_is_away_cost_nobody_his_race()
+    public void No_race_is_lost_when_the_service_is_killed_or_the_database_fails()
     {
         using var postgres = TestCareer.IsOnPostgres ? PrivatePostgres.TryStart(Console.WriteLine) : null;
         var report = EnduranceTest.Run(3, 2, postgres);
         Assert.Empty(report.Faults);
-        Assert.Equal((6, 3), (report.Races, report.Refunds));
+        Assert.Equal((6, 3), (report.Races, report.RefundCount));
     }
 
     /// <summary>A short run of the attack test. For a longer one, use <c>servicetool siege 10</c>.</summary>
     [Fact]
-    public async Task Nothing_that_strangers_send_reaches_the_player_beside_them()
+    public async Task Attackers_do_not_disturb_honest_players()
     {
         var report = await AttackTest.Run(TimeSpan.FromSeconds(4), 1);
         Assert.Empty(report.Faults);
         Assert.InRange(report.Races, 1, int.MaxValue);
-        Assert.Equal(0, report.Refused);
+        Assert.Equal(0, report.RefusedCalls);
     }
 }

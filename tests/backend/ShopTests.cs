@@ -14,9 +14,9 @@ public class ShopTests
         return career.SendRequest(new PurchaseItemRequest(id, currency, (int)price, store));
     }
 
-    private static int Refused(Action purchase) => Assert.Throws<RequestFailedException>(purchase).Error.Code;
+    private static int GetRefusalCode(Action purchase) => Assert.Throws<RequestFailedException>(purchase).Error.Code;
 
-    private static void Rich(TestCareer career, int series = 0) => career.ChangeRecord(call =>
+    private static void MakeRich(TestCareer career, int series = 0) => career.ChangeRecord(call =>
     {
         call.CareerProgress.Series = series;
         call.Player.Earn(CurrencyType.Tokens, 2_000);
@@ -24,29 +24,29 @@ public class ShopTests
     });
 
     [Fact]
-    public void Things_are_sold_at_the_price_shown_and_the_answer_says_what_the_wallet_holds()
+    public void Items_are_sold_only_at_the_price_shown_and_the_reply_contains_the_new_balance()
     {
         using var career = new TestCareer();
-        Assert.Equal(BackendErrorCode.WrongPrice, Refused(() => career.SendRequest(new PurchaseItemRequest("starter1", "PT", 1))));
-        Assert.Equal(BackendErrorCode.WrongPrice, Refused(() => career.SendRequest(new PurchaseItemRequest("starter1", "PT", 0))));
+        Assert.Equal(BackendErrorCode.WrongPrice, GetRefusalCode(() => career.SendRequest(new PurchaseItemRequest("starter1", "PT", 1))));
+        Assert.Equal(BackendErrorCode.WrongPrice, GetRefusalCode(() => career.SendRequest(new PurchaseItemRequest("starter1", "PT", 0))));
         // A new team must be able to afford the starter pack.
         var reply = Buy(career, "starter1");
         Assert.Equal((800, 15, 500), (reply.MN, reply.PT, reply.Contents.Single().rewardValue));
         Assert.Equal((reply.MN, reply.PT), (career.Money, career.Tokens));
-        Refused(() => Buy(career, "starter1"));
+        GetRefusalCode(() => Buy(career, "starter1"));
     }
 
     [Fact]
-    public void Every_deal_is_had_once_and_the_free_one_for_nothing()
+    public void Every_deal_can_be_bought_once_and_one_of_them_is_free()
     {
         using var career = new TestCareer();
-        Rich(career, 6);
+        MakeRich(career, 6);
         career.ChangeRecord(call => call.Player.Store.RankEndTime = call.In(TimeSpan.FromDays(9)));
         Buy(career, "promotion_6");
-        Refused(() => Buy(career, "promotion_6"));
+        GetRefusalCode(() => Buy(career, "promotion_6"));
 
         var free = 0;
-        var had = new List<string>();
+        var boughtItems = new List<string>();
         for (var day = 0; day < 8; day++)
         {
             var deals = career.Call(server => server.Store_GetDailyDeals());
@@ -60,90 +60,90 @@ public class ShopTests
                     free++;
                 }
                 else Buy(career, deal.ItemID, deal.StoreID);
-                had.Add(deal.ItemID);
-                Refused(() => Buy(career, deal.ItemID, deal.StoreID));
+                boughtItems.Add(deal.ItemID);
+                GetRefusalCode(() => Buy(career, deal.ItemID, deal.StoreID));
             }
             Assert.Equal(deals.Select(deal => deal.ItemID), career.Call(server => server.Store_GetDailyDeals()).Select(deal => deal.ItemID));
             career.ChangeRecord(call => call.Player.Earn(CurrencyType.InstantResearchTokens, -call.Player[CurrencyType.InstantResearchTokens]));
             career.Clock.Move(TimeSpan.FromDays(1));
         }
         Assert.Equal(1, free);
-        Assert.Single(had, "daily_5");    // it contains a badge, so it is offered only once
+        Assert.Single(boughtItems, "daily_5");    // it contains a badge, so it is offered only once
     }
 
     [Fact]
-    public void Nobody_pays_for_what_he_has_or_cannot_use()
+    public void Players_cannot_buy_what_they_already_own_or_cannot_use()
     {
         using var career = new TestCareer();
-        Rich(career, 6);
+        MakeRich(career, 6);
         career.ChangeRecord(call => call.Player.Earn(CurrencyType.InstantResearchTokens, 10 - call.Player[CurrencyType.InstantResearchTokens]));
-        Refused(() => Buy(career, "research_small"));
+        GetRefusalCode(() => Buy(career, "research_small"));
         career.ChangeRecord(call => call.Garage.vehicles.Remove(0));
-        Refused(() => Buy(career, "blackwingsbundle"));
+        GetRefusalCode(() => Buy(career, "blackwingsbundle"));
         career.ChangeRecord(call => call.GiveVehicle(8));
-        Refused(() => Buy(career, "classiccar"));
+        GetRefusalCode(() => Buy(career, "classiccar"));
         Assert.Equal([6], Buy(career, "eightiescar").Vehicles);
     }
 
     [Fact]
-    public void No_membership_costs_another_that_was_paid_for()
+    public void A_new_membership_keeps_the_value_of_the_old_one()
     {
         using var career = new TestCareer();
-        Rich(career, 5);
+        MakeRich(career, 5);
         Buy(career, "viptoken_silver");
         Buy(career, "viptoken_silver");
-        Assert.Equal([14], DaysLeft());
+        Assert.Equal([14], GetDaysLeft());
         // When a player with a silver membership buys a gold one, the remaining silver days are converted by price: 14 of them into 11.
         Buy(career, "viptoken");
-        Assert.Equal([41], DaysLeft());
-        Refused(() => Buy(career, "viptoken_silver"));
+        Assert.Equal([41], GetDaysLeft());
+        GetRefusalCode(() => Buy(career, "viptoken_silver"));
 
         // In earlier versions, a player could have two memberships at once.
-        career.ChangeRecord(call => call.Player.Grant("viptoken_silver", "SC", call.Now, expires: call.Now.AddDays(70)));
+        career.ChangeRecord(call => call.Player.Grant("viptoken_silver", "SC", call.Now, expiryTime: call.Now.AddDays(70)));
         career.Restart();
-        Assert.Equal([99], DaysLeft());
+        Assert.Equal([99], GetDaysLeft());
 
         career.ChangeRecord(call => RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
         var tokens = career.Tokens;
-        foreach (var id in new[] { "viptoken", "viptoken_silver" }) Refused(() => Buy(career, id));
+        foreach (var id in new[] { "viptoken", "viptoken_silver" }) GetRefusalCode(() => Buy(career, id));
         Assert.Equal(tokens, career.Tokens);
         // Starting a new career ends the membership that was won in the old one, but keeps one that was bought.
         career.Call(server => server.ResetProgress());
-        Assert.Equal([99], DaysLeft());
+        Assert.Equal([99], GetDaysLeft());
 
-        int[] DaysLeft() => [.. career.SendRequest(new GetInventoryRequest()).Inventory.Where(MembershipRules.IsMembership).Select(token => MembershipRules.DaysLeft(token.Expiration, career.Clock.UtcNow.AddMinutes(-1)))];
+        int[] GetDaysLeft() => [.. career.SendRequest(new GetInventoryRequest()).Inventory.Where(MembershipRules.IsMembership).Select(token => MembershipRules.DaysLeft(token.Expiration, career.Clock.UtcNow.AddMinutes(-1)))];
     }
 
     [Fact]
-    public void The_livery_bundle_of_a_week_stays_whatever_else_is_bought_and_the_next_one_follows()
+    public void The_weekly_livery_bundle_changes_only_after_it_was_bought_and_the_week_is_over()
     {
         using var career = new TestCareer();
-        Rich(career, 1);
+        MakeRich(career, 1);
         career.ChangeRecord(call => call.GiveVehicle(5));
         var bundles = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{ShopRules.DealsStore}.json")).FindAll(item => item.Details.SS == Career.GameEnums.StoreSections.LiveryBundles);
-        var had = new HashSet<string>();
-        while (had.Count < bundles.Count)
+        var boughtBundles = new HashSet<string>();
+        while (boughtBundles.Count < bundles.Count)
         {
-            var offered = Offered()!;
+            var offered = GetOfferedBundle()!;
             foreach (var other in bundles.Where(bundle => bundle.ItemId != offered))
             {
                 var garage = new List<int>();
                 career.ChangeRecord(call => { garage = [.. call.Garage.liveries]; call.Garage.liveries.AddRange(other.Details.B!.Li!); });
-                Assert.Equal(offered, Offered());
+                Assert.Equal(offered, GetOfferedBundle());
                 career.ChangeRecord(call => call.Garage.liveries = garage);
             }
             Buy(career, offered, ShopRules.DealsStore);
-            Assert.True(had.Add(offered));
+            Assert.True(boughtBundles.Add(offered));
             career.Clock.Move(TimeSpan.FromDays(7));
         }
-        Assert.Null(Offered());
+        Assert.Null(GetOfferedBundle());
 
-        string? Offered() => career.Call(server => server.Store_GetDailyDeals()).Find(deal => deal.SlotID == "LiveryBundle")?.ItemID;
+        string? GetOfferedBundle() => career.Call(server => server.Store_GetDailyDeals()).Find(deal => deal.SlotID == "LiveryBundle")?.ItemID;
     }
 
     /// <summary>A player who buys money with tokens, and tokens with that money, always ends up with fewer tokens.</summary>
     [Theory, InlineData(0), InlineData(1), InlineData(2), InlineData(3), InlineData(4), InlineData(5), InlineData(6)]
-    public void No_chain_of_purchases_earns(int series)
+    public void Buying_money_and_tokens_in_turn_never_makes_a_profit(int series)
     {
         var items = new[] { ShopRules.DefaultStore, ShopRules.DealsStore }.SelectMany(store => Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{store}.json")))
             .Where(item => item.Details.IsAvailableForRank(series)).ToList();
@@ -151,8 +151,8 @@ public class ShopTests
         var memberships = Json.ReadFile<Dictionary<string, VIPData>>(ContentFolder.Path("titledata", "VIP.json")).Values;
         foreach (var item in items.Where(item => item.Prices.GetValueOrDefault("PT") > 0))
         {
-            var pass = item.Days > 0 ? memberships.Single(data => data.Type == (item.ItemId == "viptoken" ? VIPType.Gold : VIPType.Silver)) : null;
-            var (money, tokens) = (item.Details.B?.MN ?? pass?.TotalMoney ?? 0, item.Details.B?.PT ?? pass?.TotalTokens ?? 0);
+            var membership = item.Days > 0 ? memberships.Single(data => data.Type == (item.ItemId == "viptoken" ? VIPType.Gold : VIPType.Silver)) : null;
+            var (money, tokens) = (item.Details.B?.MN ?? membership?.TotalMoney ?? 0, item.Details.B?.PT ?? membership?.TotalTokens ?? 0);
             Assert.True(money < (item.Prices["PT"] - tokens) * tokenPrice, $"{item.ItemId} earns in series {series}.");
         }
     }

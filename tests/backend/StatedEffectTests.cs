@@ -13,77 +13,77 @@ public class StatedEffectTests
 {
     /// <summary>The number in the text of a project, or of an engineer's speciality, must equal its effect.</summary>
     [Fact]
-    public void Projects_and_engineers_bring_what_their_words_promise()
+    public void Projects_and_engineers_have_the_effects_that_their_texts_state()
     {
         using var career = new TestCareer(series: 6);
-        var words = File.ReadLines(ContentFolder.Path("texts", "Career.csv")).Select(line => line.Split(',')).ToLookup(row => row[0], row => row.ElementAtOrDefault(2));
+        var textsByKey = File.ReadLines(ContentFolder.Path("texts", "Career.csv")).Select(line => line.Split(',')).ToLookup(row => row[0], row => row.ElementAtOrDefault(2));
         career.ChangeRecord(call =>
         {
             call.Player[CurrencyType.Money] = 1_000_000_000;
             Array.Fill(call.Materials.DevItems, 1_000_000);
             var (engine, engineer) = (new EngineFunctions(call), call.Headquarters.Engineer!);
             call.GiveCard("EC1");
-            Dictionary<string, Func<double>> figures = new()
+            Dictionary<string, Func<double>> valuesByBonus = new()
             {
                 ["Faster_Pitstop"] = () => Team().GetPitTime(1), ["Fuel_Efficiency"] = () => Team().GetFuelEfficiency(1),
                 ["Driver_XP_Per_Race"] = () => Race(call).DriverResults[1].GainedXP, ["Driver_XP_Part_Built"] = FitPart,
                 ["Driver_Upgrade_Cost"] = () => call.Bonuses.ModifyDriverUpgradeCost(100), ["Driver_Trait_Chance"] = () => call.Bonuses.GetTraitUpgradeBonus(),
-                ["Extra_Patience"] = OffersUntilHeLeaves, ["Negotiate_Car_Quality"] = () => Allows(() => Offer(carQuality: 2)),
-                ["Motivated_Trait"] = Moods, ["Marketing_Tour"] = Moods, ["Intense_Training"] = Moods, ["Engineer_Feedback"] = () => Race(call).RewardsResult.DC!.TraitDeltas.Count / 2.0,
+                ["Extra_Patience"] = CountOffersUntilRefusal, ["Negotiate_Car_Quality"] = () => IsAllowed(() => OfferContract(carQuality: 2)),
+                ["Motivated_Trait"] = GetAverageMoodCount, ["Marketing_Tour"] = GetAverageMoodCount, ["Intense_Training"] = GetAverageMoodCount, ["Engineer_Feedback"] = () => Race(call).RewardsResult.DC!.TraitDeltas.Count / 2.0,
                 ["Staff_Cost_Pct"] = () => call.Bonuses.ModifyHireStaffCost(100), ["Projects_Staff_Pct"] = () => call.Bonuses.GetProjectStaffCost(10),
                 ["Custom_Engine_Staff"] = () => call.Bonuses.GetCustomEngineStaffCost(10), ["Part_Staff_Cost"] = () => call.Bonuses.GetPartStaffCost(10), ["Parts_Extra_Staff"] = () => call.Bonuses.GetPartStaffCost(10),
                 ["Brakes_Cost_Pct"] = () => call.Bonuses.GetPartCost(100, 0), ["Gearbox_Cost_Pct"] = () => call.Bonuses.GetPartCost(100, 1), ["Suspension_Cost_Pct"] = () => call.Bonuses.GetPartCost(100, 2),
                 ["Parts_Cost_Increase"] = () => call.Bonuses.GetPartCost(100, 0),
-                ["Brakes_Durability"] = () => Wear(PartType.Brakes), ["Gearbox_Durability"] = () => Wear(PartType.Gearbox), ["Suspension_Durability"] = () => Wear(PartType.Suspension),
-                ["All_Parts_Durability"] = () => Wear(PartType.Gearbox), ["Worn_Damage"] = () => Wear(PartType.Brakes),
-                ["Brakes_Performance"] = () => New(PartType.Brakes), ["Gearbox_Performance"] = () => New(PartType.Gearbox), ["Suspension_Performance"] = () => New(PartType.Suspension),
-                ["Engineer_Slot"] = () => call.Content.Engineers.GetApplicantSlots(call.Bonuses), ["Engineer_Length"] = Renew,
-                ["Engineer_Hire_Level"] = () => Enumerable.Range(0, 500).Min(_ => StaffFunctions.Applicant(call, new()).ovr),
-                ["Sponsor_Income"] = () => Sponsored(CurrencyType.Money), ["Sponsor_Income_Paddock"] = () => Sponsored(CurrencyType.Tokens), ["Sponsor_Slot"] = () => call.Bonuses.GetSponsorTiers(),
-                ["Engine_Modes"] = () => Allows(() => engine.Engines_UnlockEngineMode(new() { ItemId = "EC1", EngineModeSlot = 1, ModeIndexInSlot = 1 })),
-                ["Engine_Traits"] = () => Allows(() => engine.Engines_UpgradeEngineTrait(new() { CardID = "EC1", TraitID = call.Content.Engine("EC1")!.Traits[0] })),
+                ["Brakes_Durability"] = () => GetWearReduction(PartType.Brakes), ["Gearbox_Durability"] = () => GetWearReduction(PartType.Gearbox), ["Suspension_Durability"] = () => GetWearReduction(PartType.Suspension),
+                ["All_Parts_Durability"] = () => GetWearReduction(PartType.Gearbox), ["Worn_Damage"] = () => GetWearReduction(PartType.Brakes),
+                ["Brakes_Performance"] = () => GetNewPartPerformance(PartType.Brakes), ["Gearbox_Performance"] = () => GetNewPartPerformance(PartType.Gearbox), ["Suspension_Performance"] = () => GetNewPartPerformance(PartType.Suspension),
+                ["Engineer_Slot"] = () => call.Content.Engineers.GetApplicantSlotCount(call.Bonuses), ["Engineer_Length"] = GetRenewedContractLength,
+                ["Engineer_Hire_Level"] = () => Enumerable.Range(0, 500).Min(_ => StaffFunctions.CreateApplicant(call, new()).ovr),
+                ["Sponsor_Income"] = () => GetSponsorPayment(CurrencyType.Money), ["Sponsor_Income_Paddock"] = () => GetSponsorPayment(CurrencyType.Tokens), ["Sponsor_Slot"] = () => call.Bonuses.GetSponsorTierCount(),
+                ["Engine_Modes"] = () => IsAllowed(() => engine.Engines_UnlockEngineMode(new() { ItemId = "EC1", EngineModeSlot = 1, ModeIndexInSlot = 1 })),
+                ["Engine_Traits"] = () => IsAllowed(() => engine.Engines_UpgradeEngineTrait(new() { CardID = "EC1", TraitID = call.Content.Engine("EC1")!.Traits[0] })),
                 ["Driver_Qualifying_Positive"] = () => Team().GetDriverStat(1, DriverStats.Qualifying), ["Driver_Smoothness_Positive"] = () => Team().GetDriverStat(1, DriverStats.Smoothness),
                 ["Driver_Overtaking_Positive"] = () => Team().GetDriverStat(1, DriverStats.Overtaking), ["Driver_Overtaking_Negative"] = () => Team().GetDriverStat(1, DriverStats.Overtaking),
                 ["Driver_Race_Positive"] = () => Team().GetDriverStat(1, DriverStats.Race), ["Driver_RaceStarts_Positive"] = () => Team().GetDriverStat(1, DriverStats.Starts),
             };
             foreach (var project in call.Content.Projects.Projects)
-                Brings(project.desc, project.bonus, () =>
+                AssertEffect(project.desc, project.bonus, () =>
                 {
                     call.Headquarters.ProjectInProgress = new() { ProjectID = project.id };
-                    CareerUpkeep.FinishWork(call);
+                    CareerUpkeep.CompleteDueWork(call);
                 });
             foreach (var speciality in call.Content.Engineers.bonuses.Where(speciality => speciality.value > 0))
             {
                 (engineer.bonusID, engineer.contractRaces) = (speciality.id, 0);
                 CareerUpkeep.RefreshBonuses(call);
-                Brings(speciality.description, speciality.bonus, () => Renew());
+                AssertEffect(speciality.description, speciality.bonus, () => GetRenewedContractLength());
             }
 
-            void Brings(string text, int bonus, Action begin)
+            void AssertEffect(string text, int bonus, Action activate)
             {
                 foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.TemporaryTraits.Clear();
                 // Some bonuses come in several steps, with a number at the end of their names.
-                var figure = figures[$"{(FrontendBonuses.Type)bonus}".TrimEnd([.. "_0123456789"])];
-                var before = figure();
-                begin();
-                Assert.Equal((text, Number(words[text].Single()!)), (text, Math.Round(figure() - before, 3)));
+                var getValue = valuesByBonus[$"{(FrontendBonuses.Type)bonus}".TrimEnd([.. "_0123456789"])];
+                var previousValue = getValue();
+                activate();
+                Assert.Equal((text, Number(textsByKey[text].Single()!)), (text, Math.Round(getValue() - previousValue, 3)));
             }
 
-            RaceTeam Team() => Teams.OfPlayer(call, call.Player);
-            double Moods() => call.Deck.Drivers.Average(seat => call.Driver(seat.ItemId).State.TemporaryTraits.Count);
-            double Wear(PartType part) => -100 * PartsRules.WearFactor(call.Content, part, call.Bonuses);
-            double New(PartType part) => PartsRules.Built(call.Content, part, 3, call.Bonuses).performance;
-            PlayfabContractResult Offer(int carQuality = 1) => new DriverFunctions(call).Driver_OfferContract(new() { DriverID = "DC25", Option0 = carQuality, Option3 = 4 });
+            RaceTeam Team() => TeamBuilder.BuildPlayerTeam(call, call.Player);
+            double GetAverageMoodCount() => call.Deck.Drivers.Average(seat => call.Driver(seat.ItemId).State.TemporaryTraits.Count);
+            double GetWearReduction(PartType part) => -100 * PartsRules.GetWearFactor(call.Content, part, call.Bonuses);
+            double GetNewPartPerformance(PartType part) => PartsRules.CreatePart(call.Content, part, 3, call.Bonuses).performance;
+            PlayfabContractResult OfferContract(int carQuality = 1) => new DriverFunctions(call).Driver_OfferContract(new() { DriverID = "DC25", Option0 = carQuality, Option3 = 4 });
 
-            double OffersUntilHeLeaves()
+            double CountOffersUntilRefusal()
             {
                 var offers = 1;
-                while (Offer().driverContract.DriverCooldown!.Count == 0) offers++;
+                while (OfferContract().driverContract.DriverCooldown!.Count == 0) offers++;
                 call.Cooldowns.Clear();
                 return offers;
             }
 
-            double Renew()
+            double GetRenewedContractLength()
             {
                 engineer.contractRaces = 0;
                 new StaffFunctions(call).Engineer_RenewEngineer();
@@ -93,23 +93,23 @@ public class StatedEffectTests
             double FitPart()
             {
                 var driver = call.Driver(call.Deck.Drivers[1].ItemId).State;
-                var before = driver.XP;
+                var previousValue = driver.XP;
                 call.Parts.Building[0] = new();
                 new PartsFunctions(call).Parts_FitPart(new() { Part = new(), CarIndex = 1 });
-                return driver.XP - before;
+                return driver.XP - previousValue;
             }
 
-            double Sponsored(CurrencyType currency)
+            double GetSponsorPayment(CurrencyType currency)
             {
-                var before = call.Player[currency];
+                var previousValue = call.Player[currency];
                 SponsorFunctions.Open(call.Sponsor, 0);
                 (call.Sponsor.state, call.Sponsor.sponsorID, call.Sponsor.raceComplete) = (SponsorState.InProgress, call.Content.Sponsors.Objectives[0].ID, true);
                 new SponsorFunctions(call).Sponsor_Collect(new());
-                return call.Player[currency] - before;
+                return call.Player[currency] - previousValue;
             }
         });
 
-        static double Allows(Action action)
+        static double IsAllowed(Action action)
         {
             try
             {
@@ -129,12 +129,12 @@ public class StatedEffectTests
     /// <summary>An exhibition race of the first tier, which doesn't shorten the engineer's contract.</summary>
     private static PostRaceProcessingResult Race(ServerCall call)
     {
-        PostRaceFunctions.Accept(call, new() { Mode = GameModes.Exhibition }, new() { D1Pos = 1, D2Pos = 2 });
-        return RaceSettlement.Settle(call);
+        PostRaceFunctions.StoreOutcome(call, new() { Mode = GameModes.Exhibition }, new() { D1Pos = 1, D2Pos = 2 });
+        return RaceSettlement.SettleLastRace(call);
     }
 
     [Fact]
-    public void Every_answer_brings_what_stands_on_it()
+    public void Every_answer_to_a_question_has_its_stated_effect()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call =>
@@ -150,67 +150,67 @@ public class StatedEffectTests
                     var experience = call.Driver("DC40").State.XP;
                     foreach (var driver in drivers) driver.State.TemporaryTraits = [];
                     call.Dilemmas.Open = new() { Dilemma = dilemma };
-                    DilemmaFunctions.AskAgain(call);
-                    var said = call.Dilemmas.Open.Dilemma.options[i].outcome;
+                    DilemmaFunctions.ReloadOpenDilemmas(call);
+                    var statedOutcome = call.Dilemmas.Open.Dilemma.options[i].outcome;
                     new DilemmaFunctions(call).Dilemmas_SelectOutcome(new() { outcome = i });
 
-                    Assert.Equal((said.MN ?? 0, said.PT ?? 0, said.XPBoth ?? 0), (call.Player.Money - 10_000, call.Player.Tokens - 1_000, call.Driver("DC40").State.XP - experience));
-                    Assert.Equal((said.EngineerPerf ?? 0, said.EngineerRel ?? 0, said.EngineerPit ?? 0), (engineer.performance - 10, engineer.reliability - 10, engineer.pitstop - 10));
+                    Assert.Equal((statedOutcome.MN ?? 0, statedOutcome.PT ?? 0, statedOutcome.XPBoth ?? 0), (call.Player.Money - 10_000, call.Player.Tokens - 1_000, call.Driver("DC40").State.XP - experience));
+                    Assert.Equal((statedOutcome.EngineerPerf ?? 0, statedOutcome.EngineerRel ?? 0, statedOutcome.EngineerPit ?? 0), (engineer.performance - 10, engineer.reliability - 10, engineer.pitstop - 10));
                     Assert.Equal(40 + engineer.performance + engineer.reliability + engineer.pitstop, engineer.ovr);
-                    Assert.Equal(said.Materials ?? [.. new int[9]], call.Materials.DevItems.Select(held => held - 100));
-                    Assert.Equal([Mood(Dilemma.Sender.WorstDriver), Mood(Dilemma.Sender.BestDriver)], drivers.Select(driver => driver.State.TemporaryTraits.SingleOrDefault()?.ID % 1000 ?? 0));
+                    Assert.Equal(statedOutcome.Materials ?? [.. new int[9]], call.Materials.DevItems.Select(amount => amount - 100));
+                    Assert.Equal([GetExpectedMood(Dilemma.Sender.WorstDriver), GetExpectedMood(Dilemma.Sender.BestDriver)], drivers.Select(driver => driver.State.TemporaryTraits.SingleOrDefault()?.ID % 1000 ?? 0));
 
-                    int Mood(Dilemma.Sender of) => said.BothTempTrait ?? (dilemma.sender == of ? said.TempTrait : null) ?? 0;
+                    int GetExpectedMood(Dilemma.Sender of) => statedOutcome.BothTempTrait ?? (dilemma.sender == of ? statedOutcome.TempTrait : null) ?? 0;
                 }
         });
     }
 
     [Fact]
-    public void Whatever_betters_an_engine_takes_its_materials_once_and_helps_the_car()
+    public void Engine_upgrades_cost_their_materials_once_and_improve_the_car()
     {
         using var career = new TestCareer(series: 6);
         var engine = career.Server.Content.Engine("EC1")!;
         career.ChangeRecord(call =>
         {
             call.GiveCard(engine.ID);
-            foreach (var fitted in call.Deck.Engines) fitted.ItemId = engine.ID;
+            foreach (var engineInCar in call.Deck.Engines) engineInCar.ItemId = engine.ID;
             call.Headquarters.CompletedProjects = [50, 60];
             CareerUpkeep.RefreshBonuses(call);
             Array.Fill(call.Materials.DevItems, 9_999);
         });
         // Only a quarter of the engine's reliability counts for the car.
-        Betters(engine.TSCost, server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = engine.ID }), team => team.GetPerformance(1), 4 * engine.TopSpeedPerLevel);
-        Betters(engine.RelCost, server => server.Engines_UpgradeEngineReliability(new() { CardID = engine.ID }), team => team.GetReliability(1), engine.ReliabilityPerLevel);
-        Betters(engine.FECost, server => server.Engines_UpgradeEngineFuelEfficiency(new() { CardID = engine.ID }), team => team.GetFuelEfficiency(1), 4 * engine.FuelEfficiencyPerLevel);
+        AssertImprovement(engine.TSCost, server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = engine.ID }), team => team.GetPerformance(1), 4 * engine.TopSpeedPerLevel);
+        AssertImprovement(engine.RelCost, server => server.Engines_UpgradeEngineReliability(new() { CardID = engine.ID }), team => team.GetReliability(1), engine.ReliabilityPerLevel);
+        AssertImprovement(engine.FECost, server => server.Engines_UpgradeEngineFuelEfficiency(new() { CardID = engine.ID }), team => team.GetFuelEfficiency(1), 4 * engine.FuelEfficiencyPerLevel);
         var trait = engine.Traits[0];
         foreach (var isNew in new[] { true, false })
         {
-            Takes(isNew ? career.Server.Content.TraitCost(trait) : new int[9], server => server.Engines_UpgradeEngineTrait(new() { CardID = engine.ID, TraitID = trait }));
-            Takes(isNew ? engine.EMCost[1].DI : new int[9], server => server.Engines_UnlockEngineMode(new() { ItemId = engine.ID, EngineModeSlot = 1, ModeIndexInSlot = 1 }));
+            AssertMaterialCost(isNew ? career.Server.Content.GetTraitUpgradeMaterials(trait) : new int[9], server => server.Engines_UpgradeEngineTrait(new() { CardID = engine.ID, TraitID = trait }));
+            AssertMaterialCost(isNew ? engine.EMCost[1].DI : new int[9], server => server.Engines_UnlockEngineMode(new() { ItemId = engine.ID, EngineModeSlot = 1, ModeIndexInSlot = 1 }));
         }
         // Engine modes are chosen for each car separately.
         career.Call(server => server.Engines_ChooseEngineMode(new() { ItemId = engine.ID, CarId = 1, EngineModeSlot = 1, ModeIndexInSlot = 1 }));
         Assert.Equal(engine.EngineModes[1].Ids, Team().Cars.Select(car => car.EngineModes[1]));
 
-        RaceTeam Team() => career.Server.RunAs(career.Login.PlayerId, call => Teams.OfPlayer(call, call.Player));
+        RaceTeam Team() => career.Server.RunAs(career.Login.PlayerId, call => TeamBuilder.BuildPlayerTeam(call, call.Player));
 
-        void Betters(List<EngineBalanceData.DevItemCost> costs, Action<IServerFunctions> action, Func<RaceTeam, int> figure, int gain)
+        void AssertImprovement(List<EngineBalanceData.DevItemCost> costs, Action<IServerFunctions> action, Func<RaceTeam, int> getValue, int gain)
         {
-            var before = figure(Team());
-            foreach (var cost in costs.Take(4)) Takes(cost.DI, action);
-            Assert.Equal(before + gain, figure(Team()));
+            var previousAmounts = getValue(Team());
+            foreach (var cost in costs.Take(4)) AssertMaterialCost(cost.DI, action);
+            Assert.Equal(previousAmounts + gain, getValue(Team()));
         }
 
-        void Takes(int[] price, Action<IServerFunctions> action)
+        void AssertMaterialCost(int[] price, Action<IServerFunctions> action)
         {
-            var before = career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems;
+            var previousAmounts = career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems;
             career.Call(action);
-            Assert.Equal(price, before.Zip(career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems, (had, has) => had - has));
+            Assert.Equal(price, previousAmounts.Zip(career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems, (previousAmount, currentAmount) => previousAmount - currentAmount));
         }
     }
 
     [Fact]
-    public void The_tournaments_shop_takes_its_tokens_once()
+    public void Items_of_the_tournament_shop_are_paid_only_once()
     {
         using var career = new TestCareer(series: 6);
         // One half of the shop changes every week, the other one every two weeks.
@@ -218,53 +218,53 @@ public class StatedEffectTests
         career.ChangeRecord(call =>
         {
             call.Player[CurrencyType.TournamentTokens] = 10_000;
-            var (title, now) = (call.Server.TitleData, TitleData.TournamentStores(call.Now));
-            var costs = title.Authored<TournamentStoreEntryCosts[]>("CosmeticCosts");
+            var (title, now) = (call.Server.TitleData, TitleData.GetTournamentStores(call.Now));
+            var costs = title.GetData<TournamentStoreEntryCosts[]>("CosmeticCosts");
             Assert.NotEqual(now.longStoreID, now.shortStoreID);
-            foreach (var store in new[] { title.Authored<TournamentStoreEntry[]>("TournamentLongStore")[now.longStoreID], title.Authored<TournamentStoreEntry[]>("TournamentShortStore")[now.shortStoreID] })
+            foreach (var store in new[] { title.GetData<TournamentStoreEntry[]>("TournamentLongStore")[now.longStoreID], title.GetData<TournamentStoreEntry[]>("TournamentShortStore")[now.shortStoreID] })
             {
                 var livery = call.Content.Livery(store.liveryID)!;
                 call.GiveVehicle(livery.VehicleID);
-                Takes(livery.TournamentTokens, () => new CarFunctions(call).Liveries_PurchaseTournamentLivery(new() { liveryID = livery.ID }));
+                AssertPaidOnce(livery.TournamentTokens, () => new CarFunctions(call).Liveries_PurchaseTournamentLivery(new() { liveryID = livery.ID }));
                 foreach (var offer in store.cosmeticIDs.Select(id => costs.Single(cost => cost.id == id)))
-                    Takes(offer.cosmeticCost, () =>
+                    AssertPaidOnce(offer.cosmeticCost, () =>
                     {
                         if (offer.type == "Colour") new CustomEngineFunctions(call).CustomEngine_PurchaseColour(new() { CosmeticID = offer.id });
                         else new CosmeticFunctions(call).Cosmetics_PurchaseCosmetic(new() { cosmeticType = (int)(offer.type == "Motto" ? CosmeticType.motto : CosmeticType.logo), cosmeticID = $"{offer.cosmeticID}" });
                     });
             }
 
-            void Takes(int price, Action buy)
+            void AssertPaidOnce(int price, Action buy)
             {
-                var before = call.Player[CurrencyType.TournamentTokens];
+                var previousTokens = call.Player[CurrencyType.TournamentTokens];
                 buy();
                 buy();
-                Assert.Equal(price, before - call.Player[CurrencyType.TournamentTokens]);
+                Assert.Equal(price, previousTokens - call.Player[CurrencyType.TournamentTokens]);
             }
         });
     }
 
     [Fact]
-    public void Every_tier_asks_and_gives_what_stands_in_its_tables()
+    public void Prices_and_rewards_of_every_series_match_the_content()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call =>
         {
-            var table = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards");
+            var table = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
             // Begins with the top tier, so that the cards of each tier can't be left from the tier that was checked before.
             foreach (var series in call.Content.Ladder.Series.Skip(1).Reverse())
             {
-                NewAccount.Season(call, series.ID);
-                Assert.All(call.Content.Ladder.SeriesAwards.Find(awards => awards.Id == series.ID)?.Items ?? [], card => Assert.True(call.Player.Owns(card)));
+                NewAccount.StartInSeries(call, series.ID);
+                Assert.All(call.Content.Ladder.SeriesAwards.Find(awards => awards.Id == series.ID)?.Items ?? [], card => Assert.True(call.Player.HasItem(card)));
                 var championship = call.Content.Championship(call.CareerProgress.Championship)!;
-                Assert.Equal((series.ExCost, series.ExCostTokens), Paid(() => Enter(GameModes.Exhibition)));
-                Assert.Equal((championship.RaceEntryFee, championship.RaceEntryFeeTokens), Paid(() => Enter(GameModes.Championship)));
+                Assert.Equal((series.ExCost, series.ExCostTokens), GetPrice(() => PayForRace(GameModes.Exhibition)));
+                Assert.Equal((championship.RaceEntryFee, championship.RaceEntryFeeTokens), GetPrice(() => PayForRace(GameModes.Championship)));
 
-                foreach (var offer in call.Server.TitleData.MaterialOffers(call.Day).DevItems[championship.IDString].Chunk(2))
+                foreach (var offer in call.Server.TitleData.CreateMaterialOffers(call.Day).DevItems[championship.IDString].Chunk(2))
                 {
-                    var usual = offer[1] * call.Content.Balance.DevelopmentItemBalance[offer[0]].tokenCost;
+                    var regularPrice = offer[1] * call.Content.Balance.DevelopmentItemBalance[offer[0]].tokenCost;
                     call.Materials.LastStorePruchase[offer[0]] = -1;
-                    Assert.Equal((0, (int)Math.Round(usual * call.Number("MaterialPercentageDiscount") / 100)), Paid(() => new FactoryFunctions(call).DevItems_PurchaseDevItem(new() { DevItem = offer[0], Amount = offer[1] })));
+                    Assert.Equal((0, (int)Math.Round(regularPrice * call.Number("MaterialPercentageDiscount") / 100)), GetPrice(() => new FactoryFunctions(call).DevItems_PurchaseDevItem(new() { DevItem = offer[0], Amount = offer[1] })));
                 }
 
                 (call.Parts.PartBuilder[0].Level, call.Materials.DevItems[0]) = (0, 1000);
@@ -272,14 +272,14 @@ public class StatedEffectTests
                 Assert.Equal(call.Content.Parts.Brakes[1..4].Sum(level => level.DevItemCost[0]), 1000 - call.Materials.DevItems[0]);
 
                 call.Player.Remove("HourlyReward");
-                var given = new RewardFunctions(call).Retention_ClaimFreeReward();
-                Assert.Equal(table.freeRewards[$"{series.ID}"].rewards.Select(present => (present.rewardType, present.rewardValue)), given.rewards!.Select(present => (present.rewardType, present.rewardValue)));
-                Assert.Equal(call.NowMs + table.freeCooldowns[$"{series.ID}"].durationMS, given.nextCollectTimeUTCMS);
+                var freeReward = new RewardFunctions(call).Retention_ClaimFreeReward();
+                Assert.Equal(table.freeRewards[$"{series.ID}"].rewards.Select(reward => (reward.rewardType, reward.rewardValue)), freeReward.rewards!.Select(reward => (reward.rewardType, reward.rewardValue)));
+                Assert.Equal(call.NowMs + table.freeCooldowns[$"{series.ID}"].durationMS, freeReward.nextCollectTimeUTCMS);
             }
 
-            void Enter(GameModes mode) => new RaceEntryFunctions(call).Championship_PayForRace(new() { GameMode = (int)mode });
+            void PayForRace(GameModes mode) => new RaceEntryFunctions(call).Championship_PayForRace(new() { GameMode = (int)mode });
 
-            (int, int) Paid(Action action)
+            (int, int) GetPrice(Action action)
             {
                 new RaceEntryFunctions(call).Championship_RefundRaceFees();
                 call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000;
@@ -291,7 +291,7 @@ public class StatedEffectTests
 
     /// <summary>An order that is sent twice costs money only once.</summary>
     [Fact]
-    public void Whatever_is_ordered_takes_the_money_and_the_time_of_its_table()
+    public void Orders_take_their_stated_time_and_are_paid_only_once()
     {
         using var career = new TestCareer(series: 6);
         career.ChangeRecord(call =>
@@ -300,57 +300,57 @@ public class StatedEffectTests
             while (headquarters.HQLevel < levels.Length)
             {
                 var level = levels[headquarters.HQLevel - 1];
-                foreach (var more in call.Content.Headquarters.staffData[headquarters.StaffLevel..level.MaxStaffLevel])
+                foreach (var nextStaffLevel in call.Content.Headquarters.staffData[headquarters.StaffLevel..level.MaxStaffLevel])
                 {
-                    Assert.Equal(call.Content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost, Paid(CurrencyType.Money, () => factory.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 })));
-                    Assert.Equal(more.StaffAmount, FactoryFunctions.FreeStaff(call));
+                    Assert.Equal(call.Content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost, GetPrice(CurrencyType.Money, () => factory.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 })));
+                    Assert.Equal(nextStaffLevel.StaffAmount, FactoryFunctions.GetFreeStaff(call));
                 }
                 Assert.Throws<RefusedException>(() => factory.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
-                Assert.Equal(level.UpgradeCost, Paid(CurrencyType.Money, () => factory.HQ_UpgradeHQLevel(), presses: 2));
+                Assert.Equal(level.UpgradeCost, GetPrice(CurrencyType.Money, () => factory.HQ_UpgradeHQLevel(), orderCount: 2));
                 Assert.Equal(call.InMinutes(level.UpgradeTime), headquarters.UpgradeTime);
                 headquarters.UpgradeTime = 0;
-                CareerUpkeep.FinishWork(call);
+                CareerUpkeep.CompleteDueWork(call);
             }
             foreach (var project in call.Content.Projects.Projects)
             {
-                Assert.Equal(project.cost, Paid(CurrencyType.Money, () => factory.Projects_StartProject(new() { ProjectID = project.id }), presses: 2));
+                Assert.Equal(project.cost, GetPrice(CurrencyType.Money, () => factory.Projects_StartProject(new() { ProjectID = project.id }), orderCount: 2));
                 Assert.Equal(call.InMinutes(project.buildTimeMins), headquarters.ProjectInProgress!.EndTime);
                 headquarters.ProjectInProgress.EndTime = 0;
-                CareerUpkeep.FinishWork(call);
+                CareerUpkeep.CompleteDueWork(call);
             }
 
-            headquarters.Applicants = [StaffFunctions.Applicant(call, new())];
-            Assert.Equal(headquarters.Applicants[0]!.signOnFee, Paid(CurrencyType.Money, () => new StaffFunctions(call).Engineer_HireEngineer(new()), presses: 2));
+            headquarters.Applicants = [StaffFunctions.CreateApplicant(call, new())];
+            Assert.Equal(headquarters.Applicants[0]!.signOnFee, GetPrice(CurrencyType.Money, () => new StaffFunctions(call).Engineer_HireEngineer(new()), orderCount: 2));
             call.Driver("DC18").State.Level = 1;
-            Assert.Equal(call.Content.Balance.LevelRow(DriverRules.GetOverall(call.Content, "DC18", call.Driver("DC18").State))!.Respec,
-                Paid(CurrencyType.Tokens, () => new DriverFunctions(call).Driver_RespecDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }), presses: 2));
+            Assert.Equal(call.Content.Balance.GetDriverLevelRow(DriverRules.GetOverall(call.Content, "DC18", call.Driver("DC18").State))!.Respec,
+                GetPrice(CurrencyType.Tokens, () => new DriverFunctions(call).Driver_RespecDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }), orderCount: 2));
 
             foreach (var car in call.Content.Vehicles.vehicleData.Where(car => !call.Garage.IsVehicleOwned(car.id) && !car.inStore && !car.removed && !car.exclude))
-                Assert.Equal(car.paddockTokens, Paid(CurrencyType.Tokens, () => new CarFunctions(call).Liveries_PurchaseVehicle(new() { vehicleID = car.id }), presses: 2));
-            foreach (var livery in call.Server.TitleData.LiveriesOfDay(call.Day).Select(id => call.Content.Livery(id)!))
+                Assert.Equal(car.paddockTokens, GetPrice(CurrencyType.Tokens, () => new CarFunctions(call).Liveries_PurchaseVehicle(new() { vehicleID = car.id }), orderCount: 2));
+            foreach (var livery in call.Server.TitleData.GetLiveriesOfDay(call.Day).Select(id => call.Content.Livery(id)!))
             {
                 call.GiveVehicle(livery.VehicleID);
                 call.Garage.liveries.Remove(livery.ID);
-                Assert.Equal(Math.Max(livery.CostMoney, livery.PaddockTokens), Paid(livery.CostMoney > 0 ? CurrencyType.Money : CurrencyType.Tokens, () => new CarFunctions(call).Liveries_PurchaseLivery(new() { liveryID = livery.ID }), presses: 2));
+                Assert.Equal(Math.Max(livery.CostMoney, livery.PaddockTokens), GetPrice(livery.CostMoney > 0 ? CurrencyType.Money : CurrencyType.Tokens, () => new CarFunctions(call).Liveries_PurchaseLivery(new() { liveryID = livery.ID }), orderCount: 2));
             }
 
-            int Paid(CurrencyType currency, Action order, int presses = 1)
+            int GetPrice(CurrencyType currency, Action order, int orderCount = 1)
             {
                 call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000_000;
-                for (var press = 0; press < presses; press++) order();
+                for (var press = 0; press < orderCount; press++) order();
                 return 1_000_000_000 - call.Player[currency];
             }
         });
     }
 
     [Fact]
-    public void Each_tier_of_sponsors_pays_what_it_has_offered()
+    public void Every_sponsor_pays_what_he_has_offered()
     {
         using var career = new TestCareer(series: 6);
         career.ChangeRecord(call =>
         {
             var functions = new SponsorFunctions(call);
-            for (var tier = 0; tier < call.Bonuses.GetSponsorTiers(); tier++)
+            for (var tier = 0; tier < call.Bonuses.GetSponsorTierCount(); tier++)
                 for (var option = 0; option < 2; option++)
                 {
                     SponsorFunctions.Open(call.Sponsor, tier);
@@ -358,9 +358,9 @@ public class StatedEffectTests
                     Assert.Equal((tier, tier), (offers.A!.tier, offers.B!.tier));
                     functions.Sponsor_SelectOption(new() { optionIndex = option });
                     (call.Sponsor.raceComplete, call.Sponsor.endTime) = (true, 0);
-                    var (money, tokens, said) = (call.Player.Money, call.Player.Tokens, (option == 0 ? offers.A : offers.B).GetSeriesReward(6));
+                    var (money, tokens, offeredReward) = (call.Player.Money, call.Player.Tokens, (option == 0 ? offers.A : offers.B).GetSeriesReward(6));
                     functions.Sponsor_Collect(new());
-                    Assert.Equal((said.money, said.tokens), (call.Player.Money - money, call.Player.Tokens - tokens));
+                    Assert.Equal((offeredReward.money, offeredReward.tokens), (call.Player.Money - money, call.Player.Tokens - tokens));
                 }
             // After the last tier of sponsors, the first tier opens again with the next race.
             Assert.Equal(SponsorState.Locked, call.Sponsor.state);
@@ -374,13 +374,13 @@ public class StatedEffectTests
     [InlineData(GameEnums.CarQuality.Best, true, true)]
     [InlineData(GameEnums.CarQuality.Best, false, false)]
     [InlineData(GameEnums.CarQuality.Equal, true, false)]
-    public void A_driver_is_angry_about_a_broken_promise_and_about_nothing_else(GameEnums.CarQuality promised, bool hasWorseCar, bool isAngry)
+    public void A_driver_is_angry_only_if_he_has_the_worse_car_despite_a_promise(GameEnums.CarQuality promisedCar, bool hasWorseCar, bool isAngry)
     {
         using var career = new TestCareer();
         career.ChangeRecord(call =>
         {
             var driver = call.Driver(call.Deck.Drivers[1].ItemId).State;
-            driver.Contract!.CarQuality = promised;
+            driver.Contract!.CarQuality = promisedCar;
             (hasWorseCar ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[0].performance += 5;
             Race(call);
             Assert.Equal(isAngry, driver.TemporaryTraits.Exists(mood => mood.ID == TraitIds.GetTraitIDFromDesignString("DS20")));
@@ -388,7 +388,7 @@ public class StatedEffectTests
     }
 
     [Fact]
-    public void Either_car_wins_its_team_all_that_its_class_promises()
+    public void A_win_pays_all_prizes_and_bonuses_whichever_car_wins()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call =>
@@ -402,35 +402,35 @@ public class StatedEffectTests
                             Series = series.ID, Championship = championship.ID, HasJoinedSeries = true, ChampionshipPoints = { [championship.IDString] = championship.PointsForPromotion - 1 },
                         });
                         call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000;
-                        PostRaceFunctions.Accept(call, new() { Mode = GameModes.Championship, Championship = championship.ID, Series = series.ID, Objective = 1 },
-                            PostRaceFunctions.OutcomeOf(new() { D1Pos = (byte)first, D2Pos = (byte)second, Q1 = (short)first, Q2 = (short)second }, []));
-                        var result = RaceSettlement.Settle(call).RewardsResult;
+                        PostRaceFunctions.StoreOutcome(call, new() { Mode = GameModes.Championship, Championship = championship.ID, Series = series.ID, Objective = 1 },
+                            PostRaceFunctions.CreateOutcome(new() { D1Pos = (byte)first, D2Pos = (byte)second, Q1 = (short)first, Q2 = (short)second }, []));
+                        var result = RaceSettlement.SettleLastRace(call).RewardsResult;
 
                         var prizes = call.Content.Payment(championship.PerRacePaymentID)!;
                         Assert.True(result is { P: true, Promoted: true });
                         if (call.CareerProgress.Series > series.ID) Assert.Equal(call.In(TimeSpan.FromDays(2)), result.RD);    // RD is the time when the shop's special offer for the new tier ends
-                        Assert.Equal((prizes.PayFor(1) + prizes.PayFor(9) + series.SponsorBonus + championship.PromotionBonus, championship.PromotionBonusTokens),
+                        Assert.Equal((prizes.GetPrizeMoney(1) + prizes.GetPrizeMoney(9) + series.SponsorBonus + championship.PromotionBonus, championship.PromotionBonusTokens),
                             (call.Player.Money - 1_000_000, call.Player.Tokens - 1_000_000));
                     }
         });
     }
 
     [Fact]
-    public void Drivers_bring_home_what_stands_on_their_traits()
+    public void Drivers_traits_increase_race_rewards_as_stated()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call =>
         {
-            var usual = RaceWith(0);
-            Assert.Equal(5, usual.DriverResults[0].GainedXP - usual.DriverResults[1].GainedXP);    // the experience for finishing one place further ahead
+            var resultWithoutTrait = RaceWith(0);
+            Assert.Equal(5, resultWithoutTrait.DriverResults[0].GainedXP - resultWithoutTrait.DriverResults[1].GainedXP);    // the experience for finishing one place further ahead
             foreach (var trait in call.Content.StatsTraits.Values.Where(trait => trait.B.Keys.Any(bonus => bonus is "PRZMNY" or "XPRATE" or "TMXPRATE" or "EXTRA_MAT")))
             {
                 var result = RaceWith(trait.ID);
-                Assert.Equal((Of("PRZMNY"), Of("EXTRA_MAT")), (result.RewardsResult.RewardsDelta.TraitMoney, result.RewardsResult.DC!.TraitDeltas.Sum(extra => extra.Items.Count)));
-                Assert.Equal((usual.DriverResults[0].GainedXP * (100 + Of("TMXPRATE")) / 100, usual.DriverResults[1].GainedXP * (100 + Of("XPRATE")) / 100),
+                Assert.Equal((GetBonus("PRZMNY"), GetBonus("EXTRA_MAT")), (result.RewardsResult.RewardsDelta.TraitMoney, result.RewardsResult.DC!.TraitDeltas.Sum(extra => extra.Items.Count)));
+                Assert.Equal((resultWithoutTrait.DriverResults[0].GainedXP * (100 + GetBonus("TMXPRATE")) / 100, resultWithoutTrait.DriverResults[1].GainedXP * (100 + GetBonus("XPRATE")) / 100),
                     (result.DriverResults[0].GainedXP, result.DriverResults[1].GainedXP));
 
-                int Of(string bonus) => trait.B.GetValueOrDefault(bonus);
+                int GetBonus(string bonus) => trait.B.GetValueOrDefault(bonus);
             }
 
             PostRaceProcessingResult RaceWith(int trait)
@@ -442,20 +442,20 @@ public class StatedEffectTests
     }
 
     [Fact]
-    public void Memberships_pay_and_teach_what_is_said_of_them()
+    public void Memberships_give_their_stated_money_tokens_and_experience()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call =>
         {
-            var usual = Race(call).DriverResults[1].GainedXP;
-            foreach (var kind in call.Server.TitleData.Authored<Dictionary<string, VIPData>>("VIP").Values)
+            var regularExperience = Race(call).DriverResults[1].GainedXP;
+            foreach (var kind in call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values)
             {
                 foreach (var item in call.Player.Items.Where(MembershipRules.IsMembership).ToArray()) call.Player.Revoke(item);
                 RewardFunctions.GiveMembership(call, kind.ID, "V", kind.Days > 0 ? call.Now.AddDays(kind.Days) : null);
                 var (money, tokens) = (call.Player.Money, call.Player.Tokens);
                 new RewardFunctions(call).VIP_CollectReward();
                 Assert.Equal((kind.Money, kind.Tokens), (call.Player.Money - money, call.Player.Tokens - tokens));
-                Assert.Equal((int)(usual * kind.XP), Race(call).DriverResults[1].GainedXP);
+                Assert.Equal((int)(regularExperience * kind.XP), Race(call).DriverResults[1].GainedXP);
             }
         });
     }

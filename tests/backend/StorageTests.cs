@@ -10,7 +10,7 @@ namespace Tests;
 public class StorageTests
 {
     [Fact]
-    public void A_clock_that_is_set_back_keeps_nobody_waiting()
+    public void Rewards_and_parts_stay_available_after_the_clock_was_set_back()
     {
         using var career = new TestCareer();
         career.Clock.Move(TimeSpan.FromDays(3650));
@@ -39,7 +39,7 @@ public class StorageTests
 
     /// <summary>When the clock is set back, finish times are moved, too. Otherwise a part that takes seven minutes would take a day.</summary>
     [Fact]
-    public void Work_takes_no_longer_than_when_it_began_after_the_clock_was_set_back()
+    public void Setting_the_clock_back_does_not_prolong_running_work()
     {
         using var career = new TestCareer(series: 6);
         career.ChangeRecord(call =>
@@ -56,23 +56,23 @@ public class StorageTests
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         career.Call(server => server.Sponsor_GetOptions());
         career.Call(server => server.Sponsor_SelectOption(new()));
-        var before = Waits();
-        Assert.All(before, wait => Assert.InRange(wait, 1, 24 * 60 * 60_000));
+        var previousTimesLeft = GetTimesLeft();
+        Assert.All(previousTimesLeft, timeLeft => Assert.InRange(timeLeft, 1, 24 * 60 * 60_000));
         career.Clock.Move(TimeSpan.FromDays(-1));
         career.Restart();
-        Assert.Equal(before, Waits());
+        Assert.Equal(previousTimesLeft, GetTimesLeft());
 
-        long[] Waits()
+        long[] GetTimesLeft()
         {
-            long[] ends = [];
-            career.ChangeRecord(call => ends = [.. new[] { call.Parts.Building[0]!.EndTime, call.Headquarters.UpgradeTime, call.Headquarters.ProjectInProgress!.EndTime, call.Player.OwnEngine!.Data.Building!.EndTime, call.Sponsor.endTime }
+            long[] timesLeft = [];
+            career.ChangeRecord(call => timesLeft = [.. new[] { call.Parts.Building[0]!.EndTime, call.Headquarters.UpgradeTime, call.Headquarters.ProjectInProgress!.EndTime, call.Player.OwnEngine!.Data.Building!.EndTime, call.Sponsor.endTime }
                 .Select(end => end - call.NowMs)]);
-            return ends;
+            return timesLeft;
         }
     }
 
     [Fact]
-    public void A_machine_that_thinks_it_is_1970_can_play()
+    public void The_game_works_even_if_the_clock_shows_1970()
     {
         using var career = new TestCareer();
         career.Clock.Move(new DateTime(1970, 1, 1, 0, 5, 0, DateTimeKind.Utc) - career.Clock.UtcNow);
@@ -81,10 +81,10 @@ public class StorageTests
     }
 
     [Fact]
-    public void An_account_is_gone_when_the_time_to_reconsider_is_over()
+    public void An_account_is_deleted_thirty_days_after_the_request()
     {
         using var career = new TestCareer();
-        var (id, other) = (career.Login.PlayerId, SecondWindow());
+        var (id, other) = (career.Login.PlayerId, LogInSecondWindow());
         career.Call(server => server.GDPR_DeleteAccount());
         career.Clock.Move(TimeSpan.FromDays(29));
         career.Restart();
@@ -92,27 +92,27 @@ public class StorageTests
         career.Clock.Move(TimeSpan.FromDays(2));
         career.Restart();
         Assert.True(career.Login.NewlyCreated);
-        Assert.Equal(0, career.Query("SELECT count(*) FROM data WHERE player = $1", id));
-        Assert.Equal(other, SecondWindow());
+        Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM data WHERE player = $1", id));
+        Assert.Equal(other, LogInSecondWindow());
 
-        string SecondWindow()
+        string LogInSecondWindow()
         {
             string? ticket = null;
-            return ((LoginReply)career.Server.Handle(new LoginRequest("second-window"), ref ticket).Reply!).PlayerId;
+            return ((LoginReply)career.Server.HandleRequest(new LoginRequest("second-window"), ref ticket).Reply!).PlayerId;
         }
     }
 
     [Fact]
-    public void An_account_goes_in_its_time_although_its_player_never_returns()
+    public void An_account_is_deleted_on_time_even_if_its_player_never_returns()
     {
         using var career = new TestCareer();
         career.Call(server => server.GDPR_DeleteAccount());
         career.SendRequest(new StartEventsRequest($"{Guid.NewGuid()}"));
         career.Clock.Move(TimeSpan.FromDays(31));
         string? ticket = null;
-        career.Server.Handle(new LoginRequest("another-machine-01"), ref ticket);
+        career.Server.HandleRequest(new LoginRequest("another-machine-01"), ref ticket);
         foreach (var table in new[] { "players WHERE id", "data WHERE player", "event_sources WHERE player" })
-            Assert.Equal(0, career.Query($"SELECT count(*) FROM {table} = $1", career.Login.PlayerId));
+            Assert.Equal(0, career.QueryNumber($"SELECT count(*) FROM {table} = $1", career.Login.PlayerId));
     }
 
     /// <summary>
@@ -120,19 +120,19 @@ public class StorageTests
     /// can neither open nor delete it any more. The server deletes it after a year.
     /// </summary>
     [Fact]
-    public void A_team_that_no_machine_opens_any_more_goes_in_its_time()
+    public void A_team_that_no_machine_can_open_is_deleted_after_a_year()
     {
         using var career = new TestCareer();
         string? ticket = null;
-        career.Server.Handle(new LoginRequest("another-machine-03"), ref ticket);
-        career.Server.Handle(new LinkIdentityRequest("test-device", Moves: true), ref ticket);
+        career.Server.HandleRequest(new LoginRequest("another-machine-03"), ref ticket);
+        career.Server.HandleRequest(new LinkIdentityRequest("test-device", Moves: true), ref ticket);
         career.Clock.Move(TimeSpan.FromDays(366));
-        career.Server.Handle(new LoginRequest("another-machine-03"), ref ticket);
-        Assert.Equal(0, career.Query("SELECT count(*) FROM players WHERE id = $1", career.Login.PlayerId));
+        career.Server.HandleRequest(new LoginRequest("another-machine-03"), ref ticket);
+        Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM players WHERE id = $1", career.Login.PlayerId));
     }
 
     [Fact]
-    public void A_second_window_keeps_its_team_though_it_was_there_before_the_first()
+    public void Two_game_windows_have_different_teams_even_if_the_second_one_logs_in_first()
     {
         using var career = new TestCareer();
         using var server = new GameServer(new(Path.Combine(career.Folder, "new")));
@@ -141,16 +141,16 @@ public class StorageTests
         string LogIn(string device, bool hasFolder)
         {
             string? ticket = null;
-            return ((LoginReply)server.Handle(new LoginRequest(device), ref ticket, hasFolder).Reply!).PlayerId;
+            return ((LoginReply)server.HandleRequest(new LoginRequest(device), ref ticket, hasFolder).Reply!).PlayerId;
         }
     }
 
     [Fact]
-    public void An_account_that_goes_in_mid_race_keeps_nobody_else_from_his_result()
+    public void Other_players_get_their_results_even_if_an_account_is_deleted_during_the_race()
     {
         using var career = new TestCareer(series: 1);
         string? ticket = null;
-        var gone = LogIn("another-machine-01");
+        var deletedPlayer = LogIn("another-machine-01");
         Call(server => server.GDPR_DeleteAccount());
         career.Clock.Move(TimeSpan.FromDays(30) - TimeSpan.FromMinutes(1));
         career.Restart();
@@ -161,34 +161,34 @@ public class StorageTests
             call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         }
         var (matches, own) = (career.Server.Matches, career.Login.PlayerId);
-        var plan = matches.Open("server", "match", matches.GetCriteria(own, GameModes.Exhibition)!, [gone, own]);
+        var plan = matches.Open("server", "match", matches.GetCriteria(own, GameModes.Exhibition)!, [deletedPlayer, own]);
         career.Clock.Move(TimeSpan.FromHours(2));
         LogIn("another-machine-02");
-        Assert.Equal(0, career.Query("SELECT count(*) FROM players WHERE id = $1", gone));
+        Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM players WHERE id = $1", deletedPlayer));
         matches.Store(plan, new() { Results = [.. plan.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
         career.ChangeRecord(call => Assert.NotNull(RaceSettlement.Waiting(call)));
 
-        string LogIn(string device) => ((LoginReply)career.Server.Handle(new LoginRequest(device, IsSeasoned: true), ref ticket).Reply!).PlayerId;
-        void Call(Action<IServerFunctions> function) => ((FunctionReply)career.Server.Handle(FunctionCall.Of(function).AsRequest(), ref ticket).Reply!).Granted();
+        string LogIn(string device) => ((LoginReply)career.Server.HandleRequest(new LoginRequest(device, IsSeasoned: true), ref ticket).Reply!).PlayerId;
+        void Call(Action<IServerFunctions> function) => ((FunctionReply)career.Server.HandleRequest(FunctionCall.Of(function).ToRequest(), ref ticket).Reply!).GetResultOrThrow();
     }
 
     [Fact]
-    public void A_call_that_breaks_keeps_nothing_and_hides_its_trace()
+    public void A_call_that_fails_changes_nothing_and_reveals_no_details()
     {
         using var career = new TestCareer();
-        var before = career.SendRequest(new GetReadOnlyDataRequest()).Data;
+        var previousData = career.SendRequest(new GetReadOnlyDataRequest()).Data;
         career.ChangeRecord(call => call.Player.Set("Team", new TeamSerialized()));
-        before["Team"] = career.SendRequest(new GetReadOnlyDataRequest(["Team"])).Data["Team"];
-        var broken = career.CallUnchecked(server => server.Team_SetRaceTeam());
-        Assert.Null(broken.FunctionResult);
-        Assert.Matches(@"^Something went wrong \(code \d{6}\)\.$", broken.Error!.StackTrace);
-        Assert.Equal(before, career.SendRequest(new GetReadOnlyDataRequest()).Data);
+        previousData["Team"] = career.SendRequest(new GetReadOnlyDataRequest(["Team"])).Data["Team"];
+        var failedReply = career.CallUnchecked(server => server.Team_SetRaceTeam());
+        Assert.Null(failedReply.FunctionResult);
+        Assert.Matches(@"^Something went wrong \(code \d{6}\)\.$", failedReply.Error!.StackTrace);
+        Assert.Equal(previousData, career.SendRequest(new GetReadOnlyDataRequest()).Data);
         Assert.Single(career.Log);
         career.Log.Clear();
     }
 
     [Fact]
-    public void Published_configuration_wins_over_the_authored_in_the_version_that_it_names()
+    public void Published_configuration_replaces_the_built_in_one_for_its_version()
     {
         var folder = Directory.CreateTempSubdirectory("career-").FullName;
         var titledata = Directory.CreateDirectory(Path.Combine(folder, "published", "titledata")).FullName;
@@ -210,7 +210,7 @@ public class StorageTests
             Assert.Equal("Another", VLTShared.Json.Read<SeasonPassData>(data["SeasonPassData"]).data.name);
             Assert.Equal("{\"showLockedItems\":true}", data["LiveryStoreSettings_2024.1.0"]);
             // Games calculate the values that they show with the published numbers, so the service has to use them, too.
-            Assert.Equal([0.5f, 0.5f, 0.5f], backend.Server.Content.Fractions["WornPartMultiplier"]);
+            Assert.Equal([0.5f, 0.5f, 0.5f], backend.Server.Content.ConfigFractionLists["WornPartMultiplier"]);
         }
         Directory.Delete(folder, recursive: true);
     }
@@ -231,47 +231,47 @@ public class StorageTests
     [InlineData("TitleNews", "[{ \"Title\": \"A pause\", \"Title\": \"No pause\" }]", "Duplicate property 'Title'")]
     [InlineData("DownloadPage", "\"www.example.org\"", "isn't a web address")]
     [InlineData("BalanceData_2024.1.0", "{ \"NameChangeCost\": 5 }", "The file lacks ")]
-    public void A_slip_in_published_configuration_is_told_at_the_start(string key, string text, string where)
+    public void Mistakes_in_published_configuration_are_reported_at_the_start(string key, string text, string expectedMessage)
     {
         using var career = new TestCareer();
         var folder = Path.Combine(career.Folder, "published");
         File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(folder, "titledata")).FullName, $"{key}.json"), text);
-        var told = new List<string>();
-        using var server = new GameServer(new(Path.Combine(career.Folder, "other")) { PublishedFolder = folder, Log = told.Add });
-        Assert.Contains(where, Assert.Single(told));
+        var log = new List<string>();
+        using var server = new GameServer(new(Path.Combine(career.Folder, "other")) { PublishedFolder = folder, Log = log.Add });
+        Assert.Contains(expectedMessage, Assert.Single(log));
         // The service starts in spite of the faulty configuration, so that players can log in.
         string? ticket = null;
-        Assert.Null(server.Handle(new LoginRequest("test-device"), ref ticket).Error);
+        Assert.Null(server.HandleRequest(new LoginRequest("test-device"), ref ticket).Error);
     }
 
     [Theory]
     [InlineData("another-machine", null)]
     [InlineData("test-device", "on a machine to which the first one's folder was copied")]
-    public void A_game_that_stands_open_has_to_log_in_again_when_its_career_was_opened_elsewhere(string device, string? run)
+    public void A_game_must_log_in_again_after_its_career_was_opened_on_another_machine(string device, string? run)
     {
         using var career = new TestCareer();
         career.SendRequest(new LinkIdentityRequest("another-machine"));
-        string? elsewhere = null;
-        career.Server.Handle(new LoginRequest(device, Run: run), ref elsewhere);
+        string? otherTicket = null;
+        career.Server.HandleRequest(new LoginRequest(device, Run: run), ref otherTicket);
         Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<RequestFailedException>(() => career.Money).Error.Code);
         // Match servers reject the old game's ticket, too, so it can't take over a race that the player runs on the other machine.
         Assert.False(career.Server.IsPlayer(career.Login.PlayerId, career.Login.SessionTicket));
     }
 
     [Fact]
-    public void A_service_of_an_older_version_drops_nothing_that_a_newer_one_has_noted()
+    public void An_older_version_of_the_service_keeps_data_that_a_newer_one_has_stored()
     {
         using var career = new TestCareer();
         career.Call(server => server.Version_UpdateUserVersionData(new() { userVersionData = new() { userClientVersion = "2024.1.0" } }));
-        career.Damage("""UPDATE data SET value = '"2024.2.0"' WHERE player = $1 AND key = '$playedVersion'""");
+        career.ChangeRows("""UPDATE data SET value = '"2024.2.0"' WHERE player = $1 AND key = '$playedVersion'""");
         // The older version can't even read this record.
-        career.Damage("""UPDATE data SET value = '{"Later":1,"HQLevel":1.5,' || substr(value, 2) WHERE player = $1 AND key = 'Headquarters'""");
+        career.ChangeRows("""UPDATE data SET value = '{"Later":1,"HQLevel":1.5,' || substr(value, 2) WHERE player = $1 AND key = 'Headquarters'""");
         career.Restart();
         Assert.Contains("Later", career.Login.Payload.ReadOnlyData["Headquarters"]);
     }
 
     [Fact]
-    public void A_session_ends_when_nobody_uses_it()
+    public void A_session_ends_after_a_month_without_requests()
     {
         using var career = new TestCareer();
         career.Clock.Move(TimeSpan.FromDays(31));
@@ -281,7 +281,7 @@ public class StorageTests
     }
 
     [Fact]
-    public void A_call_that_is_sent_again_happens_once()
+    public void A_call_that_is_repeated_is_carried_out_only_once()
     {
         using var career = new TestCareer();
         // The driver's patience ends with this refusal. If the call
@@ -292,7 +292,7 @@ public class StorageTests
             server => server.Driver_PurchaseXP(new()), server => server.Driver_OfferContract(new() { DriverID = NewAccount.Drivers[0], Option0 = 1 }),
         })
         {
-            var request = FunctionCall.Of(call).AsRequest(call.Method.Name);
+            var request = FunctionCall.Of(call).ToRequest(call.Method.Name);
             Assert.Equal(career.SendRequest(request).FunctionResult, career.SendRequest(request).FunctionResult);
         }
         var purchase = new PurchaseItemRequest("starter1", "PT", 10, CallId: "b");
@@ -301,26 +301,26 @@ public class StorageTests
     }
 
     [Fact]
-    public void Answers_that_are_kept_for_a_repeat_take_little_room_and_not_for_long()
+    public void Replies_stored_for_repeated_calls_take_little_space_and_are_deleted_soon()
     {
         using var career = new TestCareer();
         // These calls change nothing, so their replies aren't stored.
-        for (var i = 0; i < 50; i++) Ask(server => server.GDPR_ExportAccount(), $"export{i}");
-        Assert.Equal(0, career.Query("SELECT count(*) FROM replies"));
+        for (var i = 0; i < 50; i++) CallWithId(server => server.GDPR_ExportAccount(), $"export{i}");
+        Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM replies"));
 
         career.ChangeRecord(call => call.Parts.CarParts.Car1[0].reliability--);
-        for (var i = 0; i < 1000; i++) Ask(server => server.Parts_SwapParts(new()), $"swap{i}");
-        Assert.InRange(career.Query("SELECT sum(length(reply)) FROM replies"), 100_000, 600_000);
+        for (var i = 0; i < 1000; i++) CallWithId(server => server.Parts_SwapParts(new()), $"swap{i}");
+        Assert.InRange(career.QueryNumber("SELECT sum(length(reply)) FROM replies"), 100_000, 600_000);
         career.Clock.Move(TimeSpan.FromHours(2));
         string? ticket = null;
-        career.Server.Handle(new LoginRequest("another-device"), ref ticket);
-        Assert.Equal(0, career.Query("SELECT count(*) FROM replies"));
+        career.Server.HandleRequest(new LoginRequest("another-device"), ref ticket);
+        Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM replies"));
 
-        void Ask(Action<IServerFunctions> function, string id) => career.SendRequest(FunctionCall.Of(function).AsRequest(id));
+        void CallWithId(Action<IServerFunctions> function, string id) => career.SendRequest(FunctionCall.Of(function).ToRequest(id));
     }
 
     [Fact]
-    public void A_thousand_accounts_leave_a_call_below_five_milliseconds()
+    public void A_call_takes_less_than_five_milliseconds_even_with_a_thousand_accounts()
     {
         using var career = new TestCareer();
         career.Server.Storage.Transaction(session =>
@@ -338,9 +338,9 @@ public class StorageTests
         // Takes the shortest of a hundred runs, so that other programs on the machine don't matter.
         var best = Enumerable.Range(0, 100).Min(_ =>
         {
-            var clock = Stopwatch.StartNew();
+            var stopwatch = Stopwatch.StartNew();
             career.Race(1, 2);
-            return clock.Elapsed.TotalMilliseconds / 4;
+            return stopwatch.Elapsed.TotalMilliseconds / 4;
         });
         Assert.InRange(best, 0, TestCareer.IsOnPostgres ? 50 : 5);
     }

@@ -8,7 +8,7 @@ namespace Tests;
 public class TamperedClientTests
 {
     [Fact]
-    public void An_update_pays_once_and_only_when_there_was_one()
+    public void An_update_reward_is_paid_once_and_only_after_an_update()
     {
         using var career = new TestCareer();
         void Claim(string version) => career.Call(server => server.Version_UpdateUserVersionDataAndCheckForReward(new() { userVersionData = new() { userClientVersion = version } }));
@@ -26,12 +26,12 @@ public class TamperedClientTests
     }
 
     [Fact]
-    public void A_question_comes_after_so_many_races()
+    public void Press_questions_are_only_asked_after_enough_races()
     {
         using var career = new TestCareer();
         career.CallRefused(server => server.Dilemmas_GetDilemma());
         career.CallRefused(server => server.Dilemmas_GetTutorialDilemma());
-        for (var race = 0; race < DilemmaFunctions.RacesBetween; race++) career.Race(5, 6);
+        for (var race = 0; race < DilemmaFunctions.RacesBetweenDilemmas; race++) career.Race(5, 6);
         career.Call(server => server.Dilemmas_GetDilemma());
         career.Call(server => server.Dilemmas_SelectOutcome(new()));
         career.CallRefused(server => server.Dilemmas_GetDilemma());
@@ -42,10 +42,10 @@ public class TamperedClientTests
     /// of a part that is already perfect. No question is repeated before all others were asked.
     /// </summary>
     [Fact]
-    public void Questions_are_true_and_take_turns()
+    public void Press_questions_fit_the_race_and_are_not_repeated_too_soon()
     {
         using var career = new TestCareer();
-        var asked = new List<int>();
+        var askedQuestions = new List<int>();
         for (var i = 0; i < 2 * career.Server.Content.Dilemmas.Count; i++)
         {
             career.ChangeRecord(call =>
@@ -56,19 +56,19 @@ public class TamperedClientTests
             var question = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma;
             Assert.DoesNotContain(question.criteria, criteria => criteria.criteria == "Stops");
             Assert.DoesNotContain(question.options, option => option.outcome.EngineerPerf > 0 || option.outcome.XPBoth > 0);
-            asked.Add(question.ID);
+            askedQuestions.Add(question.ID);
             career.Call(server => server.Dilemmas_SelectOutcome(new()));
         }
-        var kinds = asked.Distinct().Count();
-        Assert.Equal(kinds, asked.Take(kinds).Distinct().Count());
-        Assert.All(asked.Zip(asked.Skip(1)), pair => Assert.NotEqual(pair.First, pair.Second));
+        var questionCount = askedQuestions.Distinct().Count();
+        Assert.Equal(questionCount, askedQuestions.Take(questionCount).Distinct().Count());
+        Assert.All(askedQuestions.Zip(askedQuestions.Skip(1)), pair => Assert.NotEqual(pair.First, pair.Second));
     }
 
     [Fact]
-    public void Trial_races_end_with_the_first_steps_and_pay_once_each()
+    public void Trial_races_pay_only_once_and_are_only_possible_during_the_tutorial()
     {
         using var career = new TestCareer();
-        var trial = new RequestJoinChampionship { ChampionshipID = ChampionshipData.TutorialChampionship };
+        var trial = new RequestJoinChampionship { ChampionshipID = ChampionshipData.TutorialChampionshipID };
         career.CallRefused(server => server.Championship_JoinChampionship(trial));
 
         career.ChangeRecord(call => (call.Player[CurrencyType.Tokens], call.CareerProgress.Series) = (260, 2));
@@ -92,14 +92,14 @@ public class TamperedClientTests
         }
         Assert.Equal(2, money.Distinct().Count());
         Assert.Single(materials.Distinct());
-        var counted = career.SendRequest(new GetStatisticsRequest(["Races", "WeeklyRaces", "Wins", "Podiums", "PrizeMoney"])).Statistics.Where(entry => entry.Value != 0);
-        Assert.Equal([("Podiums", 2), ("Races", 1), ("WeeklyRaces", 1), ("Wins", 1)], counted.Select(entry => (entry.StatisticName, entry.Value)).Order());
+        var raceStatistics = career.SendRequest(new GetStatisticsRequest(["Races", "WeeklyRaces", "Wins", "Podiums", "PrizeMoney"])).Statistics.Where(entry => entry.Value != 0);
+        Assert.Equal([("Podiums", 2), ("Races", 1), ("WeeklyRaces", 1), ("Wins", 1)], raceStatistics.Select(entry => (entry.StatisticName, entry.Value)).Order());
         // The second run counts neither for the season pass nor for the drivers' contracts.
         Assert.Equal((1, 13), (career.Data<PlayerSeasonPassData>("SeasonPassData").totalValue, career.Driver("DC18").ContractRaceCount));
     }
 
     [Fact]
-    public void Nobody_drives_three_races_in_the_time_of_two()
+    public void The_next_race_can_only_be_entered_when_the_last_one_is_over()
     {
         using var career = new TestCareer();
         career.Race(1, 2);
@@ -126,7 +126,7 @@ public class TamperedClientTests
     }
 
     [Fact]
-    public void Nobody_races_on_the_fee_of_another_race()
+    public void An_entry_fee_is_valid_only_for_its_own_race()
     {
         using var career = new TestCareer(series: 1);
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship }));
@@ -143,22 +143,22 @@ public class TamperedClientTests
     }
 
     [Fact]
-    public void What_a_later_series_opens_stays_closed_until_then()
+    public void Features_of_later_series_are_refused_until_they_are_unlocked()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => call.Headquarters.Applicants = [StaffFunctions.Applicant(call, new())]);
-        Action<IServerFunctions>[] wishes =
+        career.ChangeRecord(call => call.Headquarters.Applicants = [StaffFunctions.CreateApplicant(call, new())]);
+        Action<IServerFunctions>[] lockedActions =
         [
             server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }), server => server.Projects_StartProject(new() { ProjectID = 10 }),
             server => server.Engineer_HireEngineer(new() { ApplicantSlot = 0 }), server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = "EC0" }),
         ];
-        foreach (var action in wishes) Assert.Contains("haven't unlocked", career.CallRefused(action));
+        foreach (var action in lockedActions) Assert.Contains("haven't unlocked", career.CallRefused(action));
         foreach (var mode in new[] { GameModes.Exhibition, GameModes.Event, GameModes.Tournament })
             Assert.Contains("haven't unlocked", career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = (int)mode })));
     }
 
     [Fact]
-    public void A_race_of_the_class_before_leads_past_no_other_class()
+    public void A_race_of_the_previous_class_does_not_lead_to_promotion_from_the_next_class()
     {
         using var career = new TestCareer();
         while (!career.Race(1, 2).RewardsResult.Promoted) { }
@@ -180,23 +180,23 @@ public class TamperedClientTests
     [InlineData(GameModes.Championship, 5, 0)]
     [InlineData(GameModes.Championship, 120, 0, false)]
     [InlineData(GameModes.Championship, 120, 1)]
-    public void Given_up_a_race_counts_when_it_was_paid_for_and_lasted_as_long_as_one(GameModes mode, int seconds, int counted, bool begins = true)
+    public void A_race_that_was_given_up_counts_only_if_it_was_paid_for_and_lasted_long_enough(GameModes mode, int seconds, int countedRaces, bool hasBegun = true)
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => NewAccount.Season(call, 4));
-        career.Clock.Hold(TournamentClock.RaceDay(TournamentClock.At(career.Clock.UtcNow).ID + 1, 0).AddHours(3));
+        career.ChangeRecord(call => NewAccount.StartInSeries(call, 4));
+        career.Clock.Hold(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(career.Clock.UtcNow).ID + 1, 0).AddHours(3));
         if (mode != GameModes.PlayWithFriends) career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)mode }));
-        if (begins) career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
+        if (hasBegun) career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
         career.Clock.Move(TimeSpan.FromSeconds(seconds));
         var ticks = career.Call(server => server.PostRace_ForfeitRace());
-        Assert.Equal((DilemmaFunctions.RacesBetween - counted, 14 - counted), (ticks.DilemmaRaces, career.Driver("DC18").ContractRaceCount));
+        Assert.Equal((DilemmaFunctions.RacesBetweenDilemmas - countedRaces, 14 - countedRaces), (ticks.DilemmaRaces, career.Driver("DC18").ContractRaceCount));
     }
 
     /// <summary>The player's game and the match server both report that he has left, in any order.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_match_that_is_left_counts_once_whoever_says_so_first(bool serverFirst)
+    public void Leaving_a_match_is_counted_once_whether_the_game_or_the_server_reports_it_first(bool isServerFirst)
     {
         using var career = new TestCareer(series: 1);
         var (mode, player, contract) = (GameModes.Exhibition, career.Login.PlayerId, career.Driver("DC18").ContractRaceCount);
@@ -204,34 +204,34 @@ public class TamperedClientTests
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
         var match = career.Server.Matches.Open("server", "match", career.Server.Matches.GetCriteria(player, mode)!, [player]);
         career.Clock.Move(TimeSpan.FromMinutes(2));
-        if (serverFirst) career.Server.Matches.Leave(match, player);
+        if (isServerFirst) career.Server.Matches.RemovePlayer(match, player);
         var ticks = career.Call(server => server.PostRace_ForfeitRace());
-        if (!serverFirst) career.Server.Matches.Leave(match, player);
+        if (!isServerFirst) career.Server.Matches.RemovePlayer(match, player);
         Assert.Equal((contract - 1, contract - 1), (career.Driver("DC18").ContractRaceCount, ticks.driverContracts.Find(driver => driver.ID == "DC18")!.contract));
     }
 
     /// <summary>On a poor connection, a call can arrive after the player has begun his next race.</summary>
     [Fact]
-    public void What_comes_late_about_a_race_is_not_taken_for_the_next_one()
+    public void Late_calls_about_a_race_do_not_affect_the_next_one()
     {
         using var career = new TestCareer();
-        var last = Enter();
-        Assert.Equal(1, Drive(1, 2).D1P);
-        Enter();
-        foreach (var word in new Action<IServerFunctions>[]
+        var last = EnterRace();
+        Assert.Equal(1, FinishRace(1, 2).D1P);
+        EnterRace();
+        foreach (var function in new Action<IServerFunctions>[]
         {
             server => server.PostRace_ForfeitRace(), server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) }),
             server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 1 }), server => server.Championship_HasRaceFeesToRefund(), server => server.Championship_RefundRaceFees(),
         })
         {
-            var late = FunctionCall.Of(word);
-            late.Request.race = last;
-            Assert.NotEqual("true", career.SendRequest(late.AsRequest()).FunctionResult);
+            var lateCall = FunctionCall.Of(function);
+            lateCall.Request.race = last;
+            Assert.NotEqual("true", career.SendRequest(lateCall.ToRequest()).FunctionResult);
         }
-        var result = Drive(3, 4);
+        var result = FinishRace(3, 4);
         Assert.Equal((3, 0), (result.D1P, result.RaceIndex));
 
-        long? Enter()
+        long? EnterRace()
         {
             career.Clock.Move(TimeSpan.FromMinutes(2));
             var fee = career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).Fee!;
@@ -239,7 +239,7 @@ public class TamperedClientTests
             return fee.Number;
         }
 
-        RewardsResult Drive(int first, int second)
+        RewardsResult FinishRace(int first, int second)
         {
             career.Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(first, second)) }));
             return career.Call(server => server.PostRace_ProcessResults()).RewardsResult;
@@ -247,7 +247,7 @@ public class TamperedClientTests
     }
 
     [Fact]
-    public void Nobody_races_for_a_team_that_he_has_no_contract_with()
+    public void Drivers_without_a_contract_cannot_race()
     {
         using var career = new TestCareer();
         var race = new RequestPayForRace { GameMode = 1 };
@@ -264,17 +264,17 @@ public class TamperedClientTests
     }
 
     [Fact]
-    public void A_banned_strategy_gets_onto_no_car_once_the_fee_is_paid()
+    public void A_banned_strategy_cannot_be_fitted_after_the_entry_fee_was_paid()
     {
         using var career = new TestCareer();
-        var banned = "";
+        var bannedStrategy = "";
         career.ChangeRecord(call =>
         {
-            NewAccount.Season(call, 2);
-            banned = GoverningBody.Banned(call, 2).First();
-            call.GiveCard(banned);
+            NewAccount.StartInSeries(call, 2);
+            bannedStrategy = GoverningBody.GetBannedStrategies(call, 2).First();
+            call.GiveCard(bannedStrategy);
         });
-        var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [banned, "MC20"], Engines = ["EC0", "EC0"] };
+        var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [bannedStrategy, "MC20"], Engines = ["EC0", "EC0"] };
         // Banned strategies are allowed in races with friends. A cancelled race leaves an empty fee record, which makes no difference here.
         career.ChangeRecord(call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
         career.Call(server => server.Team_SubmitTeam(deck));
@@ -284,43 +284,43 @@ public class TamperedClientTests
         Assert.Contains("banned", career.CallRefused(server => server.Team_SubmitTeam(deck)));
 
         // A strategy that was fitted before its ban may stay on the car until the player pays for the next race.
-        career.ChangeRecord(call => call.Deck.Strategies[0].ItemId = banned);
+        career.ChangeRecord(call => call.Deck.Strategies[0].ItemId = bannedStrategy);
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
     }
 
     [Fact]
-    public void Who_spends_everything_is_rescued_once_for_each_race()
+    public void A_player_without_money_gets_help_only_once_for_each_race()
     {
         using var career = new TestCareer();
-        void Spend() => career.ChangeRecord(call =>
+        void SpendEverything() => career.ChangeRecord(call =>
         {
             call.Player[CurrencyType.Money] = 0;
             call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 0;
         });
-        var given = new int[3];
-        for (var start = 0; start < given.Length; start++)
+        var helpReceived = new int[3];
+        for (var start = 0; start < helpReceived.Length; start++)
         {
-            Spend();
+            SpendEverything();
             career.Restart();
-            given[start] = career.Money;
+            helpReceived[start] = career.Money;
         }
-        Assert.Equal([8 + 85, 0, 0], given);    // the money for an entry fee and for one of the two contracts
+        Assert.Equal([8 + 85, 0, 0], helpReceived);    // the money for an entry fee and for one of the two contracts
 
         career.ChangeRecord(call => call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 2);
         career.ChangeRecord(call => call.Player[CurrencyType.Money] = 8);
         career.Race(1, 2);
-        Spend();
+        SpendEverything();
         career.Restart();
         Assert.Equal(8 + 85, career.Money);
     }
 
     /// <summary>The tutorial ends with the first championship race, even if the game never reports the last step.</summary>
     [Fact]
-    public void What_the_first_steps_give_ends_with_them()
+    public void The_advantages_of_the_tutorial_end_with_the_first_championship_race()
     {
         using var career = new TestCareer();
-        var worst = new RequestOfferDriverContract { Option0 = 1, Option3 = 4 };
+        var worstOffer = new RequestOfferDriverContract { Option0 = 1, Option3 = 4 };
         career.ChangeRecord(call =>
         {
             call.Player.Set("TutorialsFinished", false);
@@ -334,19 +334,19 @@ public class TamperedClientTests
         var money = career.Race(1, 2).RewardsResult.Rewards!.MN;
         career.Call(server => server.Driver_UpgradeDriver(level));
         Assert.True(career.Money < money);
-        career.CallRefused(server => server.Championship_JoinChampionship(new() { ChampionshipID = ChampionshipData.TutorialChampionship }));
+        career.CallRefused(server => server.Championship_JoinChampionship(new() { ChampionshipID = ChampionshipData.TutorialChampionshipID }));
 
         // During the tutorial, only the first new driver accepts any offer. Renewing the contracts of the team's own drivers doesn't use this up.
-        foreach (var (asked, leaves) in new[] { ("DC18", "DC18"), ("DC41", "DC40"), ("DC25", "") })
+        foreach (var (hiredDriver, replacedDriver) in new[] { ("DC18", "DC18"), ("DC41", "DC40"), ("DC25", "") })
         {
-            worst.DriverID = asked;
-            Assert.Equal(leaves != "", career.Call(server => server.Tutorials_OfferContract(worst)).driverContract.Success);
-            if (leaves != "") career.Call(server => server.Driver_HireDriver(new() { DriverID = asked, DriverToReplaceID = leaves }));
+            worstOffer.DriverID = hiredDriver;
+            Assert.Equal(replacedDriver != "", career.Call(server => server.Tutorials_OfferContract(worstOffer)).driverContract.Success);
+            if (replacedDriver != "") career.Call(server => server.Driver_HireDriver(new() { DriverID = hiredDriver, DriverToReplaceID = replacedDriver }));
         }
     }
 
     [Fact]
-    public void One_driver_signs_for_one_car()
+    public void A_driver_cannot_be_hired_for_both_cars()
     {
         using var career = new TestCareer();
         career.Call(server => server.Driver_ResetContract(new() { DriverID = "DC18" }));
@@ -358,18 +358,18 @@ public class TamperedClientTests
     }
 
     [Fact]
-    public void Opening_the_talks_again_gives_no_patience_back()
+    public void Restarting_contract_talks_does_not_restore_a_drivers_patience()
     {
         using var career = new TestCareer();
-        var worst = new RequestOfferDriverContract { DriverID = "DC25", Option0 = 1, Option3 = 4 };
-        var left = career.Call(server => server.Driver_OfferContract(worst)).driverContract.Patience;
+        var worstOffer = new RequestOfferDriverContract { DriverID = "DC25", Option0 = 1, Option3 = 4 };
+        var left = career.Call(server => server.Driver_OfferContract(worstOffer)).driverContract.Patience;
         Assert.Equal(left, career.Call(server => server.Driver_ResetContract(new() { DriverID = "DC25" })).driverContract.Patience);
     }
 
     [Theory]
     [InlineData(-1)]
     [InlineData(int.MaxValue)]
-    public void An_engine_has_no_other_places_for_modes_than_its_own(int slot)
+    public void An_engine_mode_can_only_be_chosen_for_an_existing_slot(int slot)
     {
         using var career = new TestCareer();
         career.CallRefused(server => server.Engines_ChooseEngineMode(new() { ItemId = "EC0", EngineModeSlot = slot }));
@@ -384,7 +384,7 @@ public class TamperedClientTests
     [InlineData("\uFF2E\uFF49ght Shift")]    // differs from a taken name only in width
     [InlineData("N\u0456ght Shift")]    // a Cyrillic letter
     [InlineData("Team Nazi")]
-    public void Names_that_deceive_or_insult_are_refused(string name)
+    public void Misleading_and_insulting_names_are_refused(string name)
     {
         using var career = new TestCareer();
         using var other = new EmbeddedBackend(career.Server);
@@ -392,7 +392,7 @@ public class TamperedClientTests
         TestCareer.SendRequest(other, new UpdateDisplayNameRequest("Night Shift"));
         Assert.Throws<RequestFailedException>(() => career.SendRequest(new UpdateDisplayNameRequest(name)));
         // These names are valid, although some contain the letters of an insult.
-        foreach (var fine in new[] { "Équipe Ñandú", "Super Apex", "Drapeau", "Команда GT" }) career.SendRequest(new UpdateDisplayNameRequest(fine));
+        foreach (var validName in new[] { "Équipe Ñandú", "Super Apex", "Drapeau", "Команда GT" }) career.SendRequest(new UpdateDisplayNameRequest(validName));
     }
 
     /// <summary>
@@ -402,18 +402,18 @@ public class TamperedClientTests
     [Theory]
     [InlineData(-60)]
     [InlineData(60)]
-    public void A_wrong_clock_costs_no_progress_and_pays_nothing_twice(int days)
+    public void A_wrong_clock_neither_loses_progress_nor_pays_rewards_twice(int days)
     {
         using var career = new TestCareer();
         career.ChangeRecord(call =>
         {
-            SeasonPassFunctions.Current(call).totalValue = 13;
+            SeasonPassFunctions.GetCurrentProgress(call).totalValue = 13;
             (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64);
-            CustomEngineFunctions.Current(call).Data.Completed.Add(new());
-            TournamentFunctions.Note(call, new() { Tournament = TournamentClock.At(call.Now).ID, Points = 47 }, 1);
+            CustomEngineFunctions.GetCurrentEngine(call).Data.Completed.Add(new());
+            TournamentFunctions.AddResult(call, new() { Tournament = TournamentSchedule.At(call.Now).ID, Points = 47 }, 1);
         });
-        string[] kept = ["SeasonPassData", "CustomEngine", "TournamentData"];
-        var before = career.SendRequest(new GetReadOnlyDataRequest(kept)).Data;
+        string[] progressKeys = ["SeasonPassData", "CustomEngine", "TournamentData"];
+        var previousData = career.SendRequest(new GetReadOnlyDataRequest(progressKeys)).Data;
         var tokens = new List<int>();
         for (var i = 0; i < 3; i++)
         {
@@ -427,21 +427,21 @@ public class TamperedClientTests
             tokens.Add(career.Tokens);
         }
         Assert.Single(tokens.Distinct());
-        var after = career.SendRequest(new GetReadOnlyDataRequest(kept)).Data;
-        Assert.Equal(before["TournamentData"], after["TournamentData"]);
-        Assert.Single(Json.Read<CustomEngine>(after["CustomEngine"]).Data.Completed);
-        Assert.Equal(13, Json.Read<PlayerSeasonPassData>(after["SeasonPassData"]).totalValue);
+        var currentData = career.SendRequest(new GetReadOnlyDataRequest(progressKeys)).Data;
+        Assert.Equal(previousData["TournamentData"], currentData["TournamentData"]);
+        Assert.Single(Json.Read<CustomEngine>(currentData["CustomEngine"]).Data.Completed);
+        Assert.Equal(13, Json.Read<PlayerSeasonPassData>(currentData["SeasonPassData"]).totalValue);
     }
 
     [Fact]
-    public void What_began_under_a_clock_that_ran_ahead_ends_as_soon_as_if_it_began_now()
+    public void Deals_and_moods_do_not_last_longer_after_the_clock_was_set_back()
     {
         using var career = new TestCareer();
         career.Clock.Move(TimeSpan.FromDays(20));
-        var daily = career.Call(server => server.Store_GetDailyDeals())[0];
-        var price = career.SendRequest(new GetStoreItemsRequest(daily.StoreID)).Store.Find(item => item.ItemId == daily.ItemID)!.VirtualCurrencyPrices.FirstOrDefault();
-        career.SendRequest(new PurchaseItemRequest(daily.ItemID, price.Key ?? "PT", (int)price.Value, daily.StoreID));
-        career.ChangeRecord(call => call.GiveTrait("DC18", 20));
+        var dailyDeal = career.Call(server => server.Store_GetDailyDeals())[0];
+        var price = career.SendRequest(new GetStoreItemsRequest(dailyDeal.StoreID)).Store.Find(item => item.ItemId == dailyDeal.ItemID)!.VirtualCurrencyPrices.FirstOrDefault();
+        career.SendRequest(new PurchaseItemRequest(dailyDeal.ItemID, price.Key ?? "PT", (int)price.Value, dailyDeal.StoreID));
+        career.ChangeRecord(call => call.GiveTemporaryTrait("DC18", 20));
         career.Clock.Move(TimeSpan.FromDays(-20));
         career.Restart();
         Assert.Empty(career.Data<StoreData>("StoreData").DealEndTimes);
@@ -449,7 +449,7 @@ public class TamperedClientTests
     }
 
     [Fact]
-    public void A_membership_pays_each_of_its_days_once_whatever_comes_after_it()
+    public void A_membership_pays_once_a_day_even_if_it_is_extended_or_replaced()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => (call.Player[CurrencyType.Tokens], call.CareerProgress.Series) = (1000, 5));
@@ -470,17 +470,17 @@ public class TamperedClientTests
             Assert.True(Collect());
             Assert.False(Collect());
         }
-        foreach (var (days, due) in new[] { (30, true), (-29, true), (29, false) })
+        foreach (var (days, isDue) in new[] { (30, true), (-29, true), (29, false) })
         {
             career.Clock.Move(TimeSpan.FromDays(days));
-            Assert.Equal(due, Collect());
+            Assert.Equal(isDue, Collect());
         }
 
         bool Collect() => career.Call(server => server.VIP_CollectReward()).Success;
     }
 
     [Fact]
-    public void A_membership_outlasts_a_clock_that_ran_ahead()
+    public void A_membership_is_still_valid_after_a_wrong_clock_was_corrected()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => (call.Player[CurrencyType.Tokens], call.CareerProgress.Series) = (260, 2));
@@ -488,12 +488,12 @@ public class TamperedClientTests
         career.Clock.Move(TimeSpan.FromDays(400));
         career.Restart();
         Assert.DoesNotContain(career.Login.Payload.Inventory, item => item.ItemId == "viptoken");
-        Assert.Equal(VIPStatus.NotVIP, SeenByOthers());
+        Assert.Equal(VIPStatus.NotVIP, GetPublicStatus());
         career.Clock.Move(TimeSpan.FromDays(-400));
         career.Restart();
         Assert.Contains(career.Login.Payload.Inventory, item => item.ItemId == "viptoken");
-        Assert.Equal(VIPStatus.GoldVIP, SeenByOthers());
+        Assert.Equal(VIPStatus.GoldVIP, GetPublicStatus());
 
-        VIPStatus SeenByOthers() => MembershipTags.Read(career.Login.Payload.Profile.Tags, Calendar.Milliseconds(career.Clock.UtcNow));
+        VIPStatus GetPublicStatus() => MembershipTags.Read(career.Login.Payload.Profile.Tags, Calendar.ToMilliseconds(career.Clock.UtcNow));
     }
 }

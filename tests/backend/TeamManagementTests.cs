@@ -7,7 +7,7 @@ namespace Tests;
 /// <summary>What a player does for his team between races, tested through the server functions that the game calls.</summary>
 public class TeamManagementTests
 {
-    private static RequestDriverContract About(string driver) => new() { DriverID = driver };
+    private static RequestDriverContract ContractRequest(string driver) => new() { DriverID = driver };
 
     /// <summary>Repeats the worst offer until the driver is offended.</summary>
     private static void Offend(TestCareer career, string driver)
@@ -17,7 +17,7 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void Enough_points_promote_pay_and_open_cards()
+    public void Enough_points_lead_to_promotion_with_a_bonus_and_new_cards()
     {
         using var career = new TestCareer();
         RewardsResult last;
@@ -29,14 +29,14 @@ public class TeamManagementTests
         var progress = career.Data<PlayerChampionshipData>("ChampionshipData");
         Assert.Equal((0, true, 47), (progress.Series, progress.Promoted, progress.Results["C0"].Single()));    // only the best result in the class is kept
 
-        var joined = career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 1 }));
-        Assert.Equal((1, false, 0), (joined.Data!.Championship, joined.Data.Promoted, joined.Data.Results["C1"].Count));
-        Assert.NotNull(joined.CarParts);
+        var joinResult = career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 1 }));
+        Assert.Equal((1, false, 0), (joinResult.Data!.Championship, joinResult.Data.Promoted, joinResult.Data.Results["C1"].Count));
+        Assert.NotNull(joinResult.CarParts);
         Assert.Contains("can't join", career.CallRefused(server => server.Championship_JoinChampionship(new() { ChampionshipID = 4 })));
     }
 
     [Fact]
-    public void The_deal_for_a_new_series_outlasts_the_next_race()
+    public void The_special_offer_for_a_new_series_is_still_available_after_the_next_race()
     {
         using var career = new TestCareer();
         var end = 0L;
@@ -45,19 +45,19 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void A_trait_that_the_calendar_gives_a_driver_races_with_him_from_its_first_day()
+    public void A_drivers_scheduled_trait_is_active_in_races_from_its_first_day()
     {
         using var career = new TestCareer();
         const int trait = 1;
         var from = new DateTimeOffset(career.Clock.UtcNow.AddDays(1)).ToUnixTimeMilliseconds();
-        var published = Path.Combine(career.Folder, "published");
-        Directory.CreateDirectory(Path.Combine(published, "titledata"));
-        File.WriteAllText(Path.Combine(published, "titledata", "RealWorldTraits_2024.1.0.json"), $$"""{ "{{NewAccount.Drivers[0]}}": [{ "ID": {{trait}}, "ST": {{from}} }] }""");
-        career.Publish(published);
+        var publishedFolder = Path.Combine(career.Folder, "published");
+        Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata"));
+        File.WriteAllText(Path.Combine(publishedFolder, "titledata", "RealWorldTraits_2024.1.0.json"), $$"""{ "{{NewAccount.Drivers[0]}}": [{ "ID": {{trait}}, "ST": {{from}} }] }""");
+        career.Publish(publishedFolder);
 
-        career.ChangeRecord(call => Assert.DoesNotContain(trait, Teams.OfPlayer(call, call.Player).Cars[0].DriverTraits));
+        career.ChangeRecord(call => Assert.DoesNotContain(trait, TeamBuilder.BuildPlayerTeam(call, call.Player).Cars[0].DriverTraits));
         career.Clock.Move(TimeSpan.FromDays(1));
-        career.ChangeRecord(call => Assert.Contains(trait, Teams.OfPlayer(call, call.Player).Cars[0].DriverTraits));
+        career.ChangeRecord(call => Assert.Contains(trait, TeamBuilder.BuildPlayerTeam(call, call.Player).Cars[0].DriverTraits));
     }
 
     /// <summary>
@@ -65,7 +65,7 @@ public class TeamManagementTests
     /// limited to the tier's range, so all cars of the old class would be equally slow there.
     /// </summary>
     [Fact]
-    public void Whoever_rises_into_a_tier_races_its_cars_and_joins_it_before_its_championship()
+    public void After_a_promotion_opponents_are_from_the_new_series_and_the_player_must_join_it_first()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.HasJoinedSeries, call.CareerProgress.Promoted) = (3, 8, false, true));
@@ -80,7 +80,7 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void A_fee_comes_back_once_when_the_race_is_not_run()
+    public void The_entry_fee_of_a_race_that_did_not_start_is_refunded_once()
     {
         using var career = new TestCareer();
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
@@ -94,7 +94,7 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void Results_that_no_race_can_have_are_refused()
+    public void Impossible_race_results_are_refused()
     {
         using var career = new TestCareer();
         career.Race(3, 4);
@@ -112,7 +112,7 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void The_grid_has_every_place_once_and_stays_when_asked_again()
+    public void Each_grid_place_is_given_once_and_does_not_change()
     {
         using var career = new TestCareer();
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
@@ -139,7 +139,7 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void A_part_is_paid_built_rushed_and_fitted()
+    public void A_part_is_paid_for_built_and_fitted_and_can_be_finished_early()
     {
         using var career = new TestCareer();
         career.Call(server => server.Parts_LevelUpPart(new() { PartId = 0, NumberOfLevels = 1 }));
@@ -152,19 +152,19 @@ public class TeamManagementTests
         Assert.Contains("isn't finished", career.CallRefused(server => server.Parts_FitPart(new() { Part = part })));
 
         Assert.Contains("no adverts", career.CallRefused(server => server.Parts_RushPart(new() { WatchAd = true })));
-        var rushed = career.Call(server => server.Parts_RushPart(new()));
+        var rushResult = career.Call(server => server.Parts_RushPart(new()));
         Assert.Equal((23, TestCareer.Start.AddMinutes(1.5).ToUnixTimeMilliseconds()),
-            (rushed.PT!.Value, rushed.carParts!.Building[0]!.EndTime));
+            (rushResult.PT!.Value, rushResult.carParts!.Building[0]!.EndTime));
 
         career.Clock.Move(TimeSpan.FromMinutes(2));
         part.performance = 500;    // the server ignores the part's values in the request
-        var fitted = career.Call(server => server.Parts_FitPart(new() { Part = part, CarIndex = 1 }));
-        Assert.Equal((5, 2), (fitted.carParts!.CarParts.Car2[0].performance, fitted.carParts.CarParts.Car1[0].performance));
-        Assert.InRange(fitted.recycled!.Amount, 2, 4);
+        var fitResult = career.Call(server => server.Parts_FitPart(new() { Part = part, CarIndex = 1 }));
+        Assert.Equal((5, 2), (fitResult.carParts!.CarParts.Car2[0].performance, fitResult.carParts.CarParts.Car1[0].performance));
+        Assert.InRange(fitResult.recycled!.Amount, 2, 4);
     }
 
     [Fact]
-    public void Parts_of_an_older_game_become_as_good_as_new_ones_and_stay_as_worn()
+    public void Parts_from_an_older_version_get_current_values_but_keep_their_wear()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call =>
@@ -179,17 +179,17 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void Parts_wear_once_they_can_be_replaced()
+    public void Parts_wear_only_if_the_player_can_build_new_ones()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => call.Parts.CarParts.Car1[2].reliability = 12);    // a part from an earlier version of the game, in which parts could wear out further
         career.Restart();
         for (var race = 0; race < 20; race++)
         {
-            var before = Cars().SelectMany(car => car).Sum(part => part.reliability + part.performance);
+            var previousCondition = Cars().SelectMany(car => car).Sum(part => part.reliability + part.performance);
             career.Race(1, 2);
             // The damage that is shown after the race equals what the parts have lost.
-            Assert.Equal(before, Cars().SelectMany(car => car).Sum(part => part.reliability + part.reliabilityDamage + part.performance + part.performanceDamage));
+            Assert.Equal(previousCondition, Cars().SelectMany(car => car).Sum(part => part.reliability + part.reliabilityDamage + part.performance + part.performanceDamage));
         }
         foreach (var car in Cars()) Assert.Equal([false, true, true], car.Select(part => (part.reliability, part.performance) == (70, part.maxPerformance)));
 
@@ -201,10 +201,10 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void A_contract_is_talked_over_signed_and_paid_once()
+    public void A_driver_signs_after_a_good_offer_and_is_paid_only_once()
     {
         using var career = new TestCareer();
-        career.Call(server => server.Driver_ResetContract(About("DC25")));
+        career.Call(server => server.Driver_ResetContract(ContractRequest("DC25")));
         var offer = new RequestOfferDriverContract { DriverID = "DC25", Option0 = 1, Option1 = 0, Option3 = 4 };
         var refused = career.Call(server => server.Driver_OfferContract(offer));
         Assert.Equal((false, 4), (refused.driverContract.Success, refused.driverContract.Patience!.Value));
@@ -227,46 +227,46 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void The_last_refusal_ends_the_talks_and_still_tells_how_far_apart_both_were()
+    public void The_last_refusal_ends_contract_talks_and_still_contains_the_offers_rating()
     {
         using var career = new TestCareer();
         var offer = new RequestOfferDriverContract { DriverID = "DC25", Option0 = 1, Option3 = 4 };
-        DriverContractResult answer;
-        do answer = career.Call(server => server.Driver_OfferContract(offer)).driverContract;
-        while (answer.DriverCooldown!.Count == 0);
-        Assert.InRange(answer.DealOffer![0], 1, answer.DealPoint!.Value - 1);
+        DriverContractResult result;
+        do result = career.Call(server => server.Driver_OfferContract(offer)).driverContract;
+        while (result.DriverCooldown!.Count == 0);
+        Assert.InRange(result.DealOffer![0], 1, result.DealPoint!.Value - 1);
         Assert.Equal((0, 0), (career.Driver("DC25").DealPoint, career.Driver("DC25").DealOffer.Count));
     }
 
     [Fact]
-    public void A_driver_who_is_offended_stays_away_until_tokens_or_races_bring_him_back()
+    public void An_offended_driver_negotiates_again_after_some_races_or_for_tokens()
     {
         using var career = new TestCareer();
         // A driver who hasn't accepted an offer isn't offended when the talks end.
-        career.Call(server => server.Driver_PissOffDriver(About("DC25")));
-        career.Call(server => server.Driver_ResetContract(About("DC25")));
+        career.Call(server => server.Driver_PissOffDriver(ContractRequest("DC25")));
+        career.Call(server => server.Driver_ResetContract(ContractRequest("DC25")));
         career.ChangeRecord(call => call.Driver("DC25").State.InHire = true);
-        career.Call(server => server.Driver_PissOffDriver(About("DC25")));
-        Assert.Contains("won't negotiate", career.CallRefused(server => server.Driver_ResetContract(About("DC25"))));
+        career.Call(server => server.Driver_PissOffDriver(ContractRequest("DC25")));
+        Assert.Contains("won't negotiate", career.CallRefused(server => server.Driver_ResetContract(ContractRequest("DC25"))));
 
         var skip = new RequestSkipCooldown { DriverID = "DC25", SkipCost = 0 };
         career.Call(server => server.Driver_SkipCooldown(skip));
         career.Call(server => server.Driver_SkipCooldown(skip));
         Assert.Equal(25 - 4, career.Tokens);    // paid once, at the server's price
-        career.Call(server => server.Driver_ResetContract(About("DC25")));
+        career.Call(server => server.Driver_ResetContract(ContractRequest("DC25")));
 
         // The driver negotiates again after five races, too.
         Offend(career, "DC25");
         for (var race = 0; race < 5; race++)
         {
-            career.CallRefused(server => server.Driver_ResetContract(About("DC25")));
+            career.CallRefused(server => server.Driver_ResetContract(ContractRequest("DC25")));
             career.Race(5, 6);
         }
-        career.Call(server => server.Driver_ResetContract(About("DC25")));
+        career.Call(server => server.Driver_ResetContract(ContractRequest("DC25")));
     }
 
     [Fact]
-    public void A_level_takes_experience_and_money_and_gives_points_to_spread()
+    public void A_driver_upgrade_costs_experience_and_money_and_gives_six_skill_points()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => call.Player.Driver("DC18")!.State.XP = 300);
@@ -290,7 +290,7 @@ public class TeamManagementTests
     /// first improvement has a chance of 50 per cent, the second one of 25.
     /// </summary>
     [Fact]
-    public void The_trait_of_a_driver_grows_with_his_levels_up_to_its_third()
+    public void A_drivers_trait_improves_at_most_twice()
     {
         using var career = new TestCareer();
         for (var level = 0; level < 20; level++)
@@ -302,10 +302,10 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void People_are_shared_by_everything_that_needs_them()
+    public void Projects_and_parts_share_the_factorys_staff()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => NewAccount.Season(call));
+        career.ChangeRecord(call => NewAccount.StartInSeries(call));
         career.ChangeRecord(call => call.Player.Earn(CurrencyType.Money, 5000));
         // The factory has a staff of ten. A project needs eight of them, so only two are left for a part that needs three.
         career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));
@@ -320,7 +320,7 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void A_place_for_applicants_can_be_filled_as_soon_as_its_project_is_done()
+    public void A_new_applicant_slot_can_be_used_as_soon_as_its_project_is_finished()
     {
         using var career = new TestCareer(series: 1);
         career.Call(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = VLTShared.Json.Write(Enumerable.Repeat(new EngineerCreationData(), 3)) }));
@@ -335,7 +335,7 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void Who_has_spent_everything_can_still_race()
+    public void A_player_without_money_can_still_race()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => { call.Player[CurrencyType.Money] = 0; call.Player.Driver("DC18")!.State.ContractRaceCount = 0; });
@@ -345,14 +345,14 @@ public class TeamManagementTests
         career.ChangeRecord(call => call.Player[CurrencyType.Money] = 3);
         career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = 1 }));    // the player can still buy money with his tokens
         career.ChangeRecord(call => call.Player[CurrencyType.Tokens] = 9);
-        career.Call(server => server.Driver_RenewContract(About("DC18")));
-        Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).Fee!.WasFree());
+        career.Call(server => server.Driver_RenewContract(ContractRequest("DC18")));
+        Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).Fee!.IsFree());
         Assert.Equal(0, career.Money);
         Assert.Equal(14, career.Driver("DC18").ContractRaceCount);
     }
 
     [Fact]
-    public void A_race_that_rescues_the_team_tells_who_signs_again()
+    public void The_result_says_whose_contract_can_be_renewed_with_the_money_given_after_the_race()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call =>
@@ -360,21 +360,21 @@ public class TeamManagementTests
             (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (0, 0);
             (call.Player.Driver("DC18")!.State.ContractRaceCount, call.Player.Driver("DC18")!.State.Renew) = (1, false);
         });
-        var settled = career.Race(19, 20);
-        Assert.Equal(8 + 85, settled.RewardsResult.Rewards!.MN);
-        Assert.True(settled.DriverResults.Find(driver => driver.ID == "DC18")!.WillRenew);
+        var result = career.Race(19, 20);
+        Assert.Equal(8 + 85, result.RewardsResult.Rewards!.MN);
+        Assert.True(result.DriverResults.Find(driver => driver.ID == "DC18")!.WillRenew);
     }
 
     [Fact]
-    public void When_everybody_is_offended_the_teams_own_driver_comes_back()
+    public void The_teams_own_driver_negotiates_again_if_all_drivers_are_offended()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => (call.Player.Driver("DC18")!.State.ContractRaceCount, call.Player.Driver("DC18")!.State.Renew) = (0, false));
         foreach (var driver in new[] { "DC18", "DC25" }) Offend(career, driver);
-        Assert.Contains("wants to negotiate", career.CallRefused(server => server.Driver_RenewContract(About("DC18"))));
+        Assert.Contains("wants to negotiate", career.CallRefused(server => server.Driver_RenewContract(ContractRequest("DC18"))));
 
         Offend(career, "DC41");
-        career.Call(server => server.Driver_RenewContract(About("DC18")));
+        career.Call(server => server.Driver_RenewContract(ContractRequest("DC18")));
         Assert.Equal(300 - 85, career.Money);
     }
 }

@@ -28,15 +28,15 @@ public sealed class TestCareer : IDisposable
         Clock.Hold(Start);
         if (IsOnPostgres)
         {
-            using var storage = new PostgresStorage(Postgres!.Address);
+            using var storage = new PostgresStorage(Postgres!.ConnectionString);
             storage.Transaction(session =>
             {
-                session.Execute($"CREATE SCHEMA {_tables}");
+                session.Execute($"CREATE SCHEMA {_schema}");
                 return true;
             });
         }
         (Server, Backend, Login) = Open();
-        if (series > 0) ChangeRecord(call => NewAccount.Season(call, series));
+        if (series > 0) ChangeRecord(call => NewAccount.StartInSeries(call, series));
     }
 
     private static readonly Lazy<PrivatePostgres?> Database = new(() =>
@@ -54,12 +54,12 @@ public sealed class TestCareer : IDisposable
     public static bool IsOnPostgres => Postgres != null;
 
     /// <summary>The PostgreSQL schema with this test's tables.</summary>
-    private readonly string _tables = $"test_{Guid.NewGuid():N}";
+    private readonly string _schema = $"test_{Guid.NewGuid():N}";
 
-    private IStorage OpenPostgres() => new PostgresStorage($"{Postgres!.Address};Search Path={_tables}", Clock);
+    private IStorage OpenPostgres() => new PostgresStorage($"{Postgres!.ConnectionString};Search Path={_schema}", Clock);
 
     /// <summary>Opens another server for the same careers. A career file can only be open in one at a time.</summary>
-    public GameServer OpenServer(string version = "2024.1.0") => new(new(Folder) { ClientVersion = version, PublishedFolder = _published, Clock = Clock, Seed = 1, Log = Log.Add, Storage = IsOnPostgres ? OpenPostgres : null });
+    public GameServer OpenServer(string version = "2024.1.0") => new(new(Folder) { ClientVersion = version, PublishedFolder = _publishedFolder, Clock = Clock, Seed = 1, Log = Log.Add, Storage = IsOnPostgres ? OpenPostgres : null });
 
     private (GameServer, IGameBackend, LoginReply) Open()
     {
@@ -68,12 +68,12 @@ public sealed class TestCareer : IDisposable
         return (server, backend, SendRequest(backend, new LoginRequest("test-device")));
     }
 
-    private string? _published;
+    private string? _publishedFolder;
 
     /// <summary>Restarts the server with this folder of published files.</summary>
     public void Publish(string folder)
     {
-        _published = folder;
+        _publishedFolder = folder;
         Restart();
     }
 
@@ -96,21 +96,21 @@ public sealed class TestCareer : IDisposable
 
     public static TReply SendRequest<TReply>(IGameBackend backend, BackendRequest<TReply> request) where TReply : class
     {
-        TReply? answer = null;
+        TReply? result = null;
         BackendError? failure = null;
-        backend.Send(request, reply => answer = reply, error => failure = error);
-        for (var frame = 0; answer == null && failure == null && frame < 1000; frame++) backend.Update();
-        return answer ?? throw new RequestFailedException(failure!);
+        backend.Send(request, reply => result = reply, error => failure = error);
+        for (var frame = 0; result == null && failure == null && frame < 1000; frame++) backend.Update();
+        return result ?? throw new RequestFailedException(failure!);
     }
 
     public TReply SendRequest<TReply>(BackendRequest<TReply> request) where TReply : class => SendRequest(Backend, request);
 
     /// <summary>Calls a server function, and returns its result. Throws an exception if the call fails or is refused.</summary>
-    public T Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(Granted(server => function(server)));
+    public T Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(CallGranted(server => function(server)));
 
-    public void Call(Action<IServerFunctions> function) => Granted(function);
+    public void Call(Action<IServerFunctions> function) => CallGranted(function);
 
-    private string Granted(Action<IServerFunctions> function)
+    private string CallGranted(Action<IServerFunctions> function)
     {
         var reply = CallUnchecked(function);
         Assert.Null(reply.Error);
@@ -121,7 +121,7 @@ public sealed class TestCareer : IDisposable
     /// <summary>Calls a server function, and returns why it refuses. Throws an exception if it doesn't.</summary>
     public string CallRefused(Action<IServerFunctions> function) => CallUnchecked(function).GetRefusal() ?? throw new InvalidOperationException("That wasn't refused.");
 
-    public FunctionReply CallUnchecked(Action<IServerFunctions> function) => SendRequest(FunctionCall.Of(function).AsRequest());
+    public FunctionReply CallUnchecked(Action<IServerFunctions> function) => SendRequest(FunctionCall.Of(function).ToRequest());
 
     /// <summary>Reads the stored value of a key from the server.</summary>
     public T Data<T>(string key) => Json.Read<T>(SendRequest(new GetReadOnlyDataRequest([key])).Data[key]);
@@ -137,11 +137,11 @@ public sealed class TestCareer : IDisposable
     public void ChangeRecord(Action<ServerCall> change) => Server.RunAs(Login.PlayerId, change);
 
     /// <summary>Runs a query on the storage, and returns the first number of its result.</summary>
-    public long Query(string sql, params object[] values) =>
+    public long QueryNumber(string sql, params object[] values) =>
         Server.Storage.Transaction(session => session.Query(sql, row => row.GetInt64(0), values)[0]);
 
     /// <summary>Changes the player's rows in the storage; <c>$1</c> is his ID.</summary>
-    public void Damage(string sql) => Server.Storage.Transaction(session =>
+    public void ChangeRows(string sql) => Server.Storage.Transaction(session =>
     {
         session.Execute(sql, Login.PlayerId);
         return true;
@@ -160,9 +160,9 @@ public sealed class TestCareer : IDisposable
         Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Call(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
         Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Result(first, second)) }));
-        var settled = Call(server => server.PostRace_ProcessResults());
-        _contracts = settled.TicksResult.driverContracts;
-        return settled;
+        var result = Call(server => server.PostRace_ProcessResults());
+        _contracts = result.TicksResult.driverContracts;
+        return result;
     }
 
     public PlayfabPlayerResults Result(int first, int second) => PlayerClient.Result(Login.PlayerId, first, second);

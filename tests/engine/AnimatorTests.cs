@@ -14,7 +14,7 @@ public class AnimatorTests : IDisposable
     [InlineData("Close")]
     [InlineData("No such animation")]
     [InlineData("Idle")]
-    public void Every_animation_ends_counts_on_and_raises_its_events(string state)
+    public void Every_animation_ends_and_raises_its_events_while_its_time_goes_on(string state)
     {
         _animator.At(state, 1, () => _events.Add("ended"));
         _animator.Play(state);
@@ -26,7 +26,7 @@ public class AnimatorTests : IDisposable
     }
 
     [Fact]
-    public void Switching_the_node_on_restarts_the_default_state_unless_it_keeps_its_state()
+    public void Activating_a_node_restarts_its_default_animation_unless_it_keeps_its_state()
     {
         _animator.DefaultState = "Show";
         _animator.Play("Close");
@@ -44,46 +44,46 @@ public class AnimatorTests : IDisposable
     }
 
     [Fact]
-    public void A_state_that_is_cut_short_still_does_what_must_happen()
+    public void An_interrupted_animation_still_raises_the_events_that_must_always_happen()
     {
-        _animator.At("Show", 0.9f, () => _events.Add("change"), always: true);
+        _animator.At("Show", 0.9f, () => _events.Add("change"), isAlwaysRaised: true);
         _animator.At("Show", 0.9f, () => _events.Add("sparkle"));
         _animator.Play("Show");
-        _world.Frame();
+        _world.RunFrame();
         _animator.Play("Close");
         _world.RunFrames(10);
         Assert.Equal(["change"], _events);
     }
 
     [Fact]
-    public void A_trigger_waits_for_the_next_frame_and_can_be_taken_back()
+    public void An_animation_trigger_takes_effect_in_the_next_frame_and_can_be_reset_until_then()
     {
         _animator.SetTrigger("Close");
         _animator.ResetTrigger("Close");
-        _world.Frame();
+        _world.RunFrame();
         Assert.Equal("", _animator.State);
         _animator.SetTrigger("Close");
-        _world.Frame();
+        _world.RunFrame();
         Assert.Equal("Close", _animator.State);
     }
 
     [Theory]
     [InlineData(60, true)]
     [InlineData(3, false)]
-    public void Flying_icons_report_once_even_when_they_are_cut_short(int frames, bool arrives)
+    public void Flying_icons_report_their_arrival_once_even_if_they_are_interrupted(int frameCount, bool hasArrived)
     {
-        var told = new List<int>();
-        CanvasParticles.FirstArrival.Add(told.Add);
-        var flight = new Node("Flight", null, active: false).Add<CanvasParticles>();
-        flight.Tag = 3;
-        flight.Node.SetActive(true);
-        _world.RunFrames(frames);
-        Assert.Equal(arrives, told.Count == 1);
-        flight.Node.SetActive(false);
-        Assert.Equal([3], told);
-        flight.Node.SetActive(true);
+        var arrivals = new List<int>();
+        CanvasParticles.FirstIconArrived.Add(arrivals.Add);
+        var particles = new Node("Flight", null, active: false).Add<CanvasParticles>();
+        particles.Tag = 3;
+        particles.Node.SetActive(true);
+        _world.RunFrames(frameCount);
+        Assert.Equal(hasArrived, arrivals.Count == 1);
+        particles.Node.SetActive(false);
+        Assert.Equal([3], arrivals);
+        particles.Node.SetActive(true);
         _world.RunFrames(60);
-        Assert.Equal([3, 3], told);
-        Assert.False(flight.Node.ActiveSelf);
+        Assert.Equal([3, 3], arrivals);
+        Assert.False(particles.Node.IsSwitchedOn);
     }
 }

@@ -9,85 +9,85 @@ public class ControlTests : IDisposable
 
     public void Dispose() => _world.Dispose();
 
-    private static Node Screen(int order = 0)
+    private static Node CreateScreen(int order = 0)
     {
         var canvas = new Node($"Screen{order}", null).Add<Canvas>();
         canvas.SortingOrder = order;
         return canvas.Node;
     }
 
-    private static T Place<T>(Node parent, float x, float y, float width = 100, float height = 40) where T : Component, new()
+    private static T AddControl<T>(Node parent, float x, float y, float width = 100, float height = 40) where T : Component, new()
     {
-        var made = new Node(typeof(T).Name, parent).Add<T>();
-        made.Node.Rect.TopLeft(x, y, width, height);
-        return made;
+        var control = new Node(typeof(T).Name, parent).Add<T>();
+        control.Node.Rect.PlaceTopLeft(x, y, width, height);
+        return control;
     }
 
     [Fact]
-    public void Toggles_that_go_off_report_before_the_one_that_goes_on()
+    public void Toggles_that_are_switched_off_report_it_before_the_one_that_is_switched_on()
     {
-        var group = Screen().Add<ToggleGroup>();
-        var calls = new List<string>();
+        var group = CreateScreen().Add<ToggleGroup>();
+        var reports = new List<string>();
         var toggles = new Toggle[3];
         for (var i = 0; i < 3; i++)
         {
             var name = $"{i}";
-            toggles[i] = Place<Toggle>(group.Node, i * 100, 0);
+            toggles[i] = AddControl<Toggle>(group.Node, i * 100, 0);
             toggles[i].Group = group;
-            toggles[i].Changed.Add(on => calls.Add($"{name} {on}, first on is {Array.FindIndex(toggles, t => t.On)}"));
+            toggles[i].Changed.Add(on => reports.Add($"{name} {on}, first on is {Array.FindIndex(toggles, t => t.On)}"));
         }
         toggles[0].On = true;
         toggles[2].On = true;
         toggles[2].On = true;
-        Assert.Equal(["0 True, first on is 0", "0 False, first on is 2", "2 True, first on is 2"], calls);
+        Assert.Equal(["0 True, first on is 0", "0 False, first on is 2", "2 True, first on is 2"], reports);
 
         Assert.True(_world.Click(toggles[2]));
         Assert.True(toggles[2].On);
-        group.AllowOff = true;
+        group.CanAllBeOff = true;
         _world.Click(toggles[2]);
-        Assert.Null(group.Current);
+        Assert.Null(group.SelectedToggle);
     }
 
     [Fact]
-    public void What_is_refused_as_it_comes_up_is_grey_in_its_first_picture()
+    public void A_control_that_is_disabled_when_it_appears_is_grey_in_its_first_frame()
     {
-        var button = Place<Button>(Screen(), 0, 0);
+        var button = AddControl<Button>(CreateScreen(), 0, 0);
         button.Interactable = false;
         Assert.Equal(1, button.VisualState.Disabled);
 
-        _world.Frame();
+        _world.RunFrame();
         button.Interactable = true;
         Assert.Equal(1, button.VisualState.Disabled);
-        _world.Frame();
+        _world.RunFrame();
         Assert.InRange(button.VisualState.Disabled, .01f, .99f);
     }
 
     [Fact]
-    public void Removing_all_listeners_leaves_what_the_layout_wired()
+    public void Removing_all_listeners_keeps_the_permanent_ones()
     {
-        var button = Place<Button>(Screen(), 0, 0);
-        int wired = 0, added = 0;
-        button.Clicked.AddPermanent(() => wired++);
+        var button = AddControl<Button>(CreateScreen(), 0, 0);
+        int permanentCalls = 0, added = 0;
+        button.Clicked.AddPermanent(() => permanentCalls++);
         button.Clicked.Add(() => added++);
         _world.Click(button);
         button.Clicked.RemoveAll();
         _world.Click(button);
-        Assert.Equal((2, 1), (wired, added));
+        Assert.Equal((2, 1), (permanentCalls, added));
     }
 
     [Fact]
     public void Values_set_in_code_are_reported_when_they_change()
     {
-        var slider = Place<Slider>(Screen(), 0, 0);
-        var told = new List<float>();
+        var slider = AddControl<Slider>(CreateScreen(), 0, 0);
+        var reportedValues = new List<float>();
         slider.Max = 10;
-        slider.Whole = true;
-        slider.Changed.Add(told.Add);
+        slider.HasWholeNumbersOnly = true;
+        slider.Changed.Add(reportedValues.Add);
         slider.Value = 3.2f;
         slider.Value = 3;
-        slider.Normalized = 1;
-        slider.SetQuietly(0);
-        Assert.Equal([3, 10], told);
+        slider.NormalizedValue = 1;
+        slider.SetWithoutEvent(0);
+        Assert.Equal([3, 10], reportedValues);
     }
 
     /// <summary>Objects between the pointer and a button, and whether the button still gets the click.</summary>
@@ -101,43 +101,43 @@ public class ControlTests : IDisposable
     [InlineData("panel in front that has faded away", true)]
     [InlineData("outside the clip", false)]
     [InlineData("disabled", false)]
-    public void A_button_hears_only_what_reaches_it(string what, bool hears)
+    public void A_button_is_clicked_only_if_nothing_keeps_the_pointer_from_it(string obstacle, bool isClickable)
     {
-        var screen = Screen();
+        var screen = CreateScreen();
         var area = new Node("Area", screen);
-        area.Rect.TopLeft(0, 0, 400, 300);
-        var button = Place<Button>(area, 300, 200, 200, 40);
-        var clicks = 0;
-        button.Clicked.Add(() => clicks++);
-        switch (what)
+        area.Rect.PlaceTopLeft(0, 0, 400, 300);
+        var button = AddControl<Button>(area, 300, 200, 200, 40);
+        var clickCount = 0;
+        button.Clicked.Add(() => clickCount++);
+        switch (obstacle)
         {
-            case "panel in front": Place<Image>(Screen(1), 0, 0, 1280, 720); break;
+            case "panel in front": AddControl<Image>(CreateScreen(1), 0, 0, 1280, 720); break;
             case "panel in front that lets touches through":
-                Place<Image>(Screen(1), 0, 0, 1280, 720).Node.Add<CanvasGroup>().CatchesTouches = false;
+                AddControl<Image>(CreateScreen(1), 0, 0, 1280, 720).Node.Add<CanvasGroup>().CatchesTouches = false;
                 break;
             case "group that is not interactable": area.Add<CanvasGroup>().Interactable = false; break;
             case "faded away": area.Rect.Fade = 0; break;
-            case "panel in front that has faded away": Place<Image>(Screen(1), 0, 0, 1280, 720).Node.Add<CanvasGroup>().Alpha = 0; break;
+            case "panel in front that has faded away": AddControl<Image>(CreateScreen(1), 0, 0, 1280, 720).Node.Add<CanvasGroup>().Alpha = 0; break;
             case "screen switched off": screen.Get<Canvas>()!.Enabled = false; break;
-            case "outside the clip": area.Add<Clip>(); break;
+            case "outside the clip": area.Add<ClippingArea>(); break;
             case "disabled": button.Interactable = false; break;
         }
         _world.Click(450, 220);
-        Assert.Equal(hears ? 1 : 0, clicks);
+        Assert.Equal(isClickable ? 1 : 0, clickCount);
     }
 
     [Fact]
-    public void A_drag_scrolls_the_list_and_does_not_click_its_rows()
+    public void Dragging_a_list_scrolls_it_without_clicking_its_rows()
     {
-        var view = Place<ScrollView>(Screen(), 0, 0, 300, 200);
-        view.Inertia = false;
+        var view = AddControl<ScrollView>(CreateScreen(), 0, 0, 300, 200);
+        view.HasInertia = false;
         view.Content.Rect.Height = 1000;
-        var row = Place<Button>(view.Content, 0, 100, 300, 50);
-        var clicks = 0;
-        row.Clicked.Add(() => clicks++);
+        var row = AddControl<Button>(view.Content, 0, 100, 300, 50);
+        var clickCount = 0;
+        row.Clicked.Add(() => clickCount++);
         Assert.Equal(1, view.NormalizedPosition.Y);
         _world.DragPointer(150, 120, 150, 20);
-        Assert.Equal(0, clicks);
+        Assert.Equal(0, clickCount);
         Assert.Equal(100, view.Offset.Y, 1f);
         view.NormalizedPosition = Vector2.Zero;
         Assert.Equal(800, view.Offset.Y, 1f);
@@ -153,78 +153,78 @@ public class ControlTests : IDisposable
     [Theory]
     [InlineData(0, 200)]
     [InlineData(500, 500)]
-    public void What_was_chosen_in_sight_stays_there_when_the_list_becomes_lower(float offset, float after)
+    public void A_visible_selected_entry_stays_visible_when_the_list_becomes_lower(float offset, float expectedOffset)
     {
-        var view = Place<ScrollView>(Screen(), 0, 0, 300, 400);
+        var view = AddControl<ScrollView>(CreateScreen(), 0, 0, 300, 400);
         view.Content.Rect.Height = 1000;
-        Place<Toggle>(view.Content, 0, 334, 300, 50).On = true;
+        AddControl<Toggle>(view.Content, 0, 334, 300, 50).On = true;
         view.Offset = new(0, offset);
-        _world.Frame();
+        _world.RunFrame();
         view.Node.Rect.Height = 200;
-        _world.Frame();
-        Assert.Equal(after, view.Offset.Y, 1f);
+        _world.RunFrame();
+        Assert.Equal(expectedOffset, view.Offset.Y, 1f);
     }
 
     [Fact]
-    public void The_pointer_counts_as_over_the_interface_until_it_is_lifted()
+    public void The_pointer_counts_as_over_the_interface_until_its_button_is_released()
     {
-        Place<Image>(Screen(), 0, 0, 100, 100);
+        AddControl<Image>(CreateScreen(), 0, 0, 100, 100);
         _world.MovePointer(50, 50);
         _world.PressPointer();
-        _world.Frame();
-        Assert.True(Input.PointerOverUI);
+        _world.RunFrame();
+        Assert.True(Input.IsPressOnInterface);
         _world.MovePointer(500, 500);
-        _world.Frame();
-        Assert.True(Input.PointerOverUI);
-        Assert.Equal(Vector2.Zero, Input.Drag);
+        _world.RunFrame();
+        Assert.True(Input.IsPressOnInterface);
+        Assert.Equal(Vector2.Zero, Input.DragDistance);
         _world.ReleasePointer();
         _world.RunFrames(2);
         _world.PressPointer();
-        _world.Frame();
-        Assert.False(Input.PointerOverUI);
+        _world.RunFrame();
+        Assert.False(Input.IsPressOnInterface);
         _world.MovePointer(510, 490);
-        _world.Frame();
-        Assert.Equal(new Vector2(10, 10), Input.Drag);
+        _world.RunFrame();
+        Assert.Equal(new Vector2(10, 10), Input.DragDistance);
     }
 
     [Fact]
-    public void The_back_key_lasts_one_frame_and_can_be_used_once()
+    public void A_press_of_the_back_key_lasts_one_frame_and_can_be_used_only_once()
     {
         _world.PressKey(Key.Escape);
-        _world.Frame();
+        _world.RunFrame();
         Assert.False(Input.Back);
         _world.ReleaseKey(Key.Escape);
-        _world.Frame();
+        _world.RunFrame();
         Assert.True(Input.Back);
-        Assert.True(Input.UseBack());
-        Assert.False(Input.UseBack());
+        Assert.True(Input.TakeBackPress());
+        Assert.False(Input.TakeBackPress());
         _world.TapKey(Key.Escape);
-        _world.Frame();
+        _world.RunFrame();
         Assert.False(Input.Back);
     }
 
     [Fact]
-    public void What_is_not_seen_yet_takes_no_press()
+    public void A_control_that_is_not_visible_yet_cannot_be_clicked()
     {
-        var clicks = 0;
-        Place<Button>(Screen(), 0, 0, 100, 100).Clicked.Add(() => clicks++);
-        _world.HoldPicture();
+        var clickCount = 0;
+        AddControl<Button>(CreateScreen(), 0, 0, 100, 100).Clicked.Add(() => clickCount++);
+        _world.HoldFrame();
         _world.Click(50, 50);
         _world.TapKey(Key.Escape);
-        Assert.Equal((0, false), (clicks, Input.Back));
-        _world.ShowPicture();
+        Assert.Equal((0, false), (clickCount, Input.Back));
+        _world.ReleaseFrame();
         _world.Click(50, 50);
-        Assert.Equal(1, clicks);
+        Assert.Equal(1, clickCount);
     }
 
     [Fact]
-    public void A_double_click_answers_no_question_that_its_first_press_has_brought()
+    public void The_second_click_of_a_double_click_does_not_answer_a_dialog_that_the_first_one_has_opened()
     {
-        var (screen, paid) = (Screen(), 0);
-        Place<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => Place<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => paid++));
+        var (screen, paid) = (CreateScreen(), 0);
+        AddControl<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => AddControl<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => paid++));
         _world.Click(50, 50);
         // Creating the dialog took a second, during which the player couldn't see it.
-        _world.Frame(1);
+        _world.RunFrame(1);
         _world.Click(50, 50);
         Assert.Equal(0, paid);
         _world.RunFrames(10);
@@ -233,78 +233,78 @@ public class ControlTests : IDisposable
     }
 
     [Fact]
-    public void Typing_goes_to_the_chosen_field_within_its_limits()
+    public void Typed_text_goes_into_the_focused_field_within_its_limits()
     {
-        var field = Place<TextInput>(Screen(), 0, 0, 200, 48);
-        field.Label = Place<Label>(field.Node, 8, 0, 184, 48);
-        field.Limit = 6;
-        field.Accept = (_, _, typed) => char.IsLetter(typed) ? char.ToUpperInvariant(typed) : '\0';
-        var submitted = "";
-        field.Submitted.Add(text => submitted = text);
-        var other = Place<TextInput>(Screen(), 0, 100, 200, 48);
+        var field = AddControl<TextInput>(CreateScreen(), 0, 0, 200, 48);
+        field.Label = AddControl<Label>(field.Node, 8, 0, 184, 48);
+        field.MaxLength = 6;
+        field.FilterCharacter = (_, _, character) => char.IsLetter(character) ? char.ToUpperInvariant(character) : '\0';
+        var submittedText = "";
+        field.Submitted.Add(text => submittedText = text);
+        var other = AddControl<TextInput>(CreateScreen(), 0, 100, 200, 48);
         _world.Type("lost");
         Assert.True(_world.Click(field));
         _world.Type("a1b2cdefgh");
-        _world.Frame();
+        _world.RunFrame();
         Assert.Equal("ABCDEF", field.Text);
         _world.TapKey(Key.Home);
         _world.TapKey(Key.Delete);
         _world.TapKey(Key.Enter);
-        Assert.Equal("BCDEF", submitted);
-        Assert.Null(Input.Focus);
+        Assert.Equal("BCDEF", submittedText);
+        Assert.Null(Input.FocusedControl);
 
         // If a page has a single text field, the player can type into it without a click.
         other.Node.SetActive(false);
         _world.Type("g");
-        _world.Frame();
+        _world.RunFrame();
         Assert.Equal("BCDEFG", field.Text);
 
         // Typing replaces the selected text. Ctrl+A is tried with two keys, because French keyboards have A where others have Q.
-        foreach (var all in new[] { Key.Q, Key.A })
+        foreach (var selectAllKey in new[] { Key.Q, Key.A })
         {
             _world.PressKey(Key.Control);
-            _world.TapKey(all);
+            _world.TapKey(selectAllKey);
             _world.ReleaseKey(Key.Control);
             _world.TapKey(Key.C);
-            _world.Type($"{all}");
-            _world.Frame();
-            Assert.Equal($"{all}", field.Text);
+            _world.Type($"{selectAllKey}");
+            _world.RunFrame();
+            Assert.Equal($"{selectAllKey}", field.Text);
         }
 
         // The text field ignores typed characters that the font doesn't have.
         other.Node.SetActive(true);
         _world.Click(other);
         _world.Type("Mu\u0308ller \U0001F3CE\uFE0F\u4E2D\uFFFEЙ");
-        _world.Frame();
+        _world.RunFrame();
         Assert.Equal("Müller Й", other.Text);
         other.Text = "Й\U0001F3CEa";
         _world.TapKey(Key.End);
         _world.TapKey(Key.Backspace);
-        _world.Frame();
+        _world.RunFrame();
         Assert.Equal("Й", other.Text);
     }
 
     [Fact]
-    public void Tab_and_enter_reach_what_a_pointer_could()
+    public void Tab_and_Enter_reach_only_controls_that_the_pointer_could_click()
     {
-        var (page, bars) = (Screen(), Screen(10));
-        var clicked = "";
-        foreach (var (name, place) in new[] { ("a", bars), ("b", bars), ("c", page) })
+        var (page, barScreen) = (CreateScreen(), CreateScreen(10));
+        var clickedNames = "";
+        foreach (var (name, place) in new[] { ("a", barScreen), ("b", barScreen), ("c", page) })
         {
-            var button = Place<Button>(place, 100 * (name[0] - 'a'), 0);
+            var button = AddControl<Button>(place, 100 * (name[0] - 'a'), 0);
             button.Interactable = name != "b";
-            button.Clicked.Add(() => clicked += name);
+            button.Clicked.Add(() => clickedNames += name);
         }
         _world.TapKey(Key.Tab);
         _world.TapKey(Key.Enter);
         _world.TapKey(Key.Tab);
         _world.TapKey(Key.Enter);
-        Assert.Equal("ac", clicked);
+        Assert.Equal("ac", clickedNames);
 
-        Place<Image>(Screen(20), 0, 0, 1280, 720);
+        AddControl<Image>(CreateScreen(20), 0, 0, 1280, 720);
         _world.TapKey(Key.Enter);
         _world.TapKey(Key.Tab);
         _world.TapKey(Key.Enter);
-        Assert.Equal("ac", clicked);
+        Assert.Equal("ac", clickedNames);
     }
 }

@@ -20,7 +20,7 @@ public class LifeCycleTests : IDisposable
         protected internal override void OnLateFrame() => Record("late");
         protected internal override void OnDeactivate() => Record("deactivate");
         protected internal override void OnRemove() => Record("remove");
-        private void Record(string what) => Calls.Add($"{Node.Name} {what}");
+        private void Record(string callback) => Calls.Add($"{Node.Name} {callback}");
     }
 
     private sealed class First : RecordingComponent
@@ -28,44 +28,44 @@ public class LifeCycleTests : IDisposable
         public override int FrameOrder => -1;
     }
 
-    private sealed class Shy : Component
+    private sealed class SelfHidingComponent : Component
     {
         protected internal override void OnCreate() => Node.SetActive(false);
         protected internal override void OnActivate() => Calls.Add("must not run");
     }
 
-    private sealed class Door : Component
+    private sealed class ActivatingComponent : Component
     {
         public Node Behind = null!;
         protected internal override void OnFrame() => Behind.SetActive(true);
     }
 
-    private sealed class Broken : Component
+    private sealed class FailingComponent : Component
     {
         protected internal override void OnFrame() => throw new InvalidOperationException("broken");
     }
 
     private static string TakeCalls()
     {
-        var taken = string.Join(", ", Calls);
+        var callText = string.Join(", ", Calls);
         Calls.Clear();
-        return taken;
+        return callText;
     }
 
     [Fact]
-    public void Callbacks_come_once_and_in_order_when_a_tree_is_shown_hidden_and_shown()
+    public void Callbacks_run_once_and_in_order_when_nodes_are_activated_deactivated_and_destroyed()
     {
         var parent = new Node("a", null, active: false);
         parent.Add<RecordingComponent>();
         new Node("b", parent).Add<RecordingComponent>();
-        _world.Frame();
+        _world.RunFrame();
         Assert.Equal("", TakeCalls());
 
         parent.SetActive(true);
         Assert.Equal("a create, a activate, b create, b activate", TakeCalls());
-        _world.Frame();
+        _world.RunFrame();
         Assert.Equal("a begin, b begin, a frame, b frame, a late, b late", TakeCalls());
-        _world.Frame();
+        _world.RunFrame();
         Assert.Equal("a frame, b frame, a late, b late", TakeCalls());
 
         parent.SetActive(false);
@@ -75,36 +75,36 @@ public class LifeCycleTests : IDisposable
         parent.Destroy();
         Assert.Equal("a deactivate, b deactivate", TakeCalls());
         Assert.False(parent.IsAlive());
-        _world.Frame();
+        _world.RunFrame();
         Assert.Equal("a remove, b remove", TakeCalls());
     }
 
     [Fact]
-    public void What_comes_in_a_frame_has_its_own_before_anybody_sees_it()
+    public void A_node_that_is_activated_during_a_frame_is_still_updated_in_that_frame()
     {
         var page = new Node("page", null, active: false);
         page.Add<RecordingComponent>();
-        new Node("door", null).Add<Door>().Behind = page;
-        _world.Frame();
+        new Node("door", null).Add<ActivatingComponent>().Behind = page;
+        _world.RunFrame();
         Assert.Equal("page create, page activate, page begin, page frame, page late", TakeCalls());
     }
 
     [Fact]
-    public void Lower_frame_orders_go_first_whoever_was_made_first()
+    public void Components_with_a_lower_frame_order_run_first()
     {
         new Node("late", null).Add<RecordingComponent>();
         new Node("early", null).Add<First>();
-        _world.Frame();
+        _world.RunFrame();
         Calls.Clear();
-        _world.Frame();
+        _world.RunFrame();
         Assert.Equal("early frame, late frame, early late, late late", TakeCalls());
     }
 
     [Fact]
-    public void A_component_that_hides_its_node_while_created_stops_that_activation()
+    public void A_component_that_deactivates_its_node_when_created_stops_the_activation()
     {
         var node = new Node("a", null, active: false);
-        node.Add<Shy>();
+        node.Add<SelfHidingComponent>();
         node.Add<RecordingComponent>();
         new Node("b", node).Add<RecordingComponent>();
         node.SetActive(true);
@@ -113,29 +113,29 @@ public class LifeCycleTests : IDisposable
     }
 
     [Fact]
-    public void One_broken_component_is_logged_and_the_others_still_run()
+    public void A_component_that_fails_is_logged_and_the_others_still_run()
     {
-        var logged = new List<LogLine>();
-        Log.Received += logged.Add;
-        new Node("broken", null).Add<Broken>();
+        var logLines = new List<LogLine>();
+        Log.Received += logLines.Add;
+        new Node("broken", null).Add<FailingComponent>();
         new Node("fine", null).Add<RecordingComponent>();
-        _world.Frame();
+        _world.RunFrame();
         Assert.Contains("fine frame", Calls);
-        Assert.Equal(LogLevel.Exception, Assert.Single(logged).Level);
+        Assert.Equal(LogLevel.Exception, Assert.Single(logLines).Level);
     }
 
     [Fact]
-    public void A_routine_runs_at_once_then_once_a_frame_and_ends_with_its_node()
+    public void A_routine_runs_at_once_then_in_each_frame_and_ends_with_its_node()
     {
         var owner = new Node("a", null).Add<RecordingComponent>();
         var steps = 0;
         var routine = owner.Run(Steps());
         Assert.Equal(1, steps);
-        _world.Frame();
+        _world.RunFrame();
         Assert.Equal(2, steps);
         _world.RunFrames(14);
         Assert.Equal(2, steps);
-        _world.Frame();
+        _world.RunFrame();
         Assert.Equal(3, steps);
         owner.Node.SetActive(false);
         Assert.True(routine.Done);
@@ -146,17 +146,17 @@ public class LifeCycleTests : IDisposable
         IEnumerator<Wait> Steps()
         {
             steps++;
-            yield return Wait.Frame;
+            yield return Wait.NextFrame;
             steps++;
             yield return Wait.Seconds(0.5f);
             steps++;
-            yield return Wait.Frame;
+            yield return Wait.NextFrame;
             steps++;
         }
     }
 
     [Fact]
-    public void A_scene_loads_over_frames_and_never_inside_the_call()
+    public void A_scene_loads_over_several_frames_and_never_within_the_call()
     {
         Scenes.Register("Stage", _ => new Node("Root", null).Add<RecordingComponent>());
         var load = Scenes.Load("Stage");
@@ -175,33 +175,33 @@ public class LifeCycleTests : IDisposable
     [InlineData(45)]
     [InlineData(60.9)]
     [InlineData(144)]
-    public void The_game_keeps_time_however_often_a_display_shows_it(double pictures)
+    public void The_games_time_is_right_at_any_frame_rate(double framesPerSecond)
     {
-        var (pace, time) = (new PicturePace(), 0.0);
-        for (var i = 0; i < 100 * pictures; i++) time += pace.Pass((float)(1 / pictures)) ?? 0;
+        var (pace, time) = (new FrameTiming(), 0.0);
+        for (var i = 0; i < 100 * framesPerSecond; i++) time += pace.Pass((float)(1 / framesPerSecond)) ?? 0;
         Assert.InRange(time, 99.9, 100.1);
     }
 
     [Fact]
-    public void Work_of_other_threads_arrives_on_the_game_s_thread()
+    public void Work_from_other_threads_runs_on_the_games_thread()
     {
-        var arrived = new List<string>();
-        Log.Received += line => arrived.Add(line.Text);
+        var messages = new List<string>();
+        Log.Received += line => messages.Add(line.Text);
         // Uses a thread instead of a task, because a task could run on the current thread.
         var other = new Thread(() =>
         {
-            MainThread.Post(() => MainThread.Post(() => arrived.Add("posted")));
+            MainThread.Post(() => MainThread.Post(() => messages.Add("posted")));
             Log.Info("logged");
         });
         other.Start();
         other.Join();
-        Assert.Empty(arrived);
-        _world.Frame();
-        Assert.Equal(["logged", "posted"], arrived);
+        Assert.Empty(messages);
+        _world.RunFrame();
+        Assert.Equal(["logged", "posted"], messages);
     }
 
     [Fact]
-    public void Settings_survive_a_kill_and_a_broken_file()
+    public void Preferences_survive_a_crash_and_a_damaged_file()
     {
         var folder = Directory.CreateTempSubdirectory("prefs").FullName;
         try
@@ -231,7 +231,7 @@ public class LifeCycleTests : IDisposable
                 Preferences.Save();
                 obstacle.Delete();
                 next.RunFrames(60);
-                using var after = new World(new() { DataFolder = folder });
+                using var reloadedWorld = new World(new() { DataFolder = folder });
                 Assert.Equal(2, Preferences.GetInt("Music"));
             }
         }

@@ -14,90 +14,90 @@ namespace Tests;
 /// </summary>
 public sealed class LobbyTests : IDisposable
 {
-    private sealed record Friend(string Id, ProtocolClient Guest)
+    private sealed record Friend(string Id, ProtocolClient Client)
     {
-        public RSPGroupData Room => Guest.Room.Data!;
-        public RSPJoinGroupStatus? Answer;
+        public RSPGroupData Lobby => Client.Room.Data!;
+        public RSPJoinGroupStatus? JoinStatus;
     }
 
     /// <summary>A backend whose disk is full when the test says so, so that no race result can be stored.</summary>
-    private class FullDisk : DispatchProxy
+    private class FullDiskBackend : DispatchProxy
     {
         public IMatchBackend Backend = null!;
         public bool IsFull;
 
-        protected override object? Invoke(MethodInfo? method, object?[]? wishes) => IsFull && method!.Name == nameof(IMatchBackend.Store)
-            ? throw new IOException("No space left.") : method!.Invoke(Backend, BindingFlags.DoNotWrapExceptions, null, wishes, null);
+        protected override object? Invoke(MethodInfo? method, object?[]? arguments) => IsFull && method!.Name == nameof(IMatchBackend.Store)
+            ? throw new IOException("No space left.") : method!.Invoke(Backend, BindingFlags.DoNotWrapExceptions, null, arguments, null);
     }
 
     private readonly string _folder = Directory.CreateTempSubdirectory("lobby-").FullName;
     private readonly GameClock _clock = new();
-    private readonly List<string> _notes = [];
+    private readonly List<string> _log = [];
     private readonly List<Friend> _friends = [];
-    private readonly ReplyWaiter _patience = new();
+    private readonly ReplyWaiter _replyWaiter = new();
     private readonly GameServer _backend;
-    private readonly FullDisk _disk;
+    private readonly FullDiskBackend _fullDiskBackend;
     private readonly Server _server;
 
     public LobbyTests()
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
-        _backend = new(new(_folder) { Clock = _clock, Seed = 1, Log = _notes.Add });
-        var matches = DispatchProxy.Create<IMatchBackend, FullDisk>();
-        _disk = (FullDisk)matches;
-        _disk.Backend = _backend.Matches;
-        _server = new(new(LoopbackAddress.Choose(), matches, _clock)
+        _backend = new(new(_folder) { Clock = _clock, Seed = 1, Log = _log.Add });
+        var matchBackend = DispatchProxy.Create<IMatchBackend, FullDiskBackend>();
+        _fullDiskBackend = (FullDiskBackend)matchBackend;
+        _fullDiskBackend.Backend = _backend.Matches;
+        _server = new(new(LoopbackAddress.ChooseRandom(), matchBackend, _clock)
         {
-            IsStepped = true, Laps = 2, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 },
+            IsStepped = true, LapCount = 2, Log = _log.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 },
         });
     }
 
-    private Friend Enter(string name, int series = 1)
+    private Friend AddPlayer(string name, int series = 1)
     {
         string? ticket = null;
-        var id = ((LoginReply)_backend.Handle(new LoginRequest($"device-{name}"), ref ticket).Reply!).PlayerId;
+        var id = ((LoginReply)_backend.HandleRequest(new LoginRequest($"device-{name}"), ref ticket).Reply!).PlayerId;
         _backend.RunAs(id, call => { (call.CareerProgress.Series, call.CareerProgress.Championship) = (series, call.Content.Series(series)!.Championships[0]); });
         var friend = new Friend(id, new(_server.Address, _server.Certificate, id, ticket!, GameModes.PlayWithFriends, seed: _friends.Count));
-        friend.Guest.OnReceived = (type, packet) =>
+        friend.Client.OnReceived = (type, packet) =>
         {
-            if (type == MessageType.GROUP_response_JoinGroup) friend.Answer = packet.ReadBody<RSPJoinGroup>().response;
+            if (type == MessageType.GROUP_response_JoinGroup) friend.JoinStatus = packet.ReadBody<RSPJoinGroup>().response;
         };
         _friends.Add(friend);
-        RunUntil(() => friend.Guest.CurrentStage == ProtocolClient.Stage.InRoom);
+        RunUntil(() => friend.Client.CurrentStage == ProtocolClient.Stage.InRoom);
         return friend;
     }
 
-    private void SendMessage(Friend who, MessageType type, object body) => who.Guest.SendMessage(_server.Now, type, body);
+    private void SendMessage(Friend who, MessageType type, object body) => who.Client.SendMessage(_server.Now, type, body);
 
     private Friend Open(string name, int series = 1)
     {
-        var host = Enter(name, series);
+        var host = AddPlayer(name, series);
         SendMessage(host, MessageType.GROUP_command_CreateGroup, new ORDCreateGroup());
-        RunUntil(() => host.Guest.Room.Id > 0);
+        RunUntil(() => host.Client.Room.Id > 0);
         return host;
     }
 
     private RSPJoinGroupStatus Join(Friend who, string code)
     {
-        who.Answer = null;
-        while (who.Answer == null)
+        who.JoinStatus = null;
+        while (who.JoinStatus == null)
         {
             SendMessage(who, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
             var again = _server.Now + 5;
-            RunUntil(() => who.Answer != null || _server.Now > again);
+            RunUntil(() => who.JoinStatus != null || _server.Now > again);
         }
-        return who.Answer!.Value;
+        return who.JoinStatus!.Value;
     }
 
     private void RunUntil(Func<bool> condition, double seconds = 900)
     {
         for (var end = _server.Now + seconds; !condition();)
         {
-            _patience.Wait(_friends.Select(friend => friend.Guest));
-            Assert.True(_server.Now < end, $"{string.Join(", ", _friends.Select(friend => friend.Guest.CurrentStage))}\n{string.Join('\n', _notes)}");
+            _replyWaiter.Wait(_friends.Select(friend => friend.Client));
+            Assert.True(_server.Now < end, $"{string.Join(", ", _friends.Select(friend => friend.Client.CurrentStage))}\n{string.Join('\n', _log)}");
             _clock.Move(TimeSpan.FromSeconds(1 / 30.0));
             _server.Step(1 / 30.0);
-            foreach (var friend in _friends) friend.Guest.Update(_server.Now);
+            foreach (var friend in _friends) friend.Client.Update(_server.Now);
         }
     }
 
@@ -107,99 +107,99 @@ public sealed class LobbyTests : IDisposable
         RunUntil(() => _server.Now >= end);
     }
 
-    private T ReadRecord<T>(string player, Func<ServerCall, T> question) => _backend.RunAs(player, question);
+    private T QueryBackend<T>(string player, Func<ServerCall, T> query) => _backend.RunAs(player, query);
 
     [Fact]
-    public void Friends_race_each_other_come_back_and_go_again()
+    public void Friends_race_each_other_return_to_their_lobby_and_race_again()
     {
-        var (host, guest) = (Open("host"), Enter("guest"));
-        Assert.Equal(8, host.Guest.Room.Code.Length);
-        Assert.Equal(RSPJoinGroupStatus.Success, Join(guest, host.Guest.Room.Code));
-        var room = host.Guest.Room.Id;
-        SendMessage(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = room, options = new() { friendsOnly = true, performanceNormalized = .3f } });
-        SendMessage(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = room, raceDetails = new PWFRaceDetails().Setup(false, 7, 0, 0, 1) });
-        SendMessage(guest, MessageType.GROUP_command_Chat, new ORDChatGroup { groupID = room, chatMessageID = 1, chatOption = 2 });
+        var (host, guest) = (Open("host"), AddPlayer("guest"));
+        Assert.Equal(8, host.Client.Room.Code.Length);
+        Assert.Equal(RSPJoinGroupStatus.Success, Join(guest, host.Client.Room.Code));
+        var lobbyId = host.Client.Room.Id;
+        SendMessage(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = lobbyId, options = new() { friendsOnly = true, performanceNormalized = .3f } });
+        SendMessage(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = lobbyId, raceDetails = new PWFRaceDetails().Setup(false, 7, 0, 0, 1) });
+        SendMessage(guest, MessageType.GROUP_command_Chat, new ORDChatGroup { groupID = lobbyId, chatMessageID = 1, chatOption = 2 });
         // The host can't start a race while a member isn't ready.
-        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
+        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
         RunSeconds(1);
-        Assert.Equal((GroupState.Lobby, 7, true), (guest.Room.state, guest.Room.raceDetails.circuitName, guest.Room.lobbyOptions.friendsOnly));
-        Assert.True(host.Guest.ReceivedCounts.ContainsKey(MessageType.GROUP_response_sync_Chat));
+        Assert.Equal((GroupState.Lobby, 7, true), (guest.Lobby.state, guest.Lobby.raceDetails.circuitName, guest.Lobby.lobbyOptions.friendsOnly));
+        Assert.True(host.Client.ReceivedCounts.ContainsKey(MessageType.GROUP_response_sync_Chat));
 
-        var before = ReadRecord(host.Id, Purse);
+        var previousAssets = QueryBackend(host.Id, GetAssets);
         Race(2);
-        Assert.Equal((7, 1), (host.Guest.Match!.name, host.Guest.Match.raceLength));
-        Assert.True(host.Guest.Match.weatherCurve >= 0);
-        RunUntil(() => ReadRecord(host.Id, call => call.Player.Has(RaceSettlement.OutcomeKey)));
-        RaceOutcome[] results = [ReadRecord(host.Id, Outcome), ReadRecord(guest.Id, Outcome)];
+        Assert.Equal((7, 1), (host.Client.Match!.name, host.Client.Match.raceLength));
+        Assert.True(host.Client.Match.weatherCurve >= 0);
+        RunUntil(() => QueryBackend(host.Id, call => call.Player.Has(RaceSettlement.RaceOutcomeKey)));
+        RaceOutcome[] results = [QueryBackend(host.Id, GetOutcome), QueryBackend(guest.Id, GetOutcome)];
         Assert.Equal([1, 2, 3, 4], results.SelectMany(result => new[] { result.D1Pos, result.D2Pos }).Order());
 
         // A race with friends costs and pays nothing, but counts in the player's statistics.
-        ReadRecord(host.Id, RaceSettlement.Settle);
-        Assert.Equal(before, ReadRecord(host.Id, Purse));
-        Assert.Equal(1, ReadRecord(host.Id, call => call.Player.Statistics["Races"]));
-        Assert.Equal(guest.Id, Assert.Single(ReadRecord(host.Id, call => new FriendFunctions(call).Friends_GetFriendsData())).PlayfabID);
+        QueryBackend(host.Id, RaceSettlement.SettleLastRace);
+        Assert.Equal(previousAssets, QueryBackend(host.Id, GetAssets));
+        Assert.Equal(1, QueryBackend(host.Id, call => call.Player.Statistics["Races"]));
+        Assert.Equal(guest.Id, Assert.Single(QueryBackend(host.Id, call => new FriendFunctions(call).Friends_GetFriendsData())).PlayfabID);
 
         // The lobby keeps a place for a player who isn't back from the race yet.
-        host.Guest.ReturnToRoom();
-        RunUntil(() => host.Room.state == GroupState.Lobby && host.Room.slots[1] is { status: GroupSlotStatus.PlayerReserved, isReady: false });
-        guest.Guest.ReturnToRoom();
-        RunUntil(() => host.Room.slots[1].status == GroupSlotStatus.Player);
+        host.Client.ReturnToRoom();
+        RunUntil(() => host.Lobby.state == GroupState.Lobby && host.Lobby.slots[1] is { status: GroupSlotStatus.PlayerReserved, isReady: false });
+        guest.Client.ReturnToRoom();
+        RunUntil(() => host.Lobby.slots[1].status == GroupSlotStatus.Player);
 
         // A friend can be invited twice into the same lobby. The invitations have different IDs.
-        var invitations = new HashSet<long>();
+        var invitationTimes = new HashSet<long>();
         for (var i = 0; i < 2; i++)
         {
-            ReadRecord(host.Id, call => Invite(call, guest.Id, host.Guest.Room.Code));
-            invitations.Add(Assert.Single(ReadRecord(guest.Id, call => new FriendFunctions(call).PushNotifications_GetGroupInvitations())).Sent);
+            QueryBackend(host.Id, call => Invite(call, guest.Id, host.Client.Room.Code));
+            invitationTimes.Add(Assert.Single(QueryBackend(guest.Id, call => new FriendFunctions(call).PushNotifications_GetGroupInvitations())).Sent);
             RunSeconds(1);
         }
-        Assert.Equal(2, invitations.Count);
+        Assert.Equal(2, invitationTimes.Count);
 
-        var first = host.Guest.Match!.matchUuid;
+        var first = host.Client.Match!.matchUuid;
         // A fee record that is left from an earlier race that was called off doesn't mean that this race is called off.
         _backend.RunAs(host.Id, call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = GameModes.PlayWithFriends }));
         Race(0);
-        Assert.NotEqual(first, host.Guest.Match!.matchUuid);
-        Assert.False(ReadRecord(host.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
+        Assert.NotEqual(first, host.Client.Match!.matchUuid);
+        Assert.False(QueryBackend(host.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
 
         // The host's connection is lost during the race. The other player finishes it, and immediately becomes the host.
         _friends.Remove(host);
-        RunUntil(() => guest.Guest.CurrentStage == ProtocolClient.Stage.Home);
-        guest.Guest.ReturnToRoom();
-        RunUntil(() => guest.Room.slots[0].playfabID == guest.Id, seconds: 10);
-        Assert.Equal(GroupSlotStatus.PlayerDisconnected, guest.Room.slots[1].status);
-        host.Guest.Dispose();
-        Assert.Empty(_notes);
+        RunUntil(() => guest.Client.CurrentStage == ProtocolClient.Stage.Home);
+        guest.Client.ReturnToRoom();
+        RunUntil(() => guest.Lobby.slots[0].playfabID == guest.Id, seconds: 10);
+        Assert.Equal(GroupSlotStatus.PlayerDisconnected, guest.Lobby.slots[1].status);
+        host.Client.Dispose();
+        Assert.Empty(_log);
 
         void Race(int places)
         {
-            SendMessage(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
-            RunUntil(() => host.Room.slots[1].isReady);
-            SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
-            RunUntil(() => _friends.TrueForAll(friend => friend.Guest.CurrentStage == (places > 0 ? ProtocolClient.Stage.Home : ProtocolClient.Stage.Racing)));
+            SendMessage(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
+            RunUntil(() => host.Lobby.slots[1].isReady);
+            SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
+            RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == (places > 0 ? ProtocolClient.Stage.Home : ProtocolClient.Stage.Racing)));
         }
 
-        static RaceOutcome Outcome(ServerCall call) => call.Player.Get<RaceOutcome>(RaceSettlement.OutcomeKey);
-        static string Purse(ServerCall call) => Json.Write(new
+        static RaceOutcome GetOutcome(ServerCall call) => call.Player.Get<RaceOutcome>(RaceSettlement.RaceOutcomeKey);
+        static string GetAssets(ServerCall call) => Json.Write(new
         {
-            Balances = call.Player.Balances(), call.Materials, call.Parts, XP = call.Deck.Drivers.Select(driver => call.Driver(driver.ItemId).State.XP),
+            Balances = call.Player.GetBalances(), call.Materials, call.Parts, XP = call.Deck.Drivers.Select(driver => call.Driver(driver.ItemId).State.XP),
             Contracts = call.Deck.Drivers.Select(driver => call.Driver(driver.ItemId).State.ContractRaceCount), Prizes = call.Player.Statistics["PrizeMoney"],
         });
     }
 
     [Fact]
-    public void Whoever_buys_a_membership_in_his_room_may_race_alone_there()
+    public void A_player_who_buys_a_membership_in_his_lobby_may_race_there_alone()
     {
         var host = Open("host");
         Start();
-        Assert.Equal(GroupState.Lobby, host.Room.state);
-        _backend.RunAs(host.Id, call => call.Player.Tag(MembershipTags.Write(new() { PlayerTag = "GOLD" }, null), true));
+        Assert.Equal(GroupState.Lobby, host.Lobby.state);
+        _backend.RunAs(host.Id, call => call.Player.Tag(MembershipTags.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
         Start();
-        Assert.Equal(GroupState.Queue, host.Room.state);
+        Assert.Equal(GroupState.Queue, host.Lobby.state);
 
         void Start()
         {
-            SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Guest.Room.Id });
+            SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Client.Room.Id });
             RunSeconds(1);
         }
     }
@@ -212,82 +212,82 @@ public sealed class LobbyTests : IDisposable
     [InlineData(1, false)]
     [InlineData(4, true)]
     [InlineData(4, false)]
-    public void A_race_keeps_to_what_its_room_has_settled(int series, bool hasSafetyCar)
+    public void A_race_follows_the_safety_car_option_of_its_lobby(int series, bool hasSafetyCar)
     {
         var host = Open("host", series);
-        _backend.RunAs(host.Id, call => call.Player.Tag(MembershipTags.Write(new() { PlayerTag = "GOLD" }, null), true));
-        SendMessage(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = host.Guest.Room.Id, options = new() { virtualSafetyCarEnabled = hasSafetyCar } });
-        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Guest.Room.Id });
-        RunUntil(() => host.Guest.CurrentStage == ProtocolClient.Stage.Racing && host.Guest.LatestState != null);
-        var race = _server.Hub.WhereIs(host.Id).Race!.Race.sessionManager;
+        _backend.RunAs(host.Id, call => call.Player.Tag(MembershipTags.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
+        SendMessage(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = host.Client.Room.Id, options = new() { virtualSafetyCarEnabled = hasSafetyCar } });
+        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Client.Room.Id });
+        RunUntil(() => host.Client.CurrentStage == ProtocolClient.Stage.Racing && host.Client.LatestState != null);
+        var race = _server.Hub.GetPlayerLocation(host.Id).Race!.Race.sessionManager;
         Assert.Equal(hasSafetyCar, race.raceDirector.safetyCarDirector.state != SafetyCarDirector.State.InActive);
     }
 
     [Fact]
-    public void A_race_is_over_at_the_flag_however_long_its_result_waits()
+    public void Players_return_to_their_lobby_after_a_race_even_if_its_result_cannot_be_stored_yet()
     {
-        var (host, guest) = (Open("host"), Enter("guest"));
-        var room = host.Guest.Room.Id;
-        Join(guest, host.Guest.Room.Code);
+        var (host, guest) = (Open("host"), AddPlayer("guest"));
+        var lobbyId = host.Client.Room.Id;
+        Join(guest, host.Client.Room.Code);
         Start();
-        RunUntil(() => _friends.TrueForAll(friend => friend.Guest.CurrentStage == ProtocolClient.Stage.Racing));
-        _disk.IsFull = true;
-        RunUntil(() => _friends.TrueForAll(friend => friend.Guest.CurrentStage == ProtocolClient.Stage.Home));
-        var first = host.Guest.Match!.matchUuid;
+        RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == ProtocolClient.Stage.Racing));
+        _fullDiskBackend.IsFull = true;
+        RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == ProtocolClient.Stage.Home));
+        var first = host.Client.Match!.matchUuid;
 
-        foreach (var friend in _friends) friend.Guest.ReturnToRoom();
-        RunUntil(() => _friends.TrueForAll(friend => friend.Room.state == GroupState.Lobby && friend.Room.slots.Take(2).All(slot => slot.status == GroupSlotStatus.Player)), seconds: 10);
-        Assert.Equal(RSPJoinGroupStatus.InGroup_InLobby, Join(guest, host.Guest.Room.Code));
+        foreach (var friend in _friends) friend.Client.ReturnToRoom();
+        RunUntil(() => _friends.TrueForAll(friend => friend.Lobby.state == GroupState.Lobby && friend.Lobby.slots.Take(2).All(slot => slot.status == GroupSlotStatus.Player)), seconds: 10);
+        Assert.Equal(RSPJoinGroupStatus.InGroup_InLobby, Join(guest, host.Client.Room.Code));
 
         // The friends start another race at once, but the first race's result still counts.
         Start();
         RunSeconds(20);
-        Assert.All(_friends, friend => Assert.NotEqual(ProtocolClient.Stage.Racing, friend.Guest.CurrentStage));
-        _disk.IsFull = false;
-        RunUntil(() => host.Guest.CurrentStage == ProtocolClient.Stage.Racing);
-        Assert.NotEqual(first, host.Guest.Match!.matchUuid);
-        Assert.All(_friends, friend => Assert.True(ReadRecord(friend.Id, call => call.Player.Has(RaceSettlement.OutcomeKey))));
+        Assert.All(_friends, friend => Assert.NotEqual(ProtocolClient.Stage.Racing, friend.Client.CurrentStage));
+        _fullDiskBackend.IsFull = false;
+        RunUntil(() => host.Client.CurrentStage == ProtocolClient.Stage.Racing);
+        Assert.NotEqual(first, host.Client.Match!.matchUuid);
+        Assert.All(_friends, friend => Assert.True(QueryBackend(friend.Id, call => call.Player.Has(RaceSettlement.RaceOutcomeKey))));
 
         void Start()
         {
-            SendMessage(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
-            RunUntil(() => host.Room.slots[1].isReady);
-            SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
-            RunUntil(() => host.Room.state != GroupState.Lobby);
+            SendMessage(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
+            RunUntil(() => host.Lobby.slots[1].isReady);
+            SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
+            RunUntil(() => host.Lobby.state != GroupState.Lobby);
         }
     }
 
     [Fact]
-    public void Whatever_a_changed_game_says_the_host_alone_rules()
+    public void Only_the_host_controls_a_lobby_whatever_a_modified_game_sends()
     {
-        var (host, guest) = (Open("host"), Enter("guest"));
-        var (code, room) = (host.Guest.Room.Code, host.Guest.Room.Id);
-        Join(guest, code);
-        var race = host.Room.raceDetails.circuitName;
-        SendMessage(guest, MessageType.GROUP_command_KickMember, new ORDKickGroupMember { groupID = room, playerPlayfabID = host.Id });
-        SendMessage(guest, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = room, playerPlayfabID = host.Id });
-        SendMessage(guest, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = room, raceDetails = new PWFRaceDetails().Setup(false, (race + 1) % 20, 0, 1, 1) });
-        SendMessage(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
-        SendMessage(guest, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
+        var (host, lobbyId) = (Open("host"), AddPlayer("guest"));
+        var (code, room) = (host.Client.Room.Code, host.Client.Room.Id);
+        Join(lobbyId, code);
+        var race = host.Lobby.raceDetails.circuitName;
+        SendMessage(lobbyId, MessageType.GROUP_command_KickMember, new ORDKickGroupMember { groupID = room, playerPlayfabID = host.Id });
+        SendMessage(lobbyId, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = room, playerPlayfabID = host.Id });
+        SendMessage(lobbyId, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = room, raceDetails = new PWFRaceDetails().Setup(false, (race + 1) % 20, 0, 1, 1) });
+        SendMessage(lobbyId, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
+        SendMessage(lobbyId, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
         SendMessage(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = room, raceDetails = new PWFRaceDetails().Setup(false, 99, 0, 1, 1) });
         RunSeconds(2);
-        Assert.Equal((GroupState.Lobby, race, host.Id), (host.Room.state, host.Room.raceDetails.circuitName, host.Room.slots[0].playfabID));
+        Assert.Equal((GroupState.Lobby, race, host.Id), (host.Lobby.state, host.Lobby.raceDetails.circuitName, host.Lobby.slots[0].playfabID));
 
-        SendMessage(host, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = room, playerPlayfabID = guest.Id });
-        RunUntil(() => guest.Guest.ReceivedCounts.ContainsKey(MessageType.GROUP_response_Banned));
-        Assert.Equal(RSPJoinGroupStatus.Failed_Banned, Join(guest, code));
-        Assert.Equal("", ReadRecord(guest.Id, call => MatchBackend.RoomOf(call.Player)));
+        SendMessage(host, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = room, playerPlayfabID = lobbyId.Id });
+        RunUntil(() => lobbyId.Client.ReceivedCounts.ContainsKey(MessageType.GROUP_response_Banned));
+        Assert.Equal(RSPJoinGroupStatus.Failed_Banned, Join(lobbyId, code));
+        Assert.Equal("", QueryBackend(lobbyId.Id, call => MatchBackend.GetRoomCode(call.Player)));
 
-        var guesser = Enter("guesser");
+        var guesser = AddPlayer("guesser");
         for (var i = 0; i < 5; i++) Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(guesser, "AAAAAA" + code[6..]));
         Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(guesser, code));
         RunSeconds(61);
         Assert.Equal(RSPJoinGroupStatus.Success, Join(guesser, code));
 
         // A player can't invite strangers, nor friends into a lobby that he isn't in.
-        Assert.Throws<RefusedException>(() => ReadRecord(host.Id, call => Invite(call, guest.Id, code)));
-        Assert.Equal(RSPJoinGroupStatus.Failed_PlayfabError, Join(Enter("beginner", series: 0), code));
-        Assert.Empty(_notes);
+        Assert.Throws<RefusedException>(() => QueryBackend(host.Id, call => Invite(call, lobbyId.Id, code)));
+        Assert.Equal(RSPJoinGroupStatus.Failed_PlayfabError, Join(AddPlayer("beginner", series: 0), code));
+        Assert.Empty(_log);
     }
 
     private static bool Invite(ServerCall call, string who, string code)
@@ -297,55 +297,55 @@ public sealed class LobbyTests : IDisposable
     }
 
     [Fact]
-    public void A_room_outlives_its_host_and_a_broken_line_but_not_everybody()
+    public void A_lobby_survives_the_loss_of_its_host_or_of_a_connection_but_not_of_all_its_players()
     {
         var host = Open("host");
-        var (code, room) = (host.Guest.Room.Code, host.Guest.Room.Id);
-        Friend[] guests = [.. Enumerable.Range(0, 8).Select(i => Enter($"guest{i}"))];
+        var (code, lobbyId) = (host.Client.Room.Code, host.Client.Room.Id);
+        Friend[] guests = [.. Enumerable.Range(0, 8).Select(i => AddPlayer($"guest{i}"))];
         foreach (var guest in guests) Join(guest, code);
         // Two players try to join the lobby, which has one free place.
-        var (one, two) = (Enter("one"), Enter("two"));
+        var (one, two) = (AddPlayer("one"), AddPlayer("two"));
         SendMessage(one, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
         SendMessage(two, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
-        RunUntil(() => one.Answer != null && two.Answer != null);
-        Assert.Equal([RSPJoinGroupStatus.Success, RSPJoinGroupStatus.Failed_GroupFull], new[] { one.Answer!.Value, two.Answer!.Value }.Order());
+        RunUntil(() => one.JoinStatus != null && two.JoinStatus != null);
+        Assert.Equal([RSPJoinGroupStatus.Success, RSPJoinGroupStatus.Failed_GroupFull], new[] { one.JoinStatus!.Value, two.JoinStatus!.Value }.Order());
 
         // One member isn't ready yet.
-        foreach (var friend in _friends.Where(friend => friend != guests[0])) SendMessage(friend, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
-        RunUntil(() => host.Room.slots.Count(slot => !slot.isReady) == 1);
-        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
+        foreach (var friend in _friends.Where(friend => friend != guests[0])) SendMessage(friend, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
+        RunUntil(() => host.Lobby.slots.Count(slot => !slot.isReady) == 1);
+        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
         RunSeconds(1);
-        Assert.Equal(GroupState.Lobby, host.Room.state);
+        Assert.Equal(GroupState.Lobby, host.Lobby.state);
 
         // The host leaves during the countdown, which goes on without him.
-        SendMessage(guests[0], MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
-        RunUntil(() => host.Room.slots.All(slot => slot.isReady));
-        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
-        RunUntil(() => guests[0].Room.state == GroupState.Queue);
-        SendMessage(host, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = room });
-        RunUntil(() => guests[0].Room.slots[0].playfabID == guests[0].Id);
+        SendMessage(guests[0], MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
+        RunUntil(() => host.Lobby.slots.All(slot => slot.isReady));
+        SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
+        RunUntil(() => guests[0].Lobby.state == GroupState.Queue);
+        SendMessage(host, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = lobbyId });
+        RunUntil(() => guests[0].Lobby.slots[0].playfabID == guests[0].Id);
         // All members but one leave the lobby, so the race is called off.
-        foreach (var friend in _friends.Where(friend => friend != guests[0])) SendMessage(friend, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = room });
-        RunUntil(() => guests[0].Room.state == GroupState.Lobby);
+        foreach (var friend in _friends.Where(friend => friend != guests[0])) SendMessage(friend, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = lobbyId });
+        RunUntil(() => guests[0].Lobby.state == GroupState.Lobby);
 
         Join(guests[1], code);
         _friends.Remove(guests[1]);    // his connection is lost
         RunSeconds(20);
-        Assert.Equal(GroupSlotStatus.PlayerDisconnected, guests[0].Room.slots[1].status);
+        Assert.Equal(GroupSlotStatus.PlayerDisconnected, guests[0].Lobby.slots[1].status);
         _friends.Add(guests[1]);
         Assert.Equal(RSPJoinGroupStatus.InGroup_InLobby, Join(guests[1], code));
-        RunUntil(() => guests[0].Room.slots[1].status == GroupSlotStatus.Player);
+        RunUntil(() => guests[0].Lobby.slots[1].status == GroupSlotStatus.Player);
 
         _friends.RemoveAll(guests.Contains);
         RunSeconds(70);
         Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(two, code));
-        foreach (var guest in guests) guest.Guest.Dispose();
-        Assert.Empty(_notes);
+        foreach (var guest in guests) guest.Client.Dispose();
+        Assert.Empty(_log);
     }
 
     public void Dispose()
     {
-        _friends.ForEach(friend => friend.Guest.Dispose());
+        _friends.ForEach(friend => friend.Client.Dispose());
         _server.Dispose();
         _backend.Dispose();
         Directory.Delete(_folder, recursive: true);

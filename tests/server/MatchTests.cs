@@ -18,37 +18,37 @@ public sealed class MatchTests : IDisposable
 {
     private readonly string _folder = Directory.CreateTempSubdirectory("match-").FullName;
     private readonly GameClock _clock = new();
-    private readonly List<string> _notes = [];
+    private readonly List<string> _log = [];
     private readonly GameServer _backend;
     private readonly List<ProtocolClient> _clients = [];
-    private readonly ReplyWaiter _patience = new();
+    private readonly ReplyWaiter _replyWaiter = new();
     private Server _server;
 
     public MatchTests()
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
-        _backend = new(new(_folder) { Clock = _clock, Seed = 1, Log = _notes.Add });
+        _backend = new(new(_folder) { Clock = _clock, Seed = 1, Log = _log.Add });
         _server = Start();
     }
 
-    private Server Start(bool isStepped = true, string? folder = null, MatchTimes? times = null) => new(new(LoopbackAddress.Choose(), _backend.Matches, _clock)
+    private Server Start(bool isStepped = true, string? folder = null, MatchTimes? matchTimes = null) => new(new(LoopbackAddress.ChooseRandom(), _backend.Matches, _clock)
     {
-        IsStepped = isStepped, Laps = 3, Log = _notes.Add, Times = times ?? new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 }, Folder = folder,
+        IsStepped = isStepped, LapCount = 3, Log = _log.Add, Times = matchTimes ?? new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 }, KeyFolder = folder,
     });
 
     /// <summary>Logs in a player who has paid for an exhibition race.</summary>
     private (string Id, string Ticket) Pay(string name)
     {
         string? ticket = null;
-        var (reply, error) = _backend.Handle(new LoginRequest($"device-{name}", IsSeasoned: true), ref ticket);
+        var (reply, error) = _backend.HandleRequest(new LoginRequest($"device-{name}", IsSeasoned: true), ref ticket);
         Assert.Null(error);
-        Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
-        Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
+        CallBackend(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
+        CallBackend(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         return (((LoginReply)reply!).PlayerId, ticket!);
 
-        void Call(Action<IServerFunctions> function)
+        void CallBackend(Action<IServerFunctions> function)
         {
-            var (done, failure) = _backend.Handle(FunctionCall.Of(function).AsRequest(), ref ticket);
+            var (done, failure) = _backend.HandleRequest(FunctionCall.Of(function).ToRequest(), ref ticket);
             Assert.Null(failure);
             Assert.Null(((FunctionReply)done!).GetRefusal());
         }
@@ -65,8 +65,8 @@ public sealed class MatchTests : IDisposable
     {
         for (var end = _server.Now + seconds; !condition();)
         {
-            _patience.Wait(_clients);
-            Assert.True(_server.Now < end, $"{string.Join(", ", _clients.Select(client => client.CurrentStage))}\n{string.Join('\n', _notes)}");
+            _replyWaiter.Wait(_clients);
+            Assert.True(_server.Now < end, $"{string.Join(", ", _clients.Select(client => client.CurrentStage))}\n{string.Join('\n', _log)}");
             _clock.Move(TimeSpan.FromSeconds(1 / 30.0));
             _server.Step(1 / 30.0);
             foreach (var client in _clients) client.Update(_server.Now);
@@ -77,12 +77,12 @@ public sealed class MatchTests : IDisposable
     private bool HasRecord(string player, string key) => _backend.RunAs(player, call => call.Player.Has(key));
 
     [Fact]
-    public void Two_people_race_each_other_over_a_bad_line()
+    public void Two_players_race_each_other_over_a_bad_connection()
     {
         var (first, second) = (Pay("first"), Pay("second"));
         var (one, two) = (AddClient(first), AddClient(second, new(0.1, 0.1, 0.1)));
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Racing));
-        Assert.Equal((one.Match!.matchUuid, 10, 20), (two.Match!.matchUuid, one.Timetable!.playerData.Length,
+        Assert.Equal((one.Match!.matchUuid, 10, 20), (two.Match!.matchUuid, one.RaceData!.playerData.Length,
             two.Grid!.SelectMany(team => new[] { team.car1QualifyingPosition, team.car2QualifyingPosition }).Distinct().Count()));
         Assert.False(HasRecord(first.Id, RaceEntryFunctions.FeeKey));
         Assert.True(GetRecord<PlayerInRace>(first.Id, "PlayerInRace").raceFlag);
@@ -97,25 +97,25 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Home));
         Assert.All(_clients, client => Assert.InRange(client.LongestDatagram, 300, 508));
         RunUntil(() => !HasRecord(first.Id, "PlayerInRace") && !HasRecord(second.Id, "PlayerInRace"));
-        var (a, b) = (GetRecord<RaceOutcome>(first.Id, RaceSettlement.OutcomeKey), GetRecord<RaceOutcome>(second.Id, RaceSettlement.OutcomeKey));
+        var (a, b) = (GetRecord<RaceOutcome>(first.Id, RaceSettlement.RaceOutcomeKey), GetRecord<RaceOutcome>(second.Id, RaceSettlement.RaceOutcomeKey));
         Assert.Equal(4, new[] { a.D1Pos, a.D2Pos, b.D1Pos, b.D2Pos }.Distinct().Count());
         Assert.Equal(GameModes.Exhibition, a.Mode);
-        Assert.Empty(_notes);
+        Assert.Empty(_log);
     }
 
     [Fact]
-    public void Whoever_takes_his_fee_back_at_the_last_moment_costs_nobody_else_the_race()
+    public void A_player_who_takes_his_fee_back_at_the_last_moment_does_not_cancel_the_race_for_others()
     {
         var who = Pay("fickle");
-        var (fickle, other) = (AddClient(who), AddClient(Pay("faithful")));
+        var (leavingClient, other) = (AddClient(who), AddClient(Pay("faithful")));
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Queueing));
         _backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_RefundRaceFees());
         RunUntil(() => other.CurrentStage == ProtocolClient.Stage.Racing);
-        Assert.Equal((ProtocolClient.Stage.Lost, false), (fickle.CurrentStage, HasRecord(who.Id, MatchBackend.MatchKey)));
+        Assert.Equal((ProtocolClient.Stage.Failed, false), (leavingClient.CurrentStage, HasRecord(who.Id, MatchBackend.MatchKey)));
     }
 
     [Fact]
-    public void Whoever_calls_his_search_off_while_it_begins_stays_at_home_and_keeps_his_fee()
+    public void A_player_who_cancels_his_search_while_it_begins_stays_at_home_and_keeps_his_fee()
     {
         var who = Pay("hasty");
         var client = AddClient(who);
@@ -123,19 +123,19 @@ public sealed class MatchTests : IDisposable
         client.SendMessage(_server.Now, MessageType.HUB_command_CancelQueue);
         RunUntil(() => client.ReceivedCounts.ContainsKey(MessageType.HUB_response_CancelQueue));
         _clients.Clear();
-        RunUntil(() => Elapsed(5));
+        RunUntil(() => HasElapsed(5));
         Assert.True(HasRecord(who.Id, RaceEntryFunctions.FeeKey));
     }
 
     [Fact]
-    public void Nobody_waits_for_the_clock_when_all_have_chosen_their_tyres()
+    public void A_race_starts_early_if_all_players_have_chosen_their_tyres()
     {
         _server.Dispose();
-        _server = Start(times: new() { Setup = 100, Qualifying = 2, Grid = 1, Lights = 1 });
+        _server = Start(matchTimes: new() { Setup = 100, Qualifying = 2, Grid = 1, Lights = 1 });
         var (one, two) = (AddClient(Pay("first")), AddClient(Pay("second")));
-        RunUntil(() => one.Timetable != null && two.Timetable != null);
+        RunUntil(() => one.RaceData != null && two.RaceData != null);
         one.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
-        RunUntil(() => Elapsed(10));
+        RunUntil(() => HasElapsed(10));
         Assert.Null(one.Grid);
 
         two.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
@@ -143,121 +143,121 @@ public sealed class MatchTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_starts_his_game_again_is_told_the_tyres_that_he_chose_and_nobody_elses()
+    public void A_restarted_game_is_told_the_players_own_tyre_choice_but_not_that_of_others()
     {
         var (first, second) = (Pay("first"), Pay("second"));
         var (one, two) = (AddClient(first), AddClient(second));
-        RunUntil(() => one.Timetable != null && two.Timetable != null);
+        RunUntil(() => one.RaceData != null && two.RaceData != null);
         var wets = (short)SessionStrategy.TyreOption.Wets;
         one.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car2TyreOption = wets });
         RunUntil(() => one.ReceivedCounts.ContainsKey(MessageType.MATCH_response_Setup));
         _clients.ForEach(client => client.Dispose());
         _clients.Clear();
         (one, two) = (AddClient(first), AddClient(second));
-        RunUntil(() => one.Timetable != null && two.Timetable != null);
-        Assert.Equal((wets, 0), (TyresOfFirst(one), TyresOfFirst(two)));
+        RunUntil(() => one.RaceData != null && two.RaceData != null);
+        Assert.Equal((wets, 0), (GetTyresOfFirst(one), GetTyresOfFirst(two)));
 
-        int TyresOfFirst(ProtocolClient told) => told.Timetable!.playerData.Single(team => team.playerPlayfabID == first.Id).car2TyreOption;
+        int GetTyresOfFirst(ProtocolClient receivingClient) => receivingClient.RaceData!.playerData.Single(team => team.playerPlayfabID == first.Id).car2TyreOption;
     }
 
     [Theory]
     [InlineData(false)]
     [InlineData(true)]    // the player was away, and comes back before the start lights
-    public void Tyres_that_are_still_on_their_way_when_the_clock_runs_out_are_fitted(bool isGridDrawn)
+    public void Tyre_choices_that_arrive_after_the_countdown_are_still_fitted(bool isGridDrawn)
     {
         var client = AddClient(Pay("slow"));
-        RunUntil(() => isGridDrawn ? client.Grid != null : client.Timetable is { } times && _server.Now * 1000 > times.setupEndTimeSynced + 1500);
+        RunUntil(() => isGridDrawn ? client.Grid != null : client.RaceData is { } timetable && _server.Now * 1000 > timetable.setupEndTimeSynced + 1500);
         client.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car1TyreOption = (short)SessionStrategy.TyreOption.Wets, car2TyreOption = (short)SessionStrategy.TyreOption.Intermediates });
         RunUntil(() => client.LatestState != null);
         Assert.Equal([(int)TyreSet.Compound.Wet, (int)TyreSet.Compound.Intermediate], new[] { 0, 1 }.Select(car => client.LatestState!.carStates[2 * client.Team + car]!.tyreCompound));
     }
 
     [Fact]
-    public void A_race_that_everybody_has_left_takes_no_time()
+    public void A_race_ends_at_once_if_all_players_have_left_it()
     {
         var (first, second) = (Pay("first"), Pay("second"));
         var (one, two) = (AddClient(first), AddClient(second));
         RunUntil(() => one.LatestState != null && two.LatestState != null);
         foreach (var (who, client) in new[] { (first, one), (second, two) })
         {
-            Assert.NotNull(_server.Hub.WhereIs(who.Id).Race);
+            Assert.NotNull(_server.Hub.GetPlayerLocation(who.Id).Race);
             client.SendMessage(_server.Now, MessageType.MATCH_order_QuitGame, new MSG_ORDER_QuitGame { orderID = 1 });
             // A player who has given up can enter another race at once.
-            RunUntil(() => _server.Hub.WhereIs(who.Id).Race == null, 1);
+            RunUntil(() => _server.Hub.GetPlayerLocation(who.Id).Race == null, 1);
         }
         RunUntil(() => _server.Hub.Matches.Count == 0, 1);
         // Players who gave up get no result.
-        Assert.Equal((false, false), (HasRecord(first.Id, RaceSettlement.OutcomeKey), HasRecord(second.Id, MatchBackend.MatchKey)));
+        Assert.Equal((false, false), (HasRecord(first.Id, RaceSettlement.RaceOutcomeKey), HasRecord(second.Id, MatchBackend.MatchKey)));
     }
 
     [Fact]
-    public void A_smiley_reaches_the_others_once()
+    public void A_smiley_reaches_the_other_player_only_once()
     {
         var (one, two) = (AddClient(Pay("first")), AddClient(Pay("second")));
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Racing));
         one.SendMessage(_server.Now, MessageType.CHAT_command_SetChatEntry, new MSG_Chat_SetChatEntry { chatEntry = 2 });
         RunUntil(() => one.ReceivedCounts.ContainsKey(MessageType.CHAT_acknowledgement_SetChatEntry));
-        var (seen, last, answers) = (new List<(int, int)>(), 0L, 0);
+        var (receivedSmileys, last, replyCount) = (new List<(int, int)>(), 0L, 0);
         two.OnReceived = (type, packet) =>
         {
             if (type != MessageType.CHAT_response_SyncChatData) return;
-            var news = packet.ReadBody<RSP_Chat_SyncChatData>();
-            (last, answers) = (news.serverTime, answers + 1);
-            seen.AddRange(news.chatData.Select(smiley => ((int)smiley.teamID, (int)smiley.chatEntry)));
+            var chatUpdate = packet.ReadBody<RSP_Chat_SyncChatData>();
+            (last, replyCount) = (chatUpdate.serverTime, replyCount + 1);
+            receivedSmileys.AddRange(chatUpdate.chatData.Select(smiley => ((int)smiley.teamID, (int)smiley.chatEntry)));
         };
         for (var i = 1; i <= 2; i++)
         {
             two.SendMessage(_server.Now, MessageType.CHAT_command_SyncChatData, new MSG_Chat_SyncChatData { lastServerTime = last });
-            RunUntil(() => answers == i, 5);
-            Assert.Equal([(one.Team, 2)], seen);
+            RunUntil(() => replyCount == i, 5);
+            Assert.Equal([(one.Team, 2)], receivedSmileys);
         }
     }
 
     [Fact]
-    public void Whoever_comes_back_finds_his_race()
+    public void A_player_who_comes_back_returns_to_his_race()
     {
         var who = Pay("alone");
-        var before = AddClient(who);
-        RunUntil(() => before.LatestState != null);
-        _clients.Remove(before);
-        before.Dispose();
-        RunUntil(() => Elapsed(16));
+        var firstClient = AddClient(who);
+        RunUntil(() => firstClient.LatestState != null);
+        _clients.Remove(firstClient);
+        firstClient.Dispose();
+        RunUntil(() => HasElapsed(16));
 
         // The player's game has given up the race, but if he enters another one while it is still running, he is led back into it.
         _backend.RunAs(who.Id, call => call.Player.Remove("PlayerInRace"));
         Assert.True(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
         Assert.True(GetRecord<PlayerInRace>(who.Id, "PlayerInRace").raceFlag);
 
-        var after = AddClient(who);
-        RunUntil(() => after.LatestState != null);
+        var secondClient = AddClient(who);
+        RunUntil(() => secondClient.LatestState != null);
         // The computer controls his cars while his game loads.
-        Assert.Equal(ProtocolClient.Stage.Racing, after.CurrentStage);
-        Assert.Equal(before.Match!.matchUuid, after.Match!.matchUuid);
-        Assert.True(after.LatestState!.carStates[0]!.currentLapTime > 0);
+        Assert.Equal(ProtocolClient.Stage.Racing, secondClient.CurrentStage);
+        Assert.Equal(firstClient.Match!.matchUuid, secondClient.Match!.matchUuid);
+        Assert.True(secondClient.LatestState!.carStates[0]!.currentLapTime > 0);
     }
 
     [Theory]
     [InlineData(false)]
     [InlineData(true)]    // the player gives up before the cars are set up
-    public void Whoever_gave_a_race_up_behind_a_dead_line_is_not_led_back_into_it_by_the_next_one(bool isEarly)
+    public void A_player_who_gave_up_a_race_without_a_connection_is_not_led_back_into_it(bool isEarly)
     {
         var who = Pay("torn");
-        var (before, other) = (AddClient(who), AddClient(Pay("faithful")));
-        RunUntil(() => _clients.TrueForAll(client => isEarly ? client.Timetable != null : client.LatestState != null));
-        _clients.Remove(before);
-        before.Dispose();
+        var (firstClient, other) = (AddClient(who), AddClient(Pay("faithful")));
+        RunUntil(() => _clients.TrueForAll(client => isEarly ? client.RaceData != null : client.LatestState != null));
+        _clients.Remove(firstClient);
+        firstClient.Dispose();
         // The player's game reports to the backend, but not to the match server, that he gives up.
         Assert.NotNull(_backend.RunAs(who.Id, MatchBackend.Leave));
-        var after = AddClient(Pay("torn"));
-        RunUntil(() => after.LatestState != null && other.LatestState != null);
-        Assert.NotEqual(before.Match!.matchUuid, after.Match!.matchUuid);
-        RunUntil(() => Elapsed(2));
-        var left = _server.Hub.Matches.Single(match => match.Details.matchUuid == before.Match.matchUuid);
-        Assert.True(left.Race.vehicleManager.vehicles[2 * before.Team].player.LetAIDecisionMaking());
+        var secondClient = AddClient(Pay("torn"));
+        RunUntil(() => secondClient.LatestState != null && other.LatestState != null);
+        Assert.NotEqual(firstClient.Match!.matchUuid, secondClient.Match!.matchUuid);
+        RunUntil(() => HasElapsed(2));
+        var left = _server.Hub.Matches.Single(abandonedMatch => abandonedMatch.Details.matchUuid == firstClient.Match.matchUuid);
+        Assert.True(left.Race.vehicleManager.vehicles[2 * firstClient.Team].player.LetAIDecisionMaking());
     }
 
     [Fact]
-    public void It_runs_by_itself_on_threads_of_its_own()
+    public void A_match_server_can_run_on_its_own_threads()
     {
         _server.Dispose();
         _clock.Release();
@@ -266,18 +266,18 @@ public sealed class MatchTests : IDisposable
         using var pause = new ManualResetEventSlim();
         for (var end = _server.Now + 600; client.LatestState == null; pause.Wait(5))
         {
-            Assert.True(_server.Now < end, $"{client.CurrentStage}\n{string.Join('\n', _notes)}");
+            Assert.True(_server.Now < end, $"{client.CurrentStage}\n{string.Join('\n', _log)}");
             client.Update(_server.Now);
         }
         // Closing the match server runs the race to its end. The computer calls the player's cars in.
         _server.Dispose();
         Assert.False(HasRecord(GetRecord(client), "PlayerInRace"));
-        Assert.NotEqual(0, GetRecord<RaceOutcome>(GetRecord(client), RaceSettlement.OutcomeKey).Pits);
-        Assert.Empty(_notes);
+        Assert.NotEqual(0, GetRecord<RaceOutcome>(GetRecord(client), RaceSettlement.RaceOutcomeKey).Pits);
+        Assert.Empty(_log);
     }
 
     [Fact]
-    public void A_server_that_closes_loses_none_of_its_races()
+    public void A_match_server_that_is_closed_finishes_its_races()
     {
         (string Id, string Ticket)[] players = [Pay("first"), Pay("second")];
         foreach (var player in players)
@@ -287,45 +287,45 @@ public sealed class MatchTests : IDisposable
         }
         Assert.Equal(2, _server.Hub.Matches.Distinct().Count());
         _server.Dispose();
-        Assert.All(players, player => Assert.True(HasRecord(player.Id, RaceSettlement.OutcomeKey)));
+        Assert.All(players, player => Assert.True(HasRecord(player.Id, RaceSettlement.RaceOutcomeKey)));
     }
 
     [Fact]
-    public void Who_signs_while_a_race_runs_has_not_driven_it()
+    public void A_driver_who_is_signed_during_a_race_is_not_treated_as_having_driven_it()
     {
         var who = Pay("restless");
         var client = AddClient(who);
         RunUntil(() => client.LatestState != null);
         // The player has lost his connection and is back on the home screen, where he changes his team during the race.
-        var (drove, signed) = _backend.RunAs(who.Id, call =>
+        var (racingDriver, signed) = _backend.RunAs(who.Id, call =>
         {
-            var (drivers, seat) = (new DriverFunctions(call), call.Deck.Drivers[0].ItemId);
+            var (drivers, replacedDriver) = (new DriverFunctions(call), call.Deck.Drivers[0].ItemId);
             call.Player.Earn(CurrencyType.Money, 100_000);
-            var free = call.Content.Cards.Drivers.First(driver => call.Player.Owns(driver.ID) && call.CareerProgress.IsUnlocked(call.Content, driver) && !TeamFunctions.IsOnCar(call.Deck, driver.ID)).ID;
+            var free = call.Content.Cards.Drivers.First(driver => call.Player.HasItem(driver.ID) && call.CareerProgress.IsUnlocked(call.Content, driver) && !TeamFunctions.IsAssignedToCar(call.Deck, driver.ID)).ID;
             call.Driver(free).State.DealPoint = 1;
             drivers.Driver_OfferContract(new() { DriverID = free, Option0 = 1, Option1 = 4, Option2 = 1 });
-            drivers.Driver_HireDriver(new() { DriverID = free, DriverToReplaceID = seat });
-            return (seat, free);
+            drivers.Driver_HireDriver(new() { DriverID = free, DriverToReplaceID = replacedDriver });
+            return (replacedDriver, free);
         });
-        var before = _backend.RunAs(who.Id, call => (Left: call.Driver(drove).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount));
-        RunUntil(() => HasRecord(who.Id, RaceSettlement.OutcomeKey));
-        var result = _backend.RunAs(who.Id, RaceSettlement.Settle);
-        Assert.Equal(drove, result.DriverResults[0].ID);
-        Assert.Equal((before.Left - 1, before.ContractRaceCount), _backend.RunAs(who.Id, call => (call.Driver(drove).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount)));
+        var contractsBefore = _backend.RunAs(who.Id, call => (Left: call.Driver(racingDriver).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount));
+        RunUntil(() => HasRecord(who.Id, RaceSettlement.RaceOutcomeKey));
+        var result = _backend.RunAs(who.Id, RaceSettlement.SettleLastRace);
+        Assert.Equal(racingDriver, result.DriverResults[0].ID);
+        Assert.Equal((contractsBefore.Left - 1, contractsBefore.ContractRaceCount), _backend.RunAs(who.Id, call => (call.Driver(racingDriver).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount)));
     }
 
-    private static string GetRecord(ProtocolClient client) => client.Timetable!.playerData.First(team => !team.isBot).playerPlayfabID;
+    private static string GetRecord(ProtocolClient client) => client.RaceData!.playerData.First(team => !team.isBot).playerPlayfabID;
 
-    private double _since = double.NaN;
+    private double _startTime = double.NaN;
 
-    private bool Elapsed(double seconds)
+    private bool HasElapsed(double seconds)
     {
-        if (double.IsNaN(_since)) _since = _server.Now;
-        return _server.Now - _since > seconds;
+        if (double.IsNaN(_startTime)) _startTime = _server.Now;
+        return _server.Now - _startTime > seconds;
     }
 
     [Fact]
-    public void A_server_that_goes_down_costs_nobody_his_fee()
+    public void A_failure_of_the_match_server_costs_no_player_his_fee()
     {
         var who = Pay("unlucky");
         var client = AddClient(who);
@@ -347,59 +347,59 @@ public sealed class MatchTests : IDisposable
     }
 
     [Fact]
-    public void Where_nobody_comes_nothing_is_written()
+    public void A_match_server_without_players_writes_nothing_to_the_database()
     {
-        var before = Read();
+        var previousReport = Read();
         for (var i = 0; i < 3; i++)
         {
             _clock.Move(TimeSpan.FromSeconds(6));
             _server.Step(6);
         }
-        Assert.Equal(before, Read());
+        Assert.Equal(previousReport, Read());
 
         string Read() => _backend.Storage.Transaction(session => session.Query("SELECT value FROM meta WHERE key LIKE 'matchserver/%'", row => row.GetString(0))).Single();
     }
 
     [Fact]
-    public void A_server_that_retires_begins_no_race_and_waits_for_those_that_run()
+    public void A_match_server_that_is_retiring_starts_no_race_but_finishes_the_running_ones()
     {
         var client = AddClient(Pay("early"));
         RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Racing);
-        _server.Retire();
-        var late = Pay("late");
-        var refused = AddClient(late);
-        RunUntil(() => refused.CurrentStage == ProtocolClient.Stage.Lost, 20);
-        Assert.True(HasRecord(late.Id, RaceEntryFunctions.FeeKey));
-        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Home || !_server.Hub.IsBusy);
+        _server.RefuseNewRaces();
+        var latePlayer = Pay("late");
+        var refused = AddClient(latePlayer);
+        RunUntil(() => refused.CurrentStage == ProtocolClient.Stage.Failed, 20);
+        Assert.True(HasRecord(latePlayer.Id, RaceEntryFunctions.FeeKey));
+        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Home || !_server.Hub.HasActiveRaces);
         Assert.Equal(ProtocolClient.Stage.Home, client.CurrentStage);
-        RunUntil(() => !_server.Hub.IsBusy, 30);
+        RunUntil(() => !_server.Hub.HasActiveRaces, 30);
     }
 
     [Fact]
-    public void Strangers_and_thieves_get_nothing()
+    public void Players_with_a_stolen_ID_are_rejected_and_random_packets_do_no_harm()
     {
-        var (honest, other) = (Pay("honest"), Pay("other"));
+        var (honestPlayer, other) = (Pay("honest"), Pay("other"));
         // A thief sends another player's ID with his own ticket.
-        var thief = AddClient((honest.Id, other.Ticket));
-        RunUntil(() => thief.CurrentStage == ProtocolClient.Stage.Lost, 10);
+        var thiefClient = AddClient((honestPlayer.Id, other.Ticket));
+        RunUntil(() => thiefClient.CurrentStage == ProtocolClient.Stage.Failed, 10);
         _clients.Clear();
 
-        var client = AddClient(honest);
+        var client = AddClient(honestPlayer);
         RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Racing);
         var random = new Random(1);
         for (var i = 0; i < 500; i++)
         {
-            var junk = new byte[random.Next(0, 600)];
-            random.NextBytes(junk);
-            if (junk.Length > 1) (junk[0], junk[1]) = ((byte)random.Next(6), 0);
-            client.Send(_server.Now, junk);
+            var randomBytes = new byte[random.Next(0, 600)];
+            random.NextBytes(randomBytes);
+            if (randomBytes.Length > 1) (randomBytes[0], randomBytes[1]) = ((byte)random.Next(6), 0);
+            client.Send(_server.Now, randomBytes);
         }
         RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Home);
-        Assert.Empty(_notes);
+        Assert.Empty(_log);
     }
 
     [Fact]
-    public void A_player_who_talks_rubbish_ends_nobodys_race_and_fills_no_log()
+    public void A_player_who_sends_invalid_messages_neither_ends_a_race_nor_fills_the_log()
     {
         var client = AddClient(Pay("rubbish"));
         RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Racing);
@@ -409,44 +409,44 @@ public sealed class MatchTests : IDisposable
             client.SendMessage(_server.Now, MessageType.PING_Extended, new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! }, inEnvelope: false);
             client.SendMessage(_server.Now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_CancelPit());
             client.SendMessage(_server.Now, MessageType.HUB_command_JoinQueue, inEnvelope: true);
-            if (i % 10 == 0) RunUntil(() => Elapsed(.2));
+            if (i % 10 == 0) RunUntil(() => HasElapsed(.2));
         }
         RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Home);
-        Assert.InRange(_notes.Count, 1, 50);
-        RunUntil(() => match.IsGone, 20);
+        Assert.InRange(_log.Count, 1, 50);
+        RunUntil(() => match.IsClosed, 20);
     }
 
     [Fact]
-    public void Whoever_overhears_a_player_can_neither_take_his_place_nor_keep_others_out()
+    public void An_attacker_who_overhears_a_player_can_neither_take_his_place_nor_keep_others_out()
     {
-        var overheard = new List<byte[]>();
+        var overheardPackets = new List<byte[]>();
         var client = AddClient(Pay("overheard"));
-        client.OnSent = overheard.Add;
+        client.OnSent = overheardPackets.Add;
         RunUntil(() => client.LatestState != null);
 
         // One attacker has another address, the other one shares the player's address, from which another player wants to join.
-        using Socket elsewhere = Attack(new([127, 0, 0, 66])), athome = Attack(IPAddress.Loopback);
+        using Socket remoteSocket = Attack(new([127, 0, 0, 66])), localSocket = Attack(IPAddress.Loopback);
         var server = new IPEndPoint(_server.Address, DatagramSocket.Port);
-        byte[][] logins = [.. overheard.Where(bytes => bytes[0] == (byte)ClientPacketType.Handshake)];
-        var said = overheard.Last(bytes => bytes[0] == (byte)ClientPacketType.NetworkMessage);
+        byte[][] loginPackets = [.. overheardPackets.Where(bytes => bytes[0] == (byte)ClientPacketType.Handshake)];
+        var messagePacket = overheardPackets.Last(bytes => bytes[0] == (byte)ClientPacketType.NetworkMessage);
         client.OnSent = null;
-        var late = AddClient(Pay("late"));
+        var lateClient = AddClient(Pay("late"));
         var random = new Random(1);
         RunUntil(() =>
         {
-            foreach (var login in logins) elsewhere.SendTo(login, server);
-            var junk = new byte[258];
+            foreach (var loginPacket in loginPackets) remoteSocket.SendTo(loginPacket, server);
+            var randomPacket = new byte[258];
             for (var i = 0; i < 20; i++)
             {
-                random.NextBytes(junk);
-                (junk[0], junk[1]) = ((byte)ClientPacketType.Handshake, 0);
-                athome.SendTo(junk, server);
+                random.NextBytes(randomPacket);
+                (randomPacket[0], randomPacket[1]) = ((byte)ClientPacketType.Handshake, 0);
+                localSocket.SendTo(randomPacket, server);
                 // Sends junk in the player's name, with the number of his session, which isn't encrypted and so can be copied.
-                said.AsSpan(0, 10).CopyTo(junk);
-                elsewhere.SendTo(junk.AsSpan(0, 10 + 64), server);
-                for (var question = 0; question < 20; question++) elsewhere.SendTo([(byte)ClientPacketType.ServiceHealth, 0], server);
+                messagePacket.AsSpan(0, 10).CopyTo(randomPacket);
+                remoteSocket.SendTo(randomPacket.AsSpan(0, 10 + 64), server);
+                for (var requestIndex = 0; requestIndex < 20; requestIndex++) remoteSocket.SendTo([(byte)ClientPacketType.ServiceHealth, 0], server);
             }
-            return late.CurrentStage == ProtocolClient.Stage.Racing;
+            return lateClient.CurrentStage == ProtocolClient.Stage.Racing;
         }, 60);
         Assert.DoesNotContain(MessageType.HUB_response_RequestAuth, client.ReceivedCounts.Keys);
         RunUntil(() =>
@@ -459,25 +459,25 @@ public sealed class MatchTests : IDisposable
     }
 
     [Fact]
-    public void A_login_that_was_overheard_opens_nothing_after_a_restart_either()
+    public void An_overheard_login_does_not_work_after_a_restart_of_the_match_server()
     {
         var who = Pay("overheard");
-        var overheard = new List<byte[]>();
+        var overheardLogins = new List<byte[]>();
         for (var start = 0; start < 2; start++)
         {
             _server.Dispose();
             _server = Start(folder: _folder);
-            using var elsewhere = Attack(IPAddress.Loopback);
-            foreach (var login in overheard) elsewhere.SendTo(login, new IPEndPoint(_server.Address, DatagramSocket.Port));
-            var until = _server.Now + 3;
-            RunUntil(() => _server.Now > until);
+            using var attackSocket = Attack(IPAddress.Loopback);
+            foreach (var loginPacket in overheardLogins) attackSocket.SendTo(loginPacket, new IPEndPoint(_server.Address, DatagramSocket.Port));
+            var endTime = _server.Now + 3;
+            RunUntil(() => _server.Now > endTime);
             Assert.Equal(0, _server.Hub.PlayerCount);
 
             // The attacks don't keep the player himself from logging in.
             var client = AddClient(who);
             client.OnSent = bytes =>
             {
-                if (bytes[0] == (byte)ClientPacketType.Handshake) overheard.Add(bytes);
+                if (bytes[0] == (byte)ClientPacketType.Handshake) overheardLogins.Add(bytes);
             };
             RunUntil(() => _server.Hub.PlayerCount == 1);
             _clients.Remove(client);

@@ -9,13 +9,13 @@ namespace Tests;
 /// </summary>
 public sealed class ReplyWaiter
 {
-    private const int UsualFrames = 3, MaxFrames = 40;
+    private const int FramesBeforeWait = 3, MaxFrames = 40;
 
-    private int _frames;
+    private int _waitingFrames;
 
     public void Wait(IEnumerable<ProtocolClient> clients)
     {
-        _frames = clients.Any(static client => client.IsAwaitingReply) ? _frames + 1 : 0;
-        if (_frames is > UsualFrames and < MaxFrames) SpinWait.SpinUntil(static () => false, 20);
+        _waitingFrames = clients.Any(static client => client.IsAwaitingReply) ? _waitingFrames + 1 : 0;
+        if (_waitingFrames is > FramesBeforeWait and < MaxFrames) SpinWait.SpinUntil(static () => false, 20);
     }
 }

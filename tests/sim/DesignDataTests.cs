@@ -5,9 +5,9 @@ namespace Tests;
 
 public class DesignDataTests
 {
-    private static byte[] Xml(string content) => Encoding.UTF8.GetBytes($"<DesignData>{content}</DesignData>");
+    private static byte[] CreateXml(string content) => Encoding.UTF8.GetBytes($"<DesignData>{content}</DesignData>");
 
-    private static byte[] LapLimit(int laps) => Xml($"<SessionData><LapLimit>{laps}</LapLimit><NoSuchValue>1</NoSuchValue></SessionData>");
+    private static byte[] CreateLapLimit(int laps) => CreateXml($"<SessionData><LapLimit>{laps}</LapLimit><NoSuchValue>1</NoSuchValue></SessionData>");
 
     private const string Tyres =
         "<SoftTyres><HighPerformanceLapCount>2</HighPerformanceLapCount></SoftTyres><MediumTyres><HighPerformanceLapCount>3</HighPerformanceLapCount></MediumTyres><HardTyres><LowPerformanceLapCount>4</LowPerformanceLapCount></HardTyres><IntermediatesTyres><LowPerformanceLapCount>4</LowPerformanceLapCount></IntermediatesTyres><WetTyres><LowPerformanceLapCount>4</LowPerformanceLapCount></WetTyres>";
@@ -17,41 +17,41 @@ public class DesignDataTests
         RaceSessionLength length = RaceSessionLength.Short, string generic = "<SessionData><LapLimit>25</LapLimit></SessionData>")
     {
         using var _ = new SimContext(1).Enter();
-        DesignData.instance.LoadBalanceData(length, Xml(generic), session, rules, Xml("<TrackData><LapTimeSeconds>0</LapTimeSeconds></TrackData>"), Xml(tyres));
+        DesignData.instance.LoadBalanceData(length, CreateXml(generic), session, rules, CreateXml("<TrackData><LapTimeSeconds>0</LapTimeSeconds></TrackData>"), CreateXml(tyres));
         return DesignData.instance;
     }
 
     [Fact]
-    public void The_rule_set_has_the_last_word()
+    public void The_rule_set_overrides_the_design_data_of_the_session()
     {
-        Assert.Equal(30, Load(LapLimit(30)).sessionData.lapLimit);
-        Assert.Equal(20, Load(LapLimit(30), LapLimit(20)).sessionData.lapLimit);
+        Assert.Equal(30, Load(CreateLapLimit(30)).sessionData.lapLimit);
+        Assert.Equal(20, Load(CreateLapLimit(30), CreateLapLimit(20)).sessionData.lapLimit);
     }
 
     [Fact]
-    public void What_the_generic_document_lacks_can_not_be_changed() =>
-        Assert.Equal(25, Load(LapLimit(30), generic: "").sessionData.lapLimit);
+    public void Values_that_are_missing_in_the_generic_document_cannot_be_changed() =>
+        Assert.Equal(25, Load(CreateLapLimit(30), generic: "").sessionData.lapLimit);
 
     [Fact]
     public void Without_a_lap_time_a_lap_counts_as_90_seconds() => Assert.Equal(11, Load().GetLapCount());
 
     [Fact]
-    public void A_length_with_its_own_tyres_uses_them()
+    public void A_race_length_with_tyre_data_of_its_own_uses_that_data()
     {
-        var both = $"<TyreData>{Tyres}</TyreData><LongRaceTyreData>{Tyres.Replace(">2<", ">9<")}</LongRaceTyreData>";
-        Assert.Equal(9, Load(tyres: both, length: RaceSessionLength.Long).trackLayoutTyresDesignData.trackTyreData.softTyres.lapCount);
-        Assert.Equal(2, Load(tyres: both, length: RaceSessionLength.Tutorial).trackLayoutTyresDesignData.trackTyreData.softTyres.lapCount);
+        var tyreData = $"<TyreData>{Tyres}</TyreData><LongRaceTyreData>{Tyres.Replace(">2<", ">9<")}</LongRaceTyreData>";
+        Assert.Equal(9, Load(tyres: tyreData, length: RaceSessionLength.Long).trackLayoutTyresDesignData.trackTyreData.softTyres.lapCount);
+        Assert.Equal(2, Load(tyres: tyreData, length: RaceSessionLength.Tutorial).trackLayoutTyresDesignData.trackTyreData.softTyres.lapCount);
 
-        var error = Assert.Throws<InvalidDataException>(() => Load(tyres: both, length: RaceSessionLength.Short));
+        var error = Assert.Throws<InvalidDataException>(() => Load(tyres: tyreData, length: RaceSessionLength.Short));
         Assert.Contains("SoftTyres", error.Message);
     }
 
     [Fact]
-    public void Documents_may_not_define_entities() => Assert.ThrowsAny<Exception>(() => DesignData.ReadDocument(
+    public void Design_documents_may_not_define_XML_entities() => Assert.ThrowsAny<Exception>(() => DesignData.ReadDocument(
         Encoding.UTF8.GetBytes("<!DOCTYPE d [<!ENTITY e 'x'>]><DesignData><A>&e;</A></DesignData>")));
 
     [Fact]
-    public void Parts_of_the_model_are_switched_off_by_an_attribute_and_lists_replaced_whole()
+    public void An_attribute_can_switch_off_parts_of_the_model_and_lists_are_replaced_completely()
     {
         var performance = Load(generic: """
             <CarPerformance>
@@ -65,7 +65,7 @@ public class DesignDataTests
     }
 
     [Fact]
-    public void Rules_choose_tank_compounds_and_pit_speed()
+    public void Race_rules_decide_on_the_tank_size_the_tyre_compounds_and_the_speed_in_the_pit_lane()
     {
         using var _ = new SimContext(1).Enter();
         var rules = new RaceRules();

@@ -5,63 +5,63 @@ namespace Tests;
 public class DrivingTests
 {
     [Fact]
-    public void A_lone_car_drives_even_laps_and_keeps_to_the_road()
+    public void A_car_that_is_alone_drives_regular_laps_and_stays_on_the_racing_line()
     {
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 12 });
         var car = race.Car(0);
         foreach (var stint in car.strategy.pitPlan.stints) stint.lapToPitOn = AIPitPlan.kNever;
-        race.Race.DriveAlone(car);
-        race.Race.StepSingly();
+        race.Race.LetDriveAlone(car);
+        race.Race.RunSingleStepFrames();
 
-        var widest = 0f;
+        var maxOffset = 0f;
         race.RunUntil(() =>
         {
-            if (car.distanceCovered > 500) widest = Math.Max(widest, Math.Abs(car.pathController.GetCurrentPath().pathSpace));
+            if (car.distanceCovered > 500) maxOffset = Math.Max(maxOffset, Math.Abs(car.pathController.GetCurrentPath().pathSpace));
             return car.timer.lap == 3;
         });
 
-        Assert.InRange(widest, 0, 0.2f);
+        Assert.InRange(maxOffset, 0, 0.2f);
         Assert.InRange(car.timer.lapData[2].time - car.timer.lapData[1].time, -2.5f, 2.5f);
         Assert.All(car.timer.lapData, lap => Assert.Equal(lap.time, lap.sector[^1]));
     }
 
     [Fact]
-    public void A_car_knows_who_is_before_and_behind_it_also_across_the_line()
+    public void A_car_knows_which_cars_are_ahead_and_behind_even_across_the_start_line()
     {
         using var race = new TestRace();
         race.RunUntil(() => race.Session.GetLeader()!.timer.lap == 1 && race.Cars.ToArray().Count(car => car.timer.lap == 0) <= 10);
 
-        const float surelyNear = 120;
+        const float nearDistance = 120;
         var length = race.Session.circuit.GetTrackPath().data.length;
         var cars = race.Cars.ToArray().Where(car => car.pathController.currentPathType == PathController.PathType.Track).ToArray();
         foreach (var car in cars)
         {
             car.pathController.FindNearbyObstacles();
-            var others = cars.Where(other => other != car)
-                .Select(other => (Car: other, Metres: MathF.IEEERemainder(PlaceOf(other) - PlaceOf(car), length))).ToArray();
-            if (others.Where(other => other.Metres is >= 0 and < surelyNear).OrderBy(other => other.Metres).FirstOrDefault().Car is { } carAhead)
+            var otherCars = cars.Where(other => other != car)
+                .Select(other => (Car: other, Metres: MathF.IEEERemainder(GetTrackPosition(other) - GetTrackPosition(car), length))).ToArray();
+            if (otherCars.Where(other => other.Metres is >= 0 and < nearDistance).OrderBy(other => other.Metres).FirstOrDefault().Car is { } carAhead)
                 Assert.Same(carAhead, car.pathController.vehicleAheadOnPath);
-            if (others.Where(other => other.Metres is < 0 and > -surelyNear).OrderBy(other => -other.Metres).FirstOrDefault().Car is { } carBehind)
+            if (otherCars.Where(other => other.Metres is < 0 and > -nearDistance).OrderBy(other => -other.Metres).FirstOrDefault().Car is { } carBehind)
                 Assert.Same(carBehind, car.pathController.vehicleBehindOnPath);
         }
 
-        static float PlaceOf(RacingVehicle car) => car.pathController.racingLinePosition.pathDistance;
+        static float GetTrackPosition(RacingVehicle car) => car.pathController.racingLinePosition.pathDistance;
     }
 
     [Fact]
-    public void A_car_whose_number_is_not_its_place_in_the_field_is_refused()
+    public void A_car_whose_ID_does_not_match_its_place_in_the_list_is_rejected()
     {
         using var race = new TestRace();
         Assert.Throws<ArgumentException>(() => race.Race.Race.vehicleManager.CreateVehicleForDriver(3, 0, race.Car(0).driver));
     }
 
     [Fact]
-    public void A_host_only_moves_forward_and_runs_nothing_before_the_start()
+    public void A_simulation_host_never_returns_to_an_earlier_state_and_runs_nothing_before_the_start()
     {
-        var lines = new List<string>();
+        var logLines = new List<string>();
         using var _ = new SimContext(1).Enter();
         var host = new TutorialSimulation();
-        host.Create((_, line) => lines.Add(line));
+        host.Create((_, line) => logLines.Add(line));
         host.UpdateSimulation(1);
         Assert.Equal(SimulationState.BootUp, host.state);
 
@@ -70,7 +70,7 @@ public class DrivingTests
             teams => host.qualifyingManager.GenerateQualifyingResults(teams.qualifyingResults));
         host.StartRace();
         host.StartRace();
-        Assert.Contains("Trying to set match state from Race to Race", lines[^1]);
+        Assert.Contains("Trying to set match state from Race to Race", logLines[^1]);
     }
 
     [Fact]
@@ -85,7 +85,7 @@ public class DrivingTests
     [Theory]
     [InlineData(2, new[] { false, false, false, true, true })]    // a danger beside the car also blocks everything beyond it
     [InlineData(3, new[] { false, false, false, true, false })]    // if the car itself is on the dangerous part of the road, only this part is blocked
-    public void Danger_blocks_the_road_beyond_it(int ownSlot, bool[] masked)
+    public void A_danger_blocks_the_part_of_the_road_beyond_it(int ownSlot, bool[] isBlocked)
     {
         using var race = new TestRace();
         var steering = race.Car(0).steeringManager;
@@ -95,11 +95,11 @@ public class DrivingTests
         steering.CalculateDangerMasks();
         steering.interestMap.WritePathWideSlots(0, 1);
         steering.CalculateSteeringMap();
-        Assert.Equal(masked, Enumerable.Range(0, 5).Select(slot => steering.steeringMap.GetSlotValue(slot) == 0));
+        Assert.Equal(isBlocked, Enumerable.Range(0, 5).Select(slot => steering.steeringMap.GetSlotValue(slot) == 0));
     }
 
     [Fact]
-    public void A_virtual_safety_car_brings_a_stop_that_is_due_forward_once()
+    public void A_virtual_safety_car_brings_a_planned_pit_stop_forward_only_once()
     {
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 12 });
         race.Session.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
@@ -124,11 +124,11 @@ public class DrivingTests
 
     /// <summary>Uses a circuit with corners that are slower than the speed limit.</summary>
     [Fact]
-    public void A_virtual_safety_car_makes_no_lap_faster()
+    public void A_virtual_safety_car_never_makes_a_lap_faster()
     {
-        Assert.InRange(ThirdLap(isLimited: true), ThirdLap(isLimited: false) + 1, 120);
+        Assert.InRange(GetThirdLapTime(isLimited: true), GetThirdLapTime(isLimited: false) + 1, 120);
 
-        static float ThirdLap(bool isLimited)
+        static float GetThirdLapTime(bool isLimited)
         {
             using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Rome) { Laps = 12 }, seed: 1);
             race.RunUntil(() => race.Session.lap == 2);
@@ -139,14 +139,14 @@ public class DrivingTests
     }
 
     [Fact]
-    public void Whoever_starts_well_is_further_ahead_after_a_lap()
+    public void A_driver_who_starts_well_is_further_ahead_after_one_lap()
     {
         // Adds up the places of five races, because in a single race other cars may be in the way.
-        Assert.InRange(PlacesAfterALap(starts: 130), 5, PlacesAfterALap(starts: 30) - 10);
+        Assert.InRange(SumPlacesAfterFirstLap(starts: 130), 5, SumPlacesAfterFirstLap(starts: 30) - 10);
 
-        static int PlacesAfterALap(int starts) => Enumerable.Range(1, 5).Sum(seed =>
+        static int SumPlacesAfterFirstLap(int starts) => Enumerable.Range(1, 5).Sum(seed =>
         {
-            using var race = new TestRace(seed: seed, edit: (team, stats) => stats.Driver1Stats!.RS = team == 5 ? starts : 80);
+            using var race = new TestRace(seed: seed, editTeam: (team, stats) => stats.Driver1Stats!.RS = team == 5 ? starts : 80);
             var car = race.Car(10);
             race.RunUntil(() => car.timer.lap == 1);
             return car.standingsPosition;
@@ -154,7 +154,7 @@ public class DrivingTests
     }
 
     [Fact]
-    public void Whoever_stops_on_the_first_lap_races_on_the_second()
+    public void A_car_that_stops_on_the_first_lap_races_normally_on_the_second()
     {
         using var race = new TestRace(players: 1);
         var car = race.Car(0);
@@ -166,7 +166,7 @@ public class DrivingTests
     }
 
     [Fact]
-    public void A_dry_race_on_tyres_that_last_needs_no_stop()
+    public void A_dry_race_with_tyres_that_last_to_the_end_needs_no_pit_stop()
     {
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = "Early" });
         foreach (var option in new[] { SessionStrategy.TyreOption.First, SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Third })
@@ -180,10 +180,10 @@ public class DrivingTests
     }
 
     [Fact]
-    public void Rivals_of_the_first_tiers_use_their_tyres_for_as_many_laps_as_they_last()
+    public void Computer_teams_of_the_first_tiers_use_their_tyres_for_as_many_laps_as_they_last()
     {
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Yokohama, 1, RaceSessionLength.Short) { RuleSet = "Early" }, traits: "[]",
-            edit: (_, team) => team.Driver1Stats!.SM = team.Driver2Stats!.SM = 35);
+            editTeam: (_, team) => team.Driver1Stats!.SM = team.Driver2Stats!.SM = 35);
         foreach (var option in new[] { SessionStrategy.TyreOption.First, SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Third })
             foreach (var car in race.Cars)
                 Assert.Equal(DesignDataManager.GetTyrePerformanceData(option).lapCount, car.strategy.pitPlan.GetLapsUntilTyreCliff(0, car.strategy.GetNewTyre(option)));

@@ -4,12 +4,12 @@ namespace Tests;
 
 public class JsonTests
 {
-    private record struct Sample(int Number, DayOfWeek Day);
+    private record struct SampleRecord(int Number, DayOfWeek Day);
 
     [Fact]
-    public void Unknown_keys_are_ignored_and_enumerations_travel_as_numbers()
+    public void Unknown_JSON_keys_are_ignored_and_enum_values_are_written_as_numbers()
     {
-        Assert.Equal(new Sample(3, DayOfWeek.Friday), Json.Read<Sample>("""{"Number":"3","Day":5,"Other":[1]}"""));
-        Assert.Equal("""{"Number":3,"Day":5}""", Json.Write(new Sample(3, DayOfWeek.Friday)));
+        Assert.Equal(new SampleRecord(3, DayOfWeek.Friday), Json.Read<SampleRecord>("""{"Number":"3","Day":5,"Other":[1]}"""));
+        Assert.Equal("""{"Number":3,"Day":5}""", Json.Write(new SampleRecord(3, DayOfWeek.Friday)));
     }
 }

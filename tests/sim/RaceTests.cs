@@ -11,7 +11,7 @@ public class RaceTests
         var races = new string[4];
         Parallel.For(0, races.Length, i =>
         {
-            var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Guildford) { Laps = 5 }, new FieldOfTeams(), seed: i / 2);
+            var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Guildford) { Laps = 5 }, new TeamGeneratorOptions(), seed: i / 2);
             race.RunToEnd();
             races[i] = string.Join(' ', race.Session.standings.Select(car => $"{car.id}:{car.timer.sessionTime:R}"));
         });
@@ -26,92 +26,92 @@ public class RaceTests
     [InlineData("Elimination", -1)]
     [InlineData("TwoTeams", 3)]
     [InlineData("Electric", 4)]
-    public void Every_race_ends_by_itself_and_its_result_tells_what_was_driven(string rules, int weather)
+    public void Every_race_ends_by_itself_and_its_result_matches_the_order_at_the_finish_line(string rules, int weather)
     {
         var race = new HeadlessRace(
-            new RaceSetup(Circuit.ECircuit.Monaco) { RuleSet = rules, WeatherCurve = weather }, new FieldOfTeams(), seed: 7);
+            new RaceSetup(Circuit.ECircuit.Monaco) { RuleSet = rules, WeatherCurve = weather }, new TeamGeneratorOptions(), seed: 7);
         var cars = race.Race.vehicleManager.vehicles.ToArray();
-        var home = new float[cars.Length];
+        var finishTimes = new float[cars.Length];
         race.RunToEnd(() =>
         {
             foreach (var car in cars)
-                if (home[car.id] == 0 && car.timer.hasSeenChequeredFlag) home[car.id] = race.Seconds;
+                if (finishTimes[car.id] == 0 && car.timer.hasSeenChequeredFlag) finishTimes[car.id] = race.Seconds;
         });
 
         // The result must follow from what can be seen at the finish line: laps, and the order of arrival.
         var results = race.BuildResults().Results;
         var places = results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).ToArray();
         Assert.Equal(Enumerable.Range(1, 20), places.Order());
-        var order = cars.OrderBy(car => places[car.id]).Select(car => car.behaviourManager.isOutOfRace ? (1, 0) : (-car.timer.lap, home[car.id])).ToArray();
+        var order = cars.OrderBy(car => places[car.id]).Select(car => car.behaviourManager.isOutOfRace ? (1, 0) : (-car.timer.lap, finishTimes[car.id])).ToArray();
         Assert.Equal(order.Order(), order);
         // Several cars may have driven the same fastest time.
-        var fastest = cars.Single(car => results[car.id / 2].FL == car.id % 2 + 1);
-        Assert.Equal(cars.SelectMany(car => car.timer.lapData).Min(lap => lap.time), fastest.timer.lapData.Min(lap => lap.time));
-        Assert.Empty(race.Complaints);
+        var fastestCar = cars.Single(car => results[car.id / 2].FL == car.id % 2 + 1);
+        Assert.Equal(cars.SelectMany(car => car.timer.lapData).Min(lap => lap.time), fastestCar.timer.lapData.Min(lap => lap.time));
+        Assert.Empty(race.LoggedProblems);
     }
 
     [Fact]
-    public void Of_two_cars_that_finish_in_one_step_the_one_ahead_has_the_better_place()
+    public void Of_two_cars_that_finish_in_the_same_step_the_one_ahead_gets_the_better_place()
     {
         var closeFinishes = 0;
         for (var seed = 1; closeFinishes < 6; seed++)
         {
             using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 1 }, seed: seed);
-            race.Race.StepSingly();
+            race.Race.RunSingleStepFrames();
             var cars = race.Cars.ToArray();
-            var line = race.Session.circuit.GetTrackPath().data.gates[0];
-            var (ways, pairs) = (new float[cars.Length], new List<(RacingVehicle Ahead, RacingVehicle Behind)>());
+            var finishLine = race.Session.circuit.GetTrackPath().data.gates[0];
+            var (lineDistances, pairs) = (new float[cars.Length], new List<(RacingVehicle Ahead, RacingVehicle Behind)>());
             while (!race.Race.HasEnded)
             {
-                var onTheWay = cars.Where(car => !car.timer.hasSeenChequeredFlag).ToArray();
-                foreach (var car in onTheWay) ways[car.id] = Way(car);
+                var racingCars = cars.Where(car => !car.timer.hasSeenChequeredFlag).ToArray();
+                foreach (var car in racingCars) lineDistances[car.id] = GetLineDistance(car);
                 race.Race.RunFrame();
-                var home = onTheWay.Where(car => car.timer.hasSeenChequeredFlag && !car.behaviourManager.isOutOfRace).ToArray();
-                pairs.AddRange(from ahead in home from behind in home where ways[ahead.id] > ways[behind.id] && Way(ahead) > Way(behind) select (ahead, behind));
+                var finishedCars = racingCars.Where(car => car.timer.hasSeenChequeredFlag && !car.behaviourManager.isOutOfRace).ToArray();
+                pairs.AddRange(from ahead in finishedCars from behind in finishedCars where lineDistances[ahead.id] > lineDistances[behind.id] && GetLineDistance(ahead) > GetLineDistance(behind) select (ahead, behind));
             }
             foreach (var (carAhead, carBehind) in pairs) Assert.True(carAhead.standingsPosition < carBehind.standingsPosition, $"Car {carAhead.id} was ahead of car {carBehind.id}.");
             closeFinishes += pairs.Count;
 
-            float Way(RacingVehicle car) => SimVector3.Dot(car.transform.position - line.position, line.normal);
+            float GetLineDistance(RacingVehicle car) => SimVector3.Dot(car.transform.position - finishLine.position, finishLine.normal);
         }
     }
 
     [Fact]
-    public void A_stop_leads_through_the_pit_lane_at_its_speed_and_costs_what_stops_cost()
+    public void A_pit_stop_leads_through_the_pit_lane_at_its_speed_limit_and_takes_a_realistic_time()
     {
         using var race = new TestRace(players: 1, seed: 2);
         var car = race.Car(0);
-        race.Race.DriveAlone(car);
-        race.Race.StepSingly();
+        race.Race.LetDriveAlone(car);
+        race.Race.RunSingleStepFrames();
         race.RunUntil(() => car.timer.lap == 1);
         car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
 
-        var way = new List<PathType>();
-        var fastestInLane = 0f;
+        var drivenPaths = new List<PathType>();
+        var maxPitLaneSpeed = 0f;
         race.RunUntil(() =>
         {
             var path = car.pathController.currentPathType;
-            if (way.Count == 0 || way[^1] != path) way.Add(path);
-            if (path == PathType.Pitlane) fastestInLane = Math.Max(fastestInLane, car.speed);
+            if (drivenPaths.Count == 0 || drivenPaths[^1] != path) drivenPaths.Add(path);
+            if (path == PathType.Pitlane) maxPitLaneSpeed = Math.Max(maxPitLaneSpeed, car.speed);
             return car.timer.stops == 1;
         });
 
         Assert.Equal(
             [PathType.Track, PathType.PitlaneEntry, PathType.Pitlane, PathType.PitboxEntry, PathType.PitboxExit, PathType.Pitlane,
-                PathType.PitlaneExit, PathType.Track], way);
-        Assert.Equal(race.Session.raceRules.pitlaneSpeed, fastestInLane, 1f);
+                PathType.PitlaneExit, PathType.Track], drivenPaths);
+        Assert.Equal(race.Session.raceRules.pitlaneSpeed, maxPitLaneSpeed, 1f);
         Assert.InRange(car.timer.pitstopData[0].pitlaneTime, 12, 35);
     }
 
     [Fact]
-    public void Whoever_takes_the_flag_in_the_pits_drives_on_from_there()
+    public void A_car_that_finishes_in_the_pit_lane_drives_on_from_there_without_a_jump()
     {
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 3 }, players: 10);
-        race.Race.StepSingly();
+        race.Race.RunSingleStepFrames();
         race.RunUntil(() => race.Car(0).timer.lap == 2);
         foreach (var car in race.Cars) car.strategy.OrderPit(true, SessionStrategy.TyreOption.First, false, false, 0);
 
-        var flaggedInPits = new HashSet<int>();
+        var carsFinishedInPits = new HashSet<int>();
         var places = new SimVector3[race.Cars.Length];
         while (!race.Race.HasEnded)
         {
@@ -119,16 +119,16 @@ public class RaceTests
             race.Race.RunFrame();
             foreach (var car in race.Cars)
             {
-                if (car.timer.hasSeenChequeredFlag && car.pathState.IsInPitlaneArea()) flaggedInPits.Add(car.id);
+                if (car.timer.hasSeenChequeredFlag && car.pathState.IsInPitlaneArea()) carsFinishedInPits.Add(car.id);
                 var distance = (car.transform.position - places[car.id]).magnitude;
                 Assert.True(distance < 12, $"Car {car.id} moved {distance:0} m in a step.");
             }
         }
-        Assert.NotEmpty(flaggedInPits);
+        Assert.NotEmpty(carsFinishedInPits);
     }
 
     [Fact]
-    public void Every_gate_counts_once_also_for_cars_that_came_through_the_pits()
+    public void Every_gate_counts_once_even_for_cars_that_have_driven_through_the_pit_lane()
     {
         using var race = new TestRace();
         race.RunUntil(() => race.Cars.ToArray().Count(car => car.timer.stops > 0) > 15);
@@ -144,7 +144,7 @@ public class RaceTests
     public void The_distance_raced_never_falls()
     {
         using var race = new TestRace();
-        race.Race.StepSingly();
+        race.Race.RunSingleStepFrames();
         var distances = new float[race.Cars.Length];
         while (!race.Race.HasEnded)
         {
@@ -159,27 +159,27 @@ public class RaceTests
     }
 
     [Fact]
-    public void The_field_drives_on_without_new_memory()
+    public void A_running_race_allocates_hardly_any_memory()
     {
         using var race = new TestRace();
         race.RunUntil(() => race.Car(0).timer.lap == 1 && race.Car(0).pathController.GetPreviousGate()!.id > 60);
         // The .NET runtime may allocate some memory now and then, so the lowest of four
         // measurements counts. A single object per frame would already exceed the limit.
-        Assert.InRange(Enumerable.Range(0, 4).Min(_ => Drive(frames: 35)), 0, 400);
+        Assert.InRange(Enumerable.Range(0, 4).Min(_ => MeasureAllocatedBytes(frameCount: 35)), 0, 400);
 
-        long Drive(int frames)
+        long MeasureAllocatedBytes(int frameCount)
         {
-            var before = GC.GetAllocatedBytesForCurrentThread();
-            while (frames-- > 0) race.Race.RunFrame();
-            return GC.GetAllocatedBytesForCurrentThread() - before;
+            var bytesBefore = GC.GetAllocatedBytesForCurrentThread();
+            while (frameCount-- > 0) race.Race.RunFrame();
+            return GC.GetAllocatedBytesForCurrentThread() - bytesBefore;
         }
     }
 
     [Fact]
-    public void A_race_among_friends_is_over_when_all_of_them_have_broken_down()
+    public void A_race_with_friends_ends_when_all_their_cars_have_broken_down()
     {
         using var race = new TestRace();
-        race.Race.DriveAlone(race.Car(0));
+        race.Race.LetDriveAlone(race.Car(0));
         race.Race.RunFrame();
         race.Car(0).performance.carCondition.RetireVehicle();
         race.Race.RunFrame();

@@ -16,8 +16,8 @@ public class RaceTraitTests
         ]
         """;
 
-    private static TestRace With(int[] first, int[]? second = null) => new(
-        traits: Traits, players: 1, edit: (i, team) =>
+    private static TestRace StartRaceWithTraits(int[] first, int[]? second = null) => new(
+        traits: Traits, players: 1, editTeam: (i, team) =>
         {
             if (i == 0) (team.Car1Traits, team.Car2Traits) = (first, second ?? []);
         });
@@ -25,21 +25,21 @@ public class RaceTraitTests
     [Theory]
     [InlineData(0, 1)]
     [InlineData(1, 0)]
-    public void What_a_driver_gives_to_his_team_mates_start_is_there_when_the_lights_go_out(int giver, int taker)
+    public void A_trait_that_improves_the_team_mates_start_already_works_when_the_race_starts(int givingCar, int receivingCar)
     {
         Assert.True(Starts([5]) > Starts([]));
 
         float Starts(int[] traits)
         {
-            using var race = giver == 0 ? With(traits) : With([], traits);
-            return race.Car(taker).driver.stats.starts;
+            using var race = givingCar == 0 ? StartRaceWithTraits(traits) : StartRaceWithTraits([], traits);
+            return race.Car(receivingCar).driver.stats.starts;
         }
     }
 
     [Fact]
-    public void A_bonus_counts_only_while_its_conditions_hold()
+    public void The_bonus_of_a_trait_counts_only_while_its_conditions_are_met()
     {
-        using var race = With([1, 2, 99]);
+        using var race = StartRaceWithTraits([1, 2, 99]);
         var car = race.Car(0);
         var traits = car.raceTraits;
         Assert.Equal(0.1f, traits.GetBonusModifier(RaceTraitShared.TraitBonus.LAP_TIME), 3);
@@ -64,26 +64,26 @@ public class RaceTraitTests
     [InlineData("", "\"PIT_PCT\": 8", "crew")]
     [InlineData("", "\"PIT_REPAIR_PCT\": 25", "crew")]
     [InlineData("", "\"PASSIVE_PIT_REPAIR\": 10", "care")]
-    public void A_trait_gives_its_car_what_the_same_car_lacks_without_it(string truths, string values, string gains)
+    public void Each_trait_gives_a_car_the_advantage_that_it_promises(string boolBonuses, string values, string advantage)
     {
-        Assert.True(Figure(truths, values) > Figure(gains == "charge" ? truths : "", ""));
+        Assert.True(MeasureAdvantage(boolBonuses, values) > MeasureAdvantage(advantage == "charge" ? boolBonuses : "", ""));
 
-        float Figure(string truths, string values)
+        float MeasureAdvantage(string boolBonuses, string values)
         {
-            using var race = new TestRace(traits: $$"""[{ "ID": 1, "BonusesBools": { {{truths}} }, "BonusesVals": { {{values}} } }]""", players: 1,
+            using var race = new TestRace(traits: $$"""[{ "ID": 1, "BonusesBools": { {{boolBonuses}} }, "BonusesVals": { {{values}} } }]""", players: 1,
                 // No driver has the skill for starts. Otherwise others could start as well by luck, and hold this car up later on.
-                edit: (team, stats) => (stats.Car1Traits, stats.Driver1Stats!.RS) = (team == 0 ? [1] : [], 0));
+                editTeam: (team, stats) => (stats.Car1Traits, stats.Driver1Stats!.RS) = (team == 0 ? [1] : [], 0));
             var car = race.Car(0);
-            race.RunUntil(() => gains switch { "way" => race.Race.Seconds > 3, "charge" => race.Race.Seconds > 20, _ => car.timer.lap == 2 });
-            return gains switch
+            race.RunUntil(() => advantage switch { "way" => race.Race.Seconds > 3, "charge" => race.Race.Seconds > 20, _ => car.timer.lap == 2 });
+            return advantage switch
             {
                 "way" => car.distanceCovered, "charge" => car.ERSController.GetCharge01(), "tyres" => car.setup.tyreSet.GetCondition(),
-                "fuel" => car.performance.fuel.GetFuelDistance(), "crew" => -car.setup.ExpectTime(true, true), "care" => AfterStop(car.performance.carCondition),
+                "fuel" => car.performance.fuel.GetFuelDistance(), "crew" => -car.setup.GetExpectedTime(true, true), "care" => GetConditionAfterStop(car.performance.carCondition),
                 _ => -car.performance.GetImpact(SessionPerformance.Impacts.Tyres)!.timeCost,
             };
         }
 
-        static float AfterStop(CarCondition condition)
+        static float GetConditionAfterStop(CarCondition condition)
         {
             condition.ReduceCarCondition(0.3f);
             condition.OnPitComplete();
@@ -92,9 +92,9 @@ public class RaceTraitTests
     }
 
     [Fact]
-    public void A_condition_holds_while_it_is_as_it_says()
+    public void The_conditions_of_traits_are_met_exactly_when_they_should_be()
     {
-        var stopped = new int[20];
+        var lastPitLaps = new int[20];
         // Each trait condition sets one bit of a bonus value that has no effect in the race, so that the test can read which conditions hold.
         (string Name, Func<RacingVehicle, SessionManager, bool> Holds)[] conditions =
         [
@@ -102,59 +102,59 @@ public class RaceTraitTests
             ("RACE_FIRST_HALF", (_, race) => race.GetNormalizedSessionTime() < 0.5f), ("WET_TRACK", (_, race) => race.currentSessionWeather.GetNormalizedTrackWater() > 0),
             ("LEADER", (car, race) => race.standings[0] == car), ("PODIUM", (car, race) => race.standings.IndexOf(car) < 3),
             ("BEHIND_TEAMMATE", (car, race) => race.standings.FindIndex(other => other.id / 2 == car.id / 2) < race.standings.IndexOf(car)),
-            ("FIRST_PIT", (car, _) => car.timer.stops == 0), ("OUT_LAP", (car, _) => stopped[car.id] > 0 && stopped[car.id] == car.timer.lap),
+            ("FIRST_PIT", (car, _) => car.timer.stops == 0), ("OUT_LAP", (car, _) => lastPitLaps[car.id] > 0 && lastPitLaps[car.id] == car.timer.lap),
         ];
         var traits = conditions.Select((condition, i) => $$"""{ "ID": {{i + 1}}, "BonusesVals": { "FORECASTING": {{1 << i}} }, "ConditionsBools": { "{{condition.Name}}": true } }""");
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 8, WeatherCurve = 2 }, traits: $"[{string.Join(',', traits)}]",
-            edit: (_, team) => team.Car1Traits = team.Car2Traits = [.. Enumerable.Range(1, conditions.Length)]);
-        var (wrongFor, seen) = (new int[20, conditions.Length], new HashSet<(int, bool)>());
+            editTeam: (_, team) => team.Car1Traits = team.Car2Traits = [.. Enumerable.Range(1, conditions.Length)]);
+        var (wrongSteps, seenStates) = (new int[20, conditions.Length], new HashSet<(int, bool)>());
         race.Race.RunToEnd(() =>
         {
             foreach (var car in race.Cars)
             {
-                if (car.pathController.IsOnPitlanePath()) stopped[car.id] = car.timer.lap;
+                if (car.pathController.IsOnPitlanePath()) lastPitLaps[car.id] = car.timer.lap;
                 if (car.behaviourManager.isOutOfRace || car.timer.hasSeenChequeredFlag || car.pathController.IsOnPitlanePath()) continue;
-                var lit = (int)car.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.FORECASTING);
+                var metConditions = (int)car.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.FORECASTING);
                 for (var i = 0; i < conditions.Length; i++)
                 {
-                    var holds = conditions[i].Holds(car, race.Session);
-                    seen.Add((i, holds));
+                    var isMet = conditions[i].Holds(car, race.Session);
+                    seenStates.Add((i, isMet));
                     // A condition may be wrong for up to a second, because standings are up to a second old.
-                    wrongFor[car.id, i] = (lit >> i & 1) == 1 == holds ? 0 : wrongFor[car.id, i] + 1;
-                    Assert.True(wrongFor[car.id, i] < 60, $"{conditions[i].Name} on lap {car.timer.lap}");
+                    wrongSteps[car.id, i] = (metConditions >> i & 1) == 1 == isMet ? 0 : wrongSteps[car.id, i] + 1;
+                    Assert.True(wrongSteps[car.id, i] < 60, $"{conditions[i].Name} on lap {car.timer.lap}");
                 }
             }
         });
-        Assert.Equal(2 * conditions.Length, seen.Count);
+        Assert.Equal(2 * conditions.Length, seenStates.Count);
     }
 
     [Fact]
-    public void A_gift_to_the_team_mate_reaches_him_and_stays()
+    public void A_trait_that_improves_the_team_mates_skill_works_for_the_whole_race()
     {
-        using var plain = With([], []);
-        using var race = With([], [3]);
+        using var raceWithoutTraits = StartRaceWithTraits([], []);
+        using var race = StartRaceWithTraits([], [3]);
         for (var i = 0; i < 3; i++) race.Race.RunFrame();
-        Assert.Equal(plain.Car(0).driver.stats.overtaking + 0.2f, race.Car(0).driver.stats.overtaking, 3);
-        Assert.Equal(plain.Car(1).driver.stats.overtaking, race.Car(1).driver.stats.overtaking, 3);
+        Assert.Equal(raceWithoutTraits.Car(0).driver.stats.overtaking + 0.2f, race.Car(0).driver.stats.overtaking, 3);
+        Assert.Equal(raceWithoutTraits.Car(1).driver.stats.overtaking, race.Car(1).driver.stats.overtaking, 3);
     }
 
     [Fact]
-    public void A_driving_style_from_a_trait_takes_the_place_of_the_ordinary_one()
+    public void A_driving_style_from_a_trait_replaces_the_normal_one()
     {
-        using var race = With([4, 300007]);
+        using var race = StartRaceWithTraits([4, 300007]);
         var style = race.Car(0).performance.drivingStyle;
         style.SetDrivingStyle(DrivingStyle.Attack);
         Assert.NotEqual(DrivingStyle.Attack, style.mode);
         style.SetDrivingStyle(DrivingStyle.SuperAttack);
         Assert.Equal(DrivingStyle.SuperAttack, style.mode);
 
-        Assert.Contains(race.Race.Complaints, line => line.Contains("NO_SUCH_BONUS"));
+        Assert.Contains(race.Race.LoggedProblems, line => line.Contains("NO_SUCH_BONUS"));
         Assert.Equal("300007", race.Car(0).raceTraits.GetStrategyID());
     }
 
     [Theory]
     [InlineData("""[{ "ID": 1, "BonusesVals": { "NO_SUCH": 1 } }]""")]
     [InlineData("""[{ "ID": 1, "ConditionsBools": { "NO_SUCH": true } }]""")]
-    public void An_unknown_name_that_would_change_what_a_trait_is_worth_is_refused(string json) =>
+    public void A_trait_with_an_unknown_bonus_or_condition_is_rejected(string json) =>
         Assert.Throws<JsonException>(() => new RaceTraitManager().Start(global::System.Text.Encoding.UTF8.GetBytes(json)));
 }

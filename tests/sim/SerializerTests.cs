@@ -12,66 +12,66 @@ public class SerializerTests
         public short last;
     }
 
-    private class Base
+    private class BaseMessage
     {
-        public long fromBase = 7;
+        public long inheritedNumber = 7;
     }
 
-    private class Everything : Base
+    private class MessageWithAllTypes : BaseMessage
     {
-        public float single = 1.5f;
-        public double exact = -2.25;
-        public byte tiny = 200;
+        public float singlePrecision = 1.5f;
+        public double doublePrecision = -2.25;
+        public byte smallNumber = 200;
         public bool flag = true;
         public char letter = 'é';
         public RaceSessionLength length = RaceSessionLength.Long;
         public string text = "Köln";
-        [SerializerCharsetISO_8859_1] public string latin = "é";
+        [SerializerCharsetISO_8859_1] public string latinText = "é";
         public byte[] bytes = [1, 2, 3, 4];
         public int[] numbers = [5, 6];
         public List<Small?> list = [new Small { number = 1 }, null, new Small { text = "" }];
         public SimVector3 place = new(1, 2, 3);
-        public Small? nothing = null;
+        public Small? emptyValue = null;
     }
 
     [Fact]
-    public void A_missing_value_leaves_only_its_number() => Assert.Equal(
+    public void A_null_field_is_stored_only_by_its_number() => Assert.Equal(
         [1, 0, 0, 0, 2, 0, 5, 0, 0, 0, 0xFE, 0xFF],
         Serializer.Serialize(new Small { number = 5, last = -2 }));
 
     [Fact]
-    public void Every_kind_of_value_comes_back()
+    public void Values_of_every_type_can_be_serialised_and_read_again()
     {
-        var sent = new Everything();
-        var read = Serializer.Deserialize(new Everything { list = [], text = "x", place = default }, Serializer.Serialize(sent))!;
+        var originalMessage = new MessageWithAllTypes();
+        var readMessage = Serializer.Deserialize(new MessageWithAllTypes { list = [], text = "x", place = default }, Serializer.Serialize(originalMessage))!;
 
-        Assert.Equal(Json.Write(sent), Json.Write(read));
-        Assert.Null(read.list[1]);
-        Assert.Equal("", read.list[2]!.text);
+        Assert.Equal(Json.Write(originalMessage), Json.Write(readMessage));
+        Assert.Null(readMessage.list[1]);
+        Assert.Equal("", readMessage.list[2]!.text);
     }
 
     [Fact]
-    public void Values_travel_alone_too()
+    public void Single_values_can_be_serialised_without_a_message_around_them()
     {
         Assert.Equal("654", Serializer.Deserialize("", Serializer.Serialize("654")));
         Assert.Equal([1, 2], Serializer.Deserialize(new List<int>(), Serializer.Serialize(new List<int> { 1, 2 }))!);
     }
 
     [Fact]
-    public void Messages_that_end_early_or_lie_about_their_length_are_refused()
+    public void Incomplete_messages_and_messages_with_a_wrong_length_are_rejected()
     {
-        var whole = Serializer.Serialize(new Everything());
+        var whole = Serializer.Serialize(new MessageWithAllTypes());
         for (var length = 0; length < whole.Length; length++)
         {
-            Assert.ThrowsAny<Exception>(() => Serializer.Deserialize(new Everything(), whole[..length]));
+            Assert.ThrowsAny<Exception>(() => Serializer.Deserialize(new MessageWithAllTypes(), whole[..length]));
         }
 
-        var lying = Serializer.Serialize(new Holder { numbers = [1] });
-        BinaryPrimitives.WriteInt32LittleEndian(lying.AsSpan(4), int.MaxValue);
-        Assert.Throws<InvalidDataException>(() => Serializer.Deserialize(new Holder(), lying));
+        var damagedBytes = Serializer.Serialize(new NumbersMessage { numbers = [1] });
+        BinaryPrimitives.WriteInt32LittleEndian(damagedBytes.AsSpan(4), int.MaxValue);
+        Assert.Throws<InvalidDataException>(() => Serializer.Deserialize(new NumbersMessage(), damagedBytes));
     }
 
-    private class Holder
+    private class NumbersMessage
     {
         public int[] numbers = [];
     }
@@ -106,7 +106,7 @@ public class BitSerializerTests
     }
 
     [Fact]
-    public void Bits_stand_where_the_format_has_them() =>
+    public void Bits_are_written_in_a_fixed_order() =>
         Assert.Equal([0, 0, 0, 0, 0b1101_0000], BitSerializer.Serialize(new FlagAndNumber()));
 
     [Theory]
@@ -114,34 +114,34 @@ public class BitSerializerTests
     [InlineData(12.5f, 12.5f)]
     [InlineData(0.9996f, 0.999f)]
     [InlineData(0, 0)]
-    public void Fractions_are_cut_to_their_places(float sent, float read) =>
-        Assert.Equal(read, BitSerializer.Deserialize(new Car(), BitSerializer.Serialize(new Car { x = sent }))!.x, 1e-6f);
+    public void Fractions_are_cut_off_after_their_last_decimal_place(float originalValue, float expectedValue) =>
+        Assert.Equal(expectedValue, BitSerializer.Deserialize(new Car(), BitSerializer.Serialize(new Car { x = originalValue }))!.x, 1e-6f);
 
     [Theory]
     [InlineData(70, 6)]
     [InlineData(-3, 3)]
-    public void Numbers_that_do_not_fit_lose_their_high_bits_and_their_sign(int sent, int read)
+    public void Numbers_that_are_too_large_lose_their_highest_bits_and_negative_ones_their_sign(int originalValue, int expectedValue)
     {
-        var field = new Field { cars = [.. Enumerable.Repeat(new Car(), 20)], lap = sent };
-        Assert.Equal(read, BitSerializer.Deserialize(new Field(), BitSerializer.Serialize(field))!.lap);
+        var field = new Field { cars = [.. Enumerable.Repeat(new Car(), 20)], lap = originalValue };
+        Assert.Equal(expectedValue, BitSerializer.Deserialize(new Field(), BitSerializer.Serialize(field))!.lap);
     }
 
     [Fact]
-    public void A_field_with_empty_places_comes_back_whole()
+    public void A_message_with_null_entries_in_an_array_can_be_serialised_and_read_again()
     {
-        var sent = new Field
+        var originalMessage = new Field
         {
             cars = [.. Enumerable.Range(0, 20).Select(i => i < 19 ? new Car { id = i, x = i * -1.25f, flag = i % 2 == 0 } : null)],
             lap = 9,
             stints = [new() { lap = 3 }, new() { lap = 7 }],
             text = new string('x', 2000),
         };
-        var read = BitSerializer.Deserialize(new Field(), BitSerializer.Serialize(sent));
-        Assert.Equal(Json.Write(sent), Json.Write(read));
+        var readMessage = BitSerializer.Deserialize(new Field(), BitSerializer.Serialize(originalMessage));
+        Assert.Equal(Json.Write(originalMessage), Json.Write(readMessage));
     }
 
     [Fact]
-    public void Whole_numbers_and_fractions_can_also_travel_as_they_are()
+    public void Numbers_can_also_be_written_with_full_precision()
     {
         var writer = new BitWriter();
         writer.WriteBool(true);

@@ -4,16 +4,16 @@ namespace Tests;
 
 public class SimContentTests
 {
-    public static TheoryData<RaceSessionLength> Lengths => [.. Enum.GetValues<RaceSessionLength>()];
+    public static TheoryData<RaceSessionLength> SessionLengths => [.. Enum.GetValues<RaceSessionLength>()];
 
     [Theory]
-    [MemberData(nameof(Lengths))]
-    public void Every_layout_has_its_balance_for_a_race_of(RaceSessionLength length)
+    [MemberData(nameof(SessionLengths))]
+    public void Tyre_lives_suit_the_number_of_laps_on_every_circuit_layout(RaceSessionLength length)
     {
         using var _ = new SimContext(1).Enter();
         for (var circuit = Circuit.ECircuit.Ardennes; circuit < Circuit.ECircuit.Count; circuit++)
         {
-            for (var layout = 0; layout < CircuitBuilder.Venue(circuit).Layouts.Length; layout++)
+            for (var layout = 0; layout < CircuitBuilder.GetVenue(circuit).Layouts.Length; layout++)
             {
                 var config = SimContent.CreateConfig(new RaceSetup(circuit, layout, length));
                 DesignData.instance.LoadBalanceData(config);
@@ -22,9 +22,9 @@ public class SimContentTests
                 var laps = DesignData.instance.GetLapCount();
                 Assert.InRange(laps, 5, 9);
                 // Trial races offer no medium tyres.
-                var soft = tyres.softTyres.lapCount - (length == RaceSessionLength.Tutorial ? 1 : 0);
+                var softTyreLaps = tyres.softTyres.lapCount - (length == RaceSessionLength.Tutorial ? 1 : 0);
                 Assert.True(
-                    soft < tyres.mediumTyres.lapCount && tyres.mediumTyres.lapCount < tyres.hardTyres.lapCount
+                    softTyreLaps < tyres.mediumTyres.lapCount && tyres.mediumTyres.lapCount < tyres.hardTyres.lapCount
                     && tyres.hardTyres.lapCount < laps,
                     $"{circuit} {layout}: {tyres.softTyres.lapCount}, {tyres.mediumTyres.lapCount}, {tyres.hardTyres.lapCount} of {laps} laps");
             }
@@ -32,40 +32,40 @@ public class SimContentTests
     }
 
     [Fact]
-    public void Layouts_written_side_by_side_keep_their_own_lap_time()
+    public void Layouts_that_are_written_in_parallel_keep_their_own_lap_times()
     {
-        var layouts = CircuitBuilder.Venue(Circuit.ECircuit.Ardennes).Layouts;
+        var layouts = CircuitBuilder.GetVenue(Circuit.ECircuit.Ardennes).Layouts;
         Parallel.For(0, 2000, i =>
         {
-            var document = DesignData.ReadDocument(SimContent.WriteLayout(Circuit.ECircuit.Ardennes, i % layouts.Length));
+            var document = DesignData.ReadDocument(SimContent.WriteLayoutDocument(Circuit.ECircuit.Ardennes, i % layouts.Length));
             Assert.Equal(layouts[i % layouts.Length].LapTimeSeconds, (float)document.Descendants("LapTimeSeconds").Single());
         });
     }
 
     [Fact]
-    public void The_generic_document_names_every_value_there_is()
+    public void The_generic_design_document_contains_every_value()
     {
-        static HashSet<string> Paths(byte[] document) =>
-            [.. DesignData.GetLeaves(DesignData.ReadDocument(document)).Select(DesignData.GetNodeFullName)];
+        static HashSet<string> GetValueNames(byte[] document) =>
+            [.. DesignData.GetLeafElements(DesignData.ReadDocument(document)).Select(DesignData.GetNodeFullName)];
 
-        var missing = Paths(DesignData.ToBytes(new DesignData())).Except(Paths(SimContent.GetFile("GenericDesignData.xml")));
-        Assert.Equal(["DesignData.CarPerformance.CriticalCarPart.CriticalPartTimeCosts.TimeCostForRank", "DesignData.raceRuleData"], missing);
+        var missingValues = GetValueNames(DesignData.ToBytes(new DesignData())).Except(GetValueNames(SimContent.GetFile("GenericDesignData.xml")));
+        Assert.Equal(["DesignData.CarPerformance.CriticalCarPart.CriticalPartTimeCosts.TimeCostForRank", "DesignData.raceRuleData"], missingValues);
     }
 
     [Fact]
-    public void Partial_documents_change_only_what_exists()
+    public void Partial_design_documents_only_change_values_that_exist()
     {
-        var generic = DesignData.GetLeaves(DesignData.ReadDocument(SimContent.GetFile("GenericDesignData.xml")))
+        var generic = DesignData.GetLeafElements(DesignData.ReadDocument(SimContent.GetFile("GenericDesignData.xml")))
             .Select(DesignData.GetNodeFullName).ToHashSet();
         foreach (var file in SimContent.SessionLengthFiles.Concat(["ElectricRuleSet.xml", "EliminationRuleSet.xml"]))
         {
-            var leaves = DesignData.GetLeaves(DesignData.ReadDocument(SimContent.GetFile(file))).Select(DesignData.GetNodeFullName);
-            Assert.All(leaves, leaf => Assert.True(generic.Contains(leaf), $"{file}: {leaf} changes nothing."));
+            var valueNames = DesignData.GetLeafElements(DesignData.ReadDocument(SimContent.GetFile(file))).Select(DesignData.GetNodeFullName);
+            Assert.All(valueNames, valueName => Assert.True(generic.Contains(valueName), $"{file}: {valueName} changes nothing."));
         }
     }
 
     [Fact]
-    public void Engine_modes_all_differ()
+    public void All_engine_modes_are_different()
     {
         using var _ = new SimContext(1).Enter();
         DesignData.instance.LoadGenericDesignData(SimContent.GetFile("GenericDesignData.xml"));
@@ -77,7 +77,7 @@ public class SimContentTests
     }
 
     [Fact]
-    public void Weather_curves_bring_rain_and_traits_parse()
+    public void Every_weather_curve_brings_rain_and_all_traits_and_rules_can_be_read()
     {
         using var _ = new SimContext(1).Enter();
         for (var i = 0; i < SimContent.WeatherCurveNames.Count; i++)
@@ -94,9 +94,9 @@ public class SimContentTests
     }
 
     [Fact]
-    public void Teams_line_up_in_twenty_places_and_repeat_with_their_seed()
+    public void Twenty_cars_get_different_grid_places_and_a_seed_always_gives_the_same_teams()
     {
-        var field = new FieldOfTeams { Qualifying = RaceRules.QualifyingType.Reverse };
+        var field = new TeamGeneratorOptions { Qualifying = RaceRules.QualifyingType.Reverse };
         var config = new TeamGenerator(3).Create(field);
         Assert.Equal(Json.Write(config), Json.Write(new TeamGenerator(3).Create(field)));
 

@@ -5,7 +5,7 @@ namespace Tests;
 public class SimMathTests
 {
     [Fact]
-    public void Halves_go_to_the_even_number()
+    public void Halves_are_rounded_to_the_even_number()
     {
         Assert.Equal([2, 4, -2, 0], new[] { 2.5f, 3.5f, -2.5f, 0.5f }.Select(SimMathf.RoundToInt));
         Assert.Equal(2, SimMathf.ClampToInt(2.5f, 0, 10));
@@ -14,7 +14,7 @@ public class SimMathTests
     }
 
     [Fact]
-    public void Multiples_move_on_from_a_multiple()
+    public void The_next_multiple_of_a_multiple_is_the_following_one()
     {
         Assert.Equal((15, 15, 11, 5), (SimMathf.NextMultipleOf(10, 5), SimMathf.NextMultipleOf(11, 5),
             SimMathf.NextMultipleOf(10, 0), SimMathf.PreviousMultipleOf(10, 5)));
@@ -24,11 +24,11 @@ public class SimMathTests
     [InlineData(0, 180, 180)]
     [InlineData(0, 190, -170)]
     [InlineData(350, 10, 20)]
-    public void Angles_differ_by_the_short_way(float from, float to, float delta) =>
+    public void The_difference_between_two_angles_is_measured_the_shorter_way(float from, float to, float delta) =>
         Assert.Equal(delta, SimMathf.DeltaAngle(from, to), 1e-4f);
 
     [Fact]
-    public void Ranges_and_their_ends()
+    public void Ranges_are_interpolated_wrapped_and_merged()
     {
         Assert.Equal((0f, 1f), (SimMathf.InverseLerp(5, 5, 3), SimMathf.NormaliseValue(3, 5, 5)));
         Assert.Equal((359f, 1f), (SimMathf.Repeat(-1, 360), SimMathf.PingPong(3, 2)));
@@ -41,7 +41,7 @@ public class SimMathTests
     }
 
     [Fact]
-    public void Damping_stops_at_the_target()
+    public void A_damped_value_stops_at_its_target()
     {
         var velocity = 100f;
         Assert.Equal(10, SimMathf.SmoothDamp(9, 10, ref velocity, 1, float.PositiveInfinity, 0.5f));
@@ -49,7 +49,7 @@ public class SimMathTests
     }
 
     [Fact]
-    public void A_car_that_looks_right_is_turned_by_90_degrees()
+    public void Looking_to_the_right_is_a_rotation_by_90_degrees()
     {
         var rotation = SimQuaternion.LookRotation(SimVector3.right);
         Assert.True(rotation * SimVector3.forward == SimVector3.right);
@@ -59,7 +59,7 @@ public class SimMathTests
     }
 
     [Fact]
-    public void Vectors_too_short_for_a_direction_have_none()
+    public void Very_short_vectors_have_no_direction()
     {
         Assert.Equal(SimVector3.zero, new SimVector3(1e-5f, 0, 0).normalized);
         Assert.Equal(90, SimVector3.Angle(SimVector3.zero, SimVector3.up), 1e-3f);
@@ -67,18 +67,18 @@ public class SimMathTests
     }
 
     [Fact]
-    public void Curves_run_level_outside_their_keys()
+    public void Animation_curves_are_constant_outside_their_keys()
     {
         var curve = SimAnimationCurve.Linear(0, 0, 10, 5);
         Assert.Equal([0, 2.5f, 5], new[] { -1f, 5, 20 }.Select(curve.Evaluate));
         Assert.Equal(0.15625f, SimAnimationCurve.EaseInOut(0, 0, 1, 1).Evaluate(0.25f));
 
-        var twice = new SimAnimationCurve(new SimKeyframe(0, 0), new SimKeyframe(1, 3), new SimKeyframe(1, 7), new SimKeyframe(2, 9));
-        Assert.Equal(7, twice.Evaluate(1.0001f), 1e-2f);
+        var curveWithJump = new SimAnimationCurve(new SimKeyframe(0, 0), new SimKeyframe(1, 3), new SimKeyframe(1, 7), new SimKeyframe(2, 9));
+        Assert.Equal(7, curveWithJump.Evaluate(1.0001f), 1e-2f);
     }
 
     [Fact]
-    public void Keys_of_a_curve_stay_in_the_order_of_their_time()
+    public void The_keys_of_a_curve_stay_sorted_by_time()
     {
         var curve = SimAnimationCurve.Linear(0, 0, 10, 10);
         Assert.Equal((1, -1, 3), (curve.AddKey(4, 8), curve.AddKey(4, 5), curve.AddKey(12, 0)));
@@ -101,7 +101,7 @@ public class SimMathTests
         Assert.Equal(value, SimEasingUtility.EaseByType(curve, 0f, 1f, time), 1e-5f);
 
     [Fact]
-    public void All_easing_curves_but_the_open_ones_lead_from_start_to_end()
+    public void All_easing_curves_lead_from_start_to_end()
     {
         foreach (var curve in Enum.GetValues<SimEasingUtility.Easing>())
         {
@@ -111,7 +111,7 @@ public class SimMathTests
     }
 
     [Fact]
-    public void Accelerated_motion_takes_the_first_time_that_fits()
+    public void The_time_for_an_accelerated_movement_is_the_first_one_that_fits()
     {
         using var _ = new SimContext(1).Enter();
         Assert.Equal(6180, SimPhysicsUtility.GetTimeToTravelDistance(100, 10, 2).TotalMilliseconds);

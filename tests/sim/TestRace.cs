@@ -12,24 +12,24 @@ internal sealed class TestRace : IDisposable
 
     /// <param name="players">The number of teams, counted from the first, that are controlled by players and wait for orders. The computer controls the others.</param>
     /// <param name="traits">Race traits as JSON, which replace the authored ones.</param>
-    /// <param name="edit">Called with the number and the race statistics of each team, so that a test can change them.</param>
-    /// <param name="room">The options of the lobby, if friends race each other.</param>
+    /// <param name="editTeam">Called with the number and the race statistics of each team, so that a test can change them.</param>
+    /// <param name="lobbyOptions">The options of the lobby, if friends race each other.</param>
     public TestRace(
-        RaceSetup? setup = null, int players = 0, int seed = 1, string? traits = null, Action<int, TeamRaceStats>? edit = null, PWFLobbyOptions? room = null)
+        RaceSetup? setup = null, int players = 0, int seed = 1, string? traits = null, Action<int, TeamRaceStats>? editTeam = null, PWFLobbyOptions? lobbyOptions = null)
     {
         setup ??= new RaceSetup(Circuit.ECircuit.Tondela);
         var design = SimContent.CreateConfig(setup);
         if (traits != null) design.simulationDesignData.raceTraitsDesignData = Encoding.UTF8.GetBytes(traits);
-        if (room != null) design.matchOptions = Serializer.Serialize(room);
-        var teams = new TeamGenerator(seed).Create(new FieldOfTeams { Players = players, GameMode = (short)(room == null ? GameModes.Championship : GameModes.PlayWithFriends) });
-        if (edit != null || traits != null)
+        if (lobbyOptions != null) design.matchOptions = Serializer.Serialize(lobbyOptions);
+        var teams = new TeamGenerator(seed).Create(new TeamGeneratorOptions { PlayerCount = players, GameMode = (short)(lobbyOptions == null ? GameModes.Championship : GameModes.PlayWithFriends) });
+        if (editTeam != null || traits != null)
         {
             var entries = Json.Read<PlayFabTeamStats.JsonEntry[]>(teams.playersJsonData);
             for (var i = 0; i < entries.Length; i++)
             {
                 var deck = Json.Read<TeamRaceStats>(entries[i].RaceDeck);
                 if (traits != null) deck.Car1Traits = deck.Car2Traits = [];
-                edit?.Invoke(i, deck);
+                editTeam?.Invoke(i, deck);
                 entries[i].RaceDeck = Json.Write(deck);
             }
             teams.playersJsonData = Json.Write(entries);

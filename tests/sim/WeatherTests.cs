@@ -11,11 +11,11 @@ public class WeatherTests
     [InlineData(0.55f, Rain.Medium)]
     [InlineData(0.7f, Rain.Heavy)]
     [InlineData(0.95f, Rain.Monsooon)]
-    public void Rain_begins_at_its_threshold(float weather, Rain expected) =>
+    public void Each_kind_of_rain_begins_at_its_threshold(float weather, Rain expected) =>
         Assert.Equal(expected, SessionWeatherDetails.GetRainType(weather));
 
     [Fact]
-    public void A_curve_of_one_key_each_is_52_bytes_and_reads_back()
+    public void A_weather_curve_with_one_key_takes_52_bytes_and_can_be_read_again()
     {
         var curve = new WeatherCurve
         {
@@ -25,15 +25,15 @@ public class WeatherTests
         var bytes = Serializer.Serialize(new WeatherConverter.SimpleWeatherCurve(curve));
         Assert.Equal(52, bytes.Length);
 
-        var read = Serializer.Deserialize(new WeatherConverter.SimpleWeatherCurve(), bytes)!.Parse();
-        Assert.Equal((0.25f, 0.123f), (read.trackWaterCurve.Evaluate(0), read.weatherCurve.Evaluate(0)));
+        var readCurve = Serializer.Deserialize(new WeatherConverter.SimpleWeatherCurve(), bytes)!.Parse();
+        Assert.Equal((0.25f, 0.123f), (readCurve.trackWaterCurve.Evaluate(0), readCurve.weatherCurve.Evaluate(0)));
     }
 
     [Fact]
-    public void A_shower_is_announced_before_it_falls_and_brings_the_field_in()
+    public void A_shower_is_forecast_before_it_falls_and_most_cars_then_change_to_rain_tyres()
     {
-        var shower = SimContent.WeatherCurveNames.ToList().IndexOf("Passing shower");
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { WeatherCurve = shower, Laps = 9 });
+        var showerIndex = SimContent.WeatherCurveNames.ToList().IndexOf("Passing shower");
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { WeatherCurve = showerIndex, Laps = 9 });
         var weather = race.Session.currentSessionWeather;
         race.RunUntil(() => race.Session.GetNormalizedSessionTime() > 0.05f);
         Assert.Equal(Rain.None, weather.GetRain());
@@ -41,19 +41,19 @@ public class WeatherTests
         Assert.True(weather.GetNextRainChangeTime() > 0);
 
         race.RunUntil(() => weather.GetNormalizedTrackWater() > 0.3f);
-        var wetSince = race.Session.lap;
-        race.RunUntil(() => race.Session.lap == wetSince + 2);
-        var changed = race.Session.standings.Count(car => car.setup.tyreSet.GetTread() != TyreSet.Tread.Slick);
-        Assert.InRange(changed, 17, 20);
+        var firstWetLap = race.Session.lap;
+        race.RunUntil(() => race.Session.lap == firstWetLap + 2);
+        var carsOnRainTyres = race.Session.standings.Count(car => car.setup.tyreSet.GetTread() != TyreSet.Tread.Slick);
+        Assert.InRange(carsOnRainTyres, 17, 20);
     }
 
     [Fact]
-    public void A_race_without_its_weather_data_is_run_dry()
+    public void A_race_without_weather_data_is_dry()
     {
         var design = SimContent.CreateConfig(new RaceSetup(Circuit.ECircuit.Tondela) { WeatherCurve = 0 });
         design.simulationDesignData.weatherData = null;
-        var race = new HeadlessRace(design, new TeamGenerator(1).Create(new FieldOfTeams()), 1);
-        Assert.Contains(race.Complaints, line => line.Contains("Couldn't Load Weather"));
+        var race = new HeadlessRace(design, new TeamGenerator(1).Create(new TeamGeneratorOptions()), 1);
+        Assert.Contains(race.LoggedProblems, line => line.Contains("Couldn't Load Weather"));
         Assert.Equal(0, race.Session.currentSessionWeather.GetNormalizedTrackWater());
     }
 }

@@ -17,7 +17,7 @@ if (args is not ["pack", var content, var output])
 
 Directory.CreateDirectory(output);
 var (entries, versions) = (new Dictionary<string, object>(), new List<object>());
-var all = "";
+var bundleContents = "";
 foreach (var (bundle, count) in JsonSerializer.Deserialize<Dictionary<string, int>>(File.ReadAllText(Path.Combine(content, "titledata", "AssetBundleSegmentCount.json")))!)
 {
     var folder = Path.Combine(content, "bundles", bundle);
@@ -25,27 +25,27 @@ foreach (var (bundle, count) in JsonSerializer.Deserialize<Dictionary<string, in
     for (var n = 1; n <= count; n++)
         Pack($"{bundle}_{n}", [.. files.Where((_, i) => i % count == n - 1).Select(file => (Path.GetRelativePath(folder, file).Replace('\\', '/'), File.ReadAllBytes(file)))]);
 }
-Pack(Manifest, [("AssetBundleManifest.json", JsonSerializer.SerializeToUtf8Bytes(new { Bundles = entries }))], all);
-GeneratedFile.Write(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.SerializeToUtf8Bytes(new { bundleVersions = versions }));
+Pack(Manifest, [("AssetBundleManifest.json", JsonSerializer.SerializeToUtf8Bytes(new { Bundles = entries }))], bundleContents);
+GeneratedFile.WriteIfChanged(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.SerializeToUtf8Bytes(new { bundleVersions = versions }));
 
 var version = File.ReadAllText(Path.Combine(content, "resources", "VLTVersion.txt")).Trim();
-GeneratedFile.Write(Path.Combine(output, "Version.txt"), Encoding.ASCII.GetBytes($"{version}.{Number(Known(content)) % 1_000_000}"));
+GeneratedFile.WriteIfChanged(Path.Combine(output, "Version.txt"), Encoding.ASCII.GetBytes($"{version}.{Number(CollectSharedContent(content)) % 1_000_000}"));
 return 0;
 
 // A bundle's version is computed from its content, not from the packed file:
 // nobody has to raise it, and equal content has the same version on every machine.
-void Pack(string name, (string Name, byte[] Bytes)[] files, string? matter = null)
+void Pack(string name, (string Name, byte[] Bytes)[] files, string? contentText = null)
 {
-    var packed = Zip(files);
-    GeneratedFile.Write(Path.Combine(output, name), packed);
-    matter ??= string.Concat(files.Select(file => $"{file.Name} {Convert.ToHexString(SHA256.HashData(file.Bytes))} "));
-    all += $"{name} {matter}";
-    var hash = SHA256.HashData(packed);
+    var zippedFiles = Zip(files);
+    GeneratedFile.WriteIfChanged(Path.Combine(output, name), zippedFiles);
+    contentText ??= string.Concat(files.Select(file => $"{file.Name} {Convert.ToHexString(SHA256.HashData(file.Bytes))} "));
+    bundleContents += $"{name} {contentText}";
+    var hash = SHA256.HashData(zippedFiles);
     entries[name] = new { Dependencies = Array.Empty<string>(), SHA256 = Convert.ToHexString(hash) };
-    versions.Add(new { first = name, second = Number(matter), third = BitConverter.ToUInt32(hash) });
+    versions.Add(new { first = name, second = Number(contentText), third = BitConverter.ToUInt32(hash) });
 }
 
-static int Number(string matter) => (int)(BitConverter.ToUInt32(SHA256.HashData(Encoding.UTF8.GetBytes(matter))) >> 1);
+static int Number(string contentText) => (int)(BitConverter.ToUInt32(SHA256.HashData(Encoding.UTF8.GetBytes(contentText))) >> 1);
 
 // Leaves out hidden files, because macOS creates a .DS_Store in every folder that is opened in Finder.
 static IEnumerable<string> Files(string folder, string pattern) =>
@@ -53,9 +53,9 @@ static IEnumerable<string> Files(string folder, string pattern) =>
 
 // Everything that must be the same in a game and its service: shared code, and content that the service doesn't send to games.
 // Content that it sends may be new to a game, if the game has all texts for it. Comments, white space and folders don't matter.
-static string Known(string content)
+static string CollectSharedContent(string content)
 {
-    var known = Files(Path.Combine(content, "..", "shared"), "*.cs").Select(file => Regex.Replace(File.ReadAllText(file), @"(?<!\S)//.*", "")).ToList();
+    var sharedTexts = Files(Path.Combine(content, "..", "shared"), "*.cs").Select(file => Regex.Replace(File.ReadAllText(file), @"(?<!\S)//.*", "")).ToList();
     var texts = new SortedSet<string>(StringComparer.Ordinal);
     foreach (var folder in Directory.EnumerateDirectories(content))
         foreach (var file in Files(folder, "*").Where(file => !file.EndsWith(".md", StringComparison.Ordinal)))
@@ -65,9 +65,9 @@ static string Known(string content)
                 case "bundles" or "titledata" or "store" or "dilemmas":
                     texts.UnionWith(Regex.Matches(File.ReadAllText(file), @"KRD_\w+").Select(text => text.Value));
                     break;
-                default: known.Add(File.ReadAllText(file)); break;
+                default: sharedTexts.Add(File.ReadAllText(file)); break;
             }
-    return string.Concat(known.Select(text => Regex.Replace(text, @"\s", "")).Order(StringComparer.Ordinal).Concat(texts));
+    return string.Concat(sharedTexts.Select(text => Regex.Replace(text, @"\s", "")).Order(StringComparer.Ordinal).Concat(texts));
 }
 
 static byte[] Zip((string Name, byte[] Bytes)[] files)

@@ -7,9 +7,9 @@ namespace CareerTool;
 public static class Cards
 {
     /// <summary>The four drivers that a new player has, with their ratings.</summary>
-    private static readonly (int Number, int Rating)[] Starters = [(18, 48), (40, 46), (25, 45), (41, 51)];
+    private static readonly (int Number, int Rating)[] StarterDrivers = [(18, 48), (40, 46), (25, 45), (41, 51)];
 
-    private static readonly int[] RatingsPerStep = [-3, -1, 0, 1, 2, 4], EndGameRatings = [88, 89, 90, 91, 91, 92, 93, 94];
+    private static readonly int[] RatingOffsetsPerStep = [-3, -1, 0, 1, 2, 4], EndGameRatings = [88, 89, 90, 91, 91, 92, 93, 94];
 
     /// <summary>
     /// The differences between a driver's skills and his rating. The list is rotated
@@ -24,38 +24,38 @@ public static class Cards
 
     private static List<DriverBalanceData> Drivers(string folder)
     {
-        var people = File.ReadLines(Path.Combine(folder, "drivers.csv")).Skip(1).Select(line => line.Split(',')).ToArray();
+        var driverRows = File.ReadLines(Path.Combine(folder, "drivers.csv")).Skip(1).Select(line => line.Split(',')).ToArray();
         var drivers = new List<DriverBalanceData>();
-        foreach (var (number, rating) in Starters) Add(number, rating, FromTheStart);
+        foreach (var (number, rating) in StarterDrivers) Add(number, rating, UnlockedFromStart);
 
         var next = 1;
         for (var step = 0; step < EndGameStep - 1; step++)
-            foreach (var offset in RatingsPerStep)
-                Add(Free(), DriverRating(step + 1) + offset, Place(step));
+            foreach (var offset in RatingOffsetsPerStep)
+                Add(Free(), GetDriverRating(step + 1) + offset, Place(step));
         foreach (var rating in EndGameRatings) Add(Free(), rating, Place(EndGameStep - 1));
 
-        if (drivers.Count != people.Length) throw new InvalidDataException($"{people.Length} people for {drivers.Count} drivers.");
+        if (drivers.Count != driverRows.Length) throw new InvalidDataException($"{driverRows.Length} people for {drivers.Count} drivers.");
         return drivers;
 
         int Free()
         {
-            while (Starters.Any(starter => starter.Number == next)) next++;
+            while (StarterDrivers.Any(starter => starter.Number == next)) next++;
             return next++;
         }
 
         void Add(int number, int rating, (int Series, int Class) place)
         {
             var index = drivers.Count;
-            var person = people[index];
-            var id = $"D{ItemCodes.RarityLetter(DriverBalanceData.QualityOf(rating))}{number}";
+            var person = driverRows[index];
+            var id = $"D{ItemClassCodes.GetRarityLetter(DriverBalanceData.GetQualityOfOverall(rating))}{number}";
             drivers.Add(new()
             {
                 ID = id, Img = $"Driver_{number}", UnlockSeries = place.Series, UnlockClass = place.Class,
                 FirstName = person[0], LastName = person[1],
                 ThreeLetterName = person[1].Replace(" ", "")[..3].ToUpperInvariant(),
                 mNationality = Countries.Number(person[2]), Gender = person[3] == "M" ? 0 : 1,
-                TraitIds = TraitTables.PermanentTraits(index, place.Series),
-                SigningCost = ContractBase(rating), Version = 1,
+                TraitIds = TraitTables.GetPermanentTraits(index, place.Series),
+                SigningCost = GetContractBase(rating), Version = 1,
                 Stats = [.. Profile.Select((_, stat) => rating + Profile[(stat + index) % Profile.Length])],
                 Series = place.Series, AvailableScout = true, InventoryDriver = true, Portrait = Portrait(person[1], person[2], person[3] != "M"),
             });
@@ -65,38 +65,38 @@ public static class Cards
     /// <summary>The short hairstyles, which men have.</summary>
     private static readonly int[] Short = [11, 12, 13, 14, 15, 16];
 
-    private const int Black = 1, DarkBrown = 2, Brown = 3, Fair = 4, Red = 5;
+    private const int BlackHair = 1, DarkBrownHair = 2, BrownHair = 3, FairHair = 4, Red = 5;
 
     /// <summary>A driver's face, always the same for the same name: sex, head, hair, beard, glasses, hair colour, suit, team, age.</summary>
-    private static byte[] Portrait(string name, string country, bool female)
+    private static byte[] Portrait(string name, string country, bool isFemale)
     {
         var random = new Dice("portrait", name);
-        var (heads, hair) = Looks(country);
+        var (heads, hair) = GetCommonLooks(country);
         var head = random.Pick(heads);
         var colour = random.Pick(hair);
-        if (head != 1) colour = Math.Min(colour, DarkBrown);    // fair and red hair goes with fair skin
-        var beard = female || random.Chance(60) ? 21 : 22 + random.Next(8);
-        return [(byte)(female ? 1 : 0), (byte)head, (byte)(female ? 10 + random.Next(11) : random.Pick(Short)), (byte)beard, (byte)(random.Chance(8) ? 31 + random.Next(6) : 30),
-            (byte)colour, (byte)random.Next(2), (byte)(1 + random.Next(9)), (byte)(!female && random.Chance(15) ? 1 : 0)];
+        if (head != 1) colour = Math.Min(colour, DarkBrownHair);    // fair and red hair goes with fair skin
+        var beard = isFemale || random.Chance(60) ? 21 : 22 + random.Next(8);
+        return [(byte)(isFemale ? 1 : 0), (byte)head, (byte)(isFemale ? 10 + random.Next(11) : random.Pick(Short)), (byte)beard, (byte)(random.Chance(8) ? 31 + random.Next(6) : 30),
+            (byte)colour, (byte)random.Next(2), (byte)(1 + random.Next(9)), (byte)(!isFemale && random.Chance(15) ? 1 : 0)];
     }
 
     /// <summary>The head shapes and hair colours that are common in a country.</summary>
-    private static (int[] Heads, int[] Hair) Looks(string country) => country switch
+    private static (int[] Heads, int[] Hair) GetCommonLooks(string country) => country switch
     {
-        "Japan" or "China" or "SouthKorea" or "HongKong" or "Kazakhstan" => ([7], [Black]),
-        "Singapore" or "Thailand" => ([7, 8], [Black]),
-        "Nigeria" or "Kenya" or "Ghana" => ([5, 6, 6], [Black]),
-        "India" or "Pakistan" => ([47, 48, 48, 49], [Black]),
-        "Morocco" or "Algeria" or "Qatar" or "Bahrain" or "UnitedArabEmirates" => ([2, 47, 48], [Black]),
-        "Turkey" or "Azerbaijan" => ([1, 2, 47], [Black, DarkBrown]),
-        "Mexico" or "Colombia" or "Peru" or "Venezuela" => ([2], [Black, DarkBrown]),
-        "Brazil" => ([1, 2, 3, 5], [Black, DarkBrown]),
+        "Japan" or "China" or "SouthKorea" or "HongKong" or "Kazakhstan" => ([7], [BlackHair]),
+        "Singapore" or "Thailand" => ([7, 8], [BlackHair]),
+        "Nigeria" or "Kenya" or "Ghana" => ([5, 6, 6], [BlackHair]),
+        "India" or "Pakistan" => ([47, 48, 48, 49], [BlackHair]),
+        "Morocco" or "Algeria" or "Qatar" or "Bahrain" or "UnitedArabEmirates" => ([2, 47, 48], [BlackHair]),
+        "Turkey" or "Azerbaijan" => ([1, 2, 47], [BlackHair, DarkBrownHair]),
+        "Mexico" or "Colombia" or "Peru" or "Venezuela" => ([2], [BlackHair, DarkBrownHair]),
+        "Brazil" => ([1, 2, 3, 5], [BlackHair, DarkBrownHair]),
         "Italy" or "Spain" or "Portugal" or "Greece" or "Argentina" or "Chile" or "Uruguay" or "Bulgaria" or "Romania"
-            or "Serbia" or "Croatia" => ([1, 1, 2], [Black, DarkBrown, DarkBrown, Brown]),
-        "Sweden" or "Norway" or "Denmark" or "Finland" or "Iceland" or "Estonia" or "Lithuania" => ([1], [Brown, Fair, Fair, Red]),
-        "SouthAfrica" => ([1, 5], [Black, DarkBrown]),
-        "UK" or "UnitedStates" or "France" or "Canada" => ([1, 1, 1, 4, 5], [Black, DarkBrown, Brown, Brown, Fair]),
-        _ => ([1, 1, 4], [DarkBrown, Brown, Fair]),
+            or "Serbia" or "Croatia" => ([1, 1, 2], [BlackHair, DarkBrownHair, DarkBrownHair, BrownHair]),
+        "Sweden" or "Norway" or "Denmark" or "Finland" or "Iceland" or "Estonia" or "Lithuania" => ([1], [BrownHair, FairHair, FairHair, Red]),
+        "SouthAfrica" => ([1, 5], [BlackHair, DarkBrownHair]),
+        "UK" or "UnitedStates" or "France" or "Canada" => ([1, 1, 1, 4, 5], [BlackHair, DarkBrownHair, BrownHair, BrownHair, FairHair]),
+        _ => ([1, 1, 4], [DarkBrownHair, BrownHair, FairHair]),
     };
 
     private static List<StrategyBalanceData> Strategies()
@@ -111,18 +111,18 @@ public static class Cards
         for (var i = 0; i < order.Count; i++)
         {
             var (family, strength) = order[i];
-            var place = i < 2 ? FromTheStart : i < 5 ? Place(1) : Place(Math.Min(2 + (i - 5) / 2, EndGameStep - 1));
+            var place = i < 2 ? UnlockedFromStart : i < 5 ? Place(1) : Place(Math.Min(2 + (i - 5) / 2, EndGameStep - 1));
             cards.Add(new()
             {
                 ID = $"M{"CRL"[strength]}{family}", Img = $"Strategy_{family}", UnlockSeries = place.Series, UnlockClass = place.Class,
-                TraitID = TraitIds.GetTraitIDFromDesignString(TraitTables.StrategyTrait(family, strength)),
+                TraitID = TraitIds.GetTraitIDFromDesignString(TraitTables.GetStrategyTraitId(family, strength)),
             });
         }
         return cards;
     }
 
     /// <summary>The price of an engine upgrade in each of the nine materials. The amount is the same for all materials of one rarity.</summary>
-    public static int[] EngineCost(int level, int family)
+    public static int[] GetEngineCost(int level, int family)
     {
         var common = 4 + 2 * level + 2 * family;
         var rare = 1 + level + 2 * family;
@@ -145,24 +145,24 @@ public static class Cards
             new() { ID = "EL7", Img = "Engine_7", UnlockSeries = EndGameSeries, UnlockClass = 9, Name = texts.Name("Own Make"), Logo = 7, Sprite = 7, NC = Countries.Number("UK"), IsCustom = true },
         ];
 
-        EngineBalanceData Engine(int id, string name, string country, int series, int family, int top, int gain, bool lasting, int[] modes, string[] traits)
+        EngineBalanceData Engine(int id, string name, string country, int series, int family, int top, int speedPerLevel, bool isDurable, int[] modes, string[] traits)
         {
-            var full = Costs(level => EngineCost(level, family));
-            var half = Costs(level => [.. EngineCost(level, family).Select(amount => (amount + 1) / 2)]);
+            var full = Costs(level => GetEngineCost(level, family));
+            var halfCosts = Costs(level => [.. GetEngineCost(level, family).Select(amount => (amount + 1) / 2)]);
             return new()
             {
                 ID = $"EC{id}", Img = $"Engine_{id}", UnlockSeries = series, UnlockClass = 9, Name = texts.Name(name),
                 Logo = id, Sprite = id, NC = Countries.Number(country),
-                TopSpeedBase = top, TopSpeedPerLevel = gain, MaxTSLevel = 5, TSCost = full,
+                TopSpeedBase = top, TopSpeedPerLevel = speedPerLevel, MaxTSLevel = 5, TSCost = full,
                 // The weak spot ES3 costs 5 points of reliability, which the engine gets here in advance.
                 // So it's as reliable as the others, and more so once the weak spot is repaired.
-                ReliabilityBase = 66 + 2 * series + (lasting ? 8 : 0) + (traits.Contains("ES3") ? 5 : 0), ReliabilityPerLevel = 3, MaxRelLevel = 5, RelCost = half,
-                FuelEfficiencyBase = 50 + 3 * series + (lasting ? 8 : 0), FuelEfficiencyPerLevel = 3, MaxFuelEfficiencyLevel = 5, FECost = half,
+                ReliabilityBase = 66 + 2 * series + (isDurable ? 8 : 0) + (traits.Contains("ES3") ? 5 : 0), ReliabilityPerLevel = 3, MaxRelLevel = 5, RelCost = halfCosts,
+                FuelEfficiencyBase = 50 + 3 * series + (isDurable ? 8 : 0), FuelEfficiencyPerLevel = 3, MaxFuelEfficiencyLevel = 5, FECost = halfCosts,
                 Traits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],
                 // The modes Medium, Low and High are always available. The second mode for
                 // racing, for saving fuel and for attacking differs from engine to engine.
                 EngineModes = [new() { Ids = [2, modes[0]] }, new() { Ids = [3, modes[1]] }, new() { Ids = [5, modes[2]] }],
-                EMCost = [.. Enumerable.Repeat(new EngineBalanceData.DevItemCost { DI = EngineCost(2, family) }, 3)],
+                EMCost = [.. Enumerable.Repeat(new EngineBalanceData.DevItemCost { DI = GetEngineCost(2, family) }, 3)],
             };
         }
 

@@ -12,17 +12,17 @@ public static class Circuits
         var asset = new CircuitDataAsset();
         for (var circuit = 0; circuit < (int)Circuit.ECircuit.Count; circuit++)
         {
-            var venue = CircuitBuilder.Venue((Circuit.ECircuit)circuit);
+            var venue = CircuitBuilder.GetVenue((Circuit.ECircuit)circuit);
             var data = CircuitBuilder.Build(venue);
             for (var layout = 0; layout < venue.Layouts.Length; layout++)
             {
                 var race = XDocument.Load(new MemoryStream(SimContent.GetFile($"{circuit}_{layout}_DesignData.xml")));
                 int Tyre(string option) => int.Parse(race.Descendants(option).First().Value);
-                var balance = venue.BalanceOf(layout);
+                var balance = venue.GetBalance(layout);
                 asset.Circuits.Add(new()
                 {
                     ID = 10 * circuit + layout + 1, Name = Text(1), Country = Countries.Number(venue.Place.Country), CircuitEnum = circuit, Layout = layout,
-                    Length = MathF.Round(CircuitCheck.Prepare(data, layout).GetTrackPath().data.length / 1609.344f, 2), LapTime = venue.Layouts[layout].LapTimeSeconds,
+                    Length = MathF.Round(CircuitChecker.Prepare(data, layout).GetTrackPath().data.length / 1609.344f, 2), LapTime = venue.Layouts[layout].LapTimeSeconds,
                     NumCorners = venue.Layouts[layout].Corners.Length, T1 = Tyre("FirstTyreOption"), T2 = Tyre("SecondTyreOption"), T3 = Tyre("ThirdTyreOption"),
                     Climate = (int)venue.Place.Climate, RainChance = (int)MathF.Round(100 * balance.rainChance), Trait = balance.traitID ?? "",
                     Image = $"Track_{venue.Circuit}_{layout}", Outline = $"Outline_{venue.Circuit}_{layout}", Scene = $"{venue.Circuit}",

@@ -11,56 +11,56 @@ namespace CareerTool;
 public static class ComputedContent
 {
     /// <summary>The text of each file, by its path in the content folder.</summary>
-    public static Dictionary<string, string> Files()
+    public static Dictionary<string, string> CreateFiles()
     {
         var files = new Dictionary<string, string>();
         var authored = Path.Combine(ContentFolder.Root, "..", "tools", "career", "authored");
         var texts = new TextSheet("Career", File.ReadAllText(ContentFolder.Path("texts", "Career.csv")));
         var cards = Cards.Build(authored, texts);
         var traits = new TraitTables(texts);
-        var vehicles = Vehicles.Build(texts);
+        var vehicles = CarsAndLiveries.Build(texts);
         var ladder = Ladder.Build(authored, cards, texts);
 
-        Write("bundles/cardbalancedata/BalanceData", cards);
-        Write("bundles/cardbalancedata/SeriesAndChampionshipData", ladder);
-        Write("bundles/cardbalancedata/TitleBalanceData", Development.TitleBalance(texts));
-        Write("bundles/cardbalancedata/PartsBalanceData", Development.Parts());
-        Write("bundles/cardbalancedata/EngineerBalanceData", Development.Engineers(texts));
-        Write("bundles/cardbalancedata/ProjectData", Development.Projects(texts));
-        Write("bundles/cardbalancedata/SponsorsData", Development.Sponsors());
-        Write("bundles/cardbalancedata/CosmeticRewards", Cosmetics.Career());
-        Write("bundles/cardbalancedata/statsTraitsData", traits.StatsTexts);
-        Write("bundles/cardbalancedata/raceTraitsData", traits.RaceTexts);
-        Write("bundles/cardbalancedata/TrackTraits", TraitTables.Tracks(texts));
-        Write("bundles/simbalancedata/RaceTraitsRedisData", traits.Race);
-        Write("bundles/circuitdata/CircuitData", Circuits.Build());
-        Write("bundles/tournamentdata/TournamentData", Rewards.Tournament());
-        Write("bundles/eventdata/EventData", EventTables.Build(texts));
-        Write("bundles/vehicledata/VehicleAndLiveryData", vehicles);
-        foreach (var (name, database) in Vehicles.Databases()) Write($"bundles/{name}", database);
-        foreach (var (name, catalogue) in Cosmetics.Catalogues(texts, vehicles.liveryData.Select(l => l.ID))) Write($"bundles/cardimages/{name}", catalogue);
-        foreach (var (key, value) in TitleData.Build(traits, texts, cards)) Write($"titledata/{key}", value);
-        Write("dilemmas/Dilemmas", Dilemmas.Build(authored, texts));
-        Write("store/Default", Shop.Default(texts));
-        Write("store/DailyDeals", Shop.DailyDeals(texts));
-        Write($"store/{ShopRules.EventStore}", Shop.OfEvents(texts));
-        foreach (var (taste, words) in new[]
+        AddFile("bundles/cardbalancedata/BalanceData", cards);
+        AddFile("bundles/cardbalancedata/SeriesAndChampionshipData", ladder);
+        AddFile("bundles/cardbalancedata/TitleBalanceData", Development.BuildTitleBalance(texts));
+        AddFile("bundles/cardbalancedata/PartsBalanceData", Development.Parts());
+        AddFile("bundles/cardbalancedata/EngineerBalanceData", Development.BuildEngineers(texts));
+        AddFile("bundles/cardbalancedata/ProjectData", Development.Projects(texts));
+        AddFile("bundles/cardbalancedata/SponsorsData", Development.BuildSponsors());
+        AddFile("bundles/cardbalancedata/CosmeticRewards", Cosmetics.BuildCareerRewards());
+        AddFile("bundles/cardbalancedata/statsTraitsData", traits.StatsTraitTexts);
+        AddFile("bundles/cardbalancedata/raceTraitsData", traits.RaceTraitTexts);
+        AddFile("bundles/cardbalancedata/TrackTraits", TraitTables.CreateTrackTraitTexts(texts));
+        AddFile("bundles/simbalancedata/RaceTraitsRedisData", traits.Race);
+        AddFile("bundles/circuitdata/CircuitData", Circuits.Build());
+        AddFile("bundles/tournamentdata/TournamentData", Rewards.Tournament());
+        AddFile("bundles/eventdata/EventData", EventTables.Build(texts));
+        AddFile("bundles/vehicledata/VehicleAndLiveryData", vehicles);
+        foreach (var (name, database) in CarsAndLiveries.CreateLiveryDatabases()) AddFile($"bundles/{name}", database);
+        foreach (var (name, catalogue) in Cosmetics.BuildCatalogues(texts, vehicles.liveryData.Select(l => l.ID))) AddFile($"bundles/cardimages/{name}", catalogue);
+        foreach (var (key, value) in TitleData.Build(traits, texts, cards)) AddFile($"titledata/{key}", value);
+        AddFile("dilemmas/Dilemmas", Dilemmas.Build(authored, texts));
+        AddFile("store/Default", ShopOffers.Default(texts));
+        AddFile("store/DailyDeals", ShopOffers.DailyDeals(texts));
+        AddFile($"store/{ShopRules.EventStore}", ShopOffers.CreateEventShop(texts));
+        foreach (var (driverTaste, translations) in new[]
         {
-            (DriverTaste.Pay, "Wants good pay|Veut un bon salaire|Vuole guadagnare bene|Will gute Bezahlung|Quiere un buen sueldo|Quer um bom salário|Хочет хорошую зарплату"),
-            (DriverTaste.Staff, "Wants plenty of staff|Veut beaucoup de personnel|Vuole tanto personale|Will viel Personal|Quiere mucho personal|Quer bastante pessoal|Хочет много персонала"),
-            (DriverTaste.Freedom, "Wants a short contract|Veut un contrat court|Vuole un contratto breve|Will einen kurzen Vertrag|Quiere un contrato corto|Quer um contrato curto|Хочет короткий контракт"),
-        }) texts.AddNamed($"DriverWants{taste}", words);
-        return texts.Finish(files);
+            (ContractPriority.Pay, "Wants good pay|Veut un bon salaire|Vuole guadagnare bene|Will gute Bezahlung|Quiere un buen sueldo|Quer um bom salário|Хочет хорошую зарплату"),
+            (ContractPriority.Staff, "Wants plenty of staff|Veut beaucoup de personnel|Vuole tanto personale|Will viel Personal|Quiere mucho personal|Quer bastante pessoal|Хочет много персонала"),
+            (ContractPriority.ShortContract, "Wants a short contract|Veut un contrat court|Vuole un contratto breve|Will einen kurzen Vertrag|Quiere un contrato corto|Quer um contrato curto|Хочет короткий контракт"),
+        }) texts.AddTextForCode($"DriverWants{driverTaste}", translations);
+        return texts.CreateFiles(files);
 
-        void Write(string name, object value)
+        void AddFile(string name, object value)
         {
             var options = new JsonSerializerOptions(Json.Options) { DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull };
-            files[$"{name}.json"] = Lines(JsonSerializer.SerializeToNode(value, options)!);
+            files[$"{name}.json"] = FormatAsLines(JsonSerializer.SerializeToNode(value, options)!);
         }
     }
 
     /// <summary>Writes one entry per line, so that a changed card or price is one changed line in Git.</summary>
-    private static string Lines(JsonNode root)
+    private static string FormatAsLines(JsonNode root)
     {
         var text = new StringBuilder();
         Append(root, 0);

@@ -49,10 +49,10 @@ public static class Cosmetics
         (35, "Mind the wall|Attention au mur|Occhio al muro|Achtung, Mauer|Cuidado con el muro|Cuidado com o muro|Берегись стены"),
     ];
 
-    public static readonly CosmeticType[] Kinds = [CosmeticType.logo, CosmeticType.banner, CosmeticType.logobackground, CosmeticType.motto];
+    public static readonly CosmeticType[] RewardKinds = [CosmeticType.logo, CosmeticType.banner, CosmeticType.logobackground, CosmeticType.motto];
 
     /// <summary>Cosmetics that only computer teams have. Players can't get them, so the game doesn't offer them for a team's look.</summary>
-    private static readonly Dictionary<CosmeticType, int[]> OfComputerTeams = new()
+    private static readonly Dictionary<CosmeticType, int[]> ComputerTeamCosmetics = new()
     {
         [CosmeticType.logo] = [36], [CosmeticType.logobackground] = [0, 11, 14, 15], [CosmeticType.banner] = [34, 35, 36, 37, 38, 39, 195], [CosmeticType.motto] = [74],
     };
@@ -70,32 +70,32 @@ public static class Cosmetics
     /// The cosmetics that a player can earn in addition to those that he has from the start.
     /// The first part of the list is won in his career, the rest in season passes and shops.
     /// </summary>
-    public static int[] Earned(CosmeticType kind) => [.. Common(kind).Where(id => !OfComputerTeams[kind].Contains(id) && !StarterCosmetics.All[kind].Contains($"{id}"))];
+    public static int[] GetEarnable(CosmeticType kind) => [.. Common(kind).Where(id => !ComputerTeamCosmetics[kind].Contains(id) && !StarterCosmetics.All[kind].Contains($"{id}"))];
 
     private static IEnumerable<int> Common(CosmeticType kind) => Ids(kind).Where(id => !IsOnlyInPasses(kind, id) && !IsOnlyInEvents(kind, id));
     private static bool IsOnlyInEvents(CosmeticType kind, int id) => kind == CosmeticType.motto && id is >= 32 and <= 35;
     private static bool IsOnlyInPasses(CosmeticType kind, int id) => kind == CosmeticType.logo ? id > 48 : kind == CosmeticType.motto && id is >= 23 and <= 31;
 
     /// <summary>The cosmetics in season passes, in the order of the passes: three badges and mottos, or five banners, for each of the four.</summary>
-    public static int[] OfPasses(CosmeticType kind) => kind switch
+    public static int[] GetPassRewards(CosmeticType kind) => kind switch
     {
-        CosmeticType.banner => [.. Earned(kind)[^20..].Reverse()],
-        _ => [.. Earned(kind)[^3..].Reverse(), .. Ids(kind).Where(id => IsOnlyInPasses(kind, id))],
+        CosmeticType.banner => [.. GetEarnable(kind)[^20..].Reverse()],
+        _ => [.. GetEarnable(kind)[^3..].Reverse(), .. Ids(kind).Where(id => IsOnlyInPasses(kind, id))],
     };
 
-    public static string[] OfSeries(int series, CosmeticType kind) =>
+    public static string[] GetSeriesRewards(int series, CosmeticType kind) =>
         [.. Common(kind).Where((_, i) => i % 7 == series || i % 5 == series % 5).Select(id => $"{id}")];
 
-    public static StatAchievementsRewardsAsset Career()
+    public static StatAchievementsRewardsAsset BuildCareerRewards()
     {
         int[] races = [10, 25, 50, 100, 200, 350, 500, 750, 1000, 1500];
-        int[] spent = [1000, 3000, 10000, 30000, 100000, 300000, 1000000, 3000000, 10000000, 30000000];
+        int[] moneySpent = [1000, 3000, 10000, 30000, 100000, 300000, 1000000, 3000000, 10000000, 30000000];
         var factors = new Dictionary<CareerStat, double>
         {
             [CareerStat.Races] = 1, [CareerStat.Wins] = 0.2, [CareerStat.PolePositions] = 0.2, [CareerStat.Podiums] = 0.4,
             [CareerStat.PartsBuilt] = 0.4, [CareerStat.Pitstops] = 2, [CareerStat.Points] = 30,
         };
-        var next = Kinds.ToDictionary(kind => kind, _ => 0);
+        var next = RewardKinds.ToDictionary(kind => kind, _ => 0);
         var asset = new StatAchievementsRewardsAsset();
         for (var stat = CareerStat.Wins; stat < CareerStat.Count; stat++)
         {
@@ -103,19 +103,19 @@ public static class Cosmetics
             for (var level = 0; level < races.Length; level++)
             {
                 // Gives logos and banners more often than backgrounds and mottos, because there are more of them.
-                var kind = Kinds[level % 5 == 4 ? (int)stat % 2 + 2 : level % 2];
-                var ids = Earned(kind);
+                var kind = RewardKinds[level % 5 == 4 ? (int)stat % 2 + 2 : level % 2];
+                var ids = GetEarnable(kind);
                 rewards[level] = new()
                 {
                     rewardType = (int)kind, cosmeticID = ids[next[kind]++ % ids.Length],
-                    amount = stat == CareerStat.MoneySpent ? spent[level] : (int)(races[level] * factors[stat]),
+                    amount = stat == CareerStat.MoneySpent ? moneySpent[level] : (int)(races[level] * factors[stat]),
                 };
             }
             asset.StatAchievementsRewards.Add(new() { statType = stat, levelRewards = rewards });
         }
         asset.CosmeticUnlocks =
         [
-            .. Kinds.Select(kind => new CosmeticUnlocks
+            .. RewardKinds.Select(kind => new CosmeticUnlocks
             {
                 cosmeticType = kind,
                 unlocks =
@@ -131,25 +131,25 @@ public static class Cosmetics
     }
 
     /// <summary>The lists of cosmetics, by asset name. They only contain the pictures' names, because the game draws the pictures.</summary>
-    public static Dictionary<string, object> Catalogues(TextSheet texts, IEnumerable<int> liveries) => new()
+    public static Dictionary<string, object> BuildCatalogues(TextSheet texts, IEnumerable<int> liveries) => new()
     {
-        ["PlayerMottos"] = Catalogue(Mottos.Select(m => (m.Id, texts.Add(m.Text))), CosmeticType.motto),
-        ["PlayerLogos"] = Catalogue(Logos.Select(id => (id, $"Logo_{id}")), CosmeticType.logo),
-        ["PlayerLogoBackgrounds"] = Catalogue(Backgrounds.Select(id => (id, $"LogoBackground_{id}")), CosmeticType.logobackground),
-        ["PlayerBanners"] = Catalogue(Banners.Select(id => (id, $"Banner_{id}")), CosmeticType.banner),
-        ["Liveries"] = Catalogue(liveries.Select(id => (id, $"{id}"))),
-        ["CardThemesImages"] = Catalogue([(0, "CardTheme_0"), (1, "CardTheme_1"), (2, "CardTheme_2")]),
+        ["PlayerMottos"] = BuildCatalogue(Mottos.Select(m => (m.Id, texts.Add(m.Text))), CosmeticType.motto),
+        ["PlayerLogos"] = BuildCatalogue(Logos.Select(id => (id, $"Logo_{id}")), CosmeticType.logo),
+        ["PlayerLogoBackgrounds"] = BuildCatalogue(Backgrounds.Select(id => (id, $"LogoBackground_{id}")), CosmeticType.logobackground),
+        ["PlayerBanners"] = BuildCatalogue(Banners.Select(id => (id, $"Banner_{id}")), CosmeticType.banner),
+        ["Liveries"] = BuildCatalogue(liveries.Select(id => (id, $"{id}"))),
+        ["CardThemesImages"] = BuildCatalogue([(0, "CardTheme_0"), (1, "CardTheme_1"), (2, "CardTheme_2")]),
     };
 
-    private static object Catalogue(IEnumerable<(int Id, string Data)> items, CosmeticType kind = CosmeticType.Count)
+    private static object BuildCatalogue(IEnumerable<(int Id, string Data)> items, CosmeticType kind = CosmeticType.Count)
     {
         var byRarity = items.ToLookup(item => item.Id % 13 == 0 ? 5 : item.Id % 7 == 0 ? 4 : item.Id % 5 == 0 ? 3 : item.Id % 3 == 0 ? 2 : item.Id % 2);
-        object[] Of(int rarity) =>
-            [.. byRarity[rarity].Select(item => new { ID = $"{item.Id}", IntID = item.Id, rarity, data = item.Data, isVisible = OfComputerTeams.GetValueOrDefault(kind)?.Contains(item.Id) != true })];
+        object[] SelectRarity(int rarity) =>
+            [.. byRarity[rarity].Select(item => new { ID = $"{item.Id}", IntID = item.Id, rarity, data = item.Data, isVisible = ComputerTeamCosmetics.GetValueOrDefault(kind)?.Contains(item.Id) != true })];
         return new
         {
-            commonDataContainer = Of(0), uncommonDataContainer = Of(1), greatDataContainer = Of(2), rareDataContainer = Of(3),
-            epicDataContainer = Of(4), legendaryDataContainer = Of(5),
+            commonDataContainer = SelectRarity(0), uncommonDataContainer = SelectRarity(1), greatDataContainer = SelectRarity(2), rareDataContainer = SelectRarity(3),
+            epicDataContainer = SelectRarity(4), legendaryDataContainer = SelectRarity(5),
         };
     }
 }

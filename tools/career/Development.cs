@@ -10,70 +10,70 @@ public static class Development
 {
     public static PartsBalanceData Parts() => new()
     {
-        Brakes = Department(0, 0), Gearbox = Department(1, 4), Suspension = Department(2, 8),
+        Brakes = BuildDepartment(0, 0), Gearbox = BuildDepartment(1, 4), Suspension = BuildDepartment(2, 8),
     };
 
-    private const int LadderLevels = 24, TopTierLevels = LadderLevels + 10;
+    private const int LadderPartLevels = 24, TopTierPartLevels = LadderPartLevels + 10;
 
     /// <summary>
     /// The highest level of parts. Beyond the top tier's levels, each one costs a fifth more materials
     /// than the one before, so that nobody reaches the last: that would take a hundred thousand races.
     /// </summary>
-    private const int Levels = TopTierLevels + 30;
+    private const int MaxPartLevel = TopTierPartLevels + 30;
 
-    private static List<PartBalanceData> Department(int material, int earliestStep) => [.. Enumerable.Range(0, 1 + Levels).Select(step =>
+    private static List<PartBalanceData> BuildDepartment(int material, int earliestStep) => [.. Enumerable.Range(0, 1 + MaxPartLevel).Select(step =>
     {
-        var (level, beyond) = (Math.Min(step, TopTierLevels), Math.Max(0, step - TopTierLevels));
-        var place = level < 2 ? FromTheStart : Place(Math.Clamp(level - 2, earliestStep, EndGameStep - 1));
+        var (level, levelsBeyond) = (Math.Min(step, TopTierPartLevels), Math.Max(0, step - TopTierPartLevels));
+        var place = level < 2 ? UnlockedFromStart : Place(Math.Clamp(level - 2, earliestStep, EndGameStep - 1));
         // In the top tier, a part's level improves it by only a third of the usual
         // amount, but uses up materials for which there is no other use there.
-        var worth = Slower(level, LadderLevels, 3);
-        var whole = (int)worth;
+        var effectiveLevel = SlowDownAfter(level, LadderPartLevels, 3);
+        var whole = (int)effectiveLevel;
         // Levels beyond the top tier's add a point to reliability and to performance
         // in turn. Once a part has the highest reliability, they only add performance.
-        var sturdier = Math.Min((beyond + 1) / 2, Part.MAX_RELIABILITY - 94);
+        var extraReliability = Math.Min((levelsBeyond + 1) / 2, Part.MAX_RELIABILITY - 94);
         var row = new PartBalanceData
         {
-            Perf = (int)Math.Round(3 * worth + 2) + beyond - sturdier, Rel = Math.Min(70 + whole, 94) + sturdier,
-            BuildCost = Round2(80 * Math.Pow(1.182, worth) * Math.Pow(1.15, beyond)),
+            Perf = (int)Math.Round(3 * effectiveLevel + 2) + levelsBeyond - extraReliability, Rel = Math.Min(70 + whole, 94) + extraReliability,
+            BuildCost = RoundToTwoDigits(80 * Math.Pow(1.182, effectiveLevel) * Math.Pow(1.15, levelsBeyond)),
             Staff = 3 + whole / 2, BuildTime = 3 + whole / 2, RushCost = 2 + whole / 4,
             Icon = $"Parts-{(PartType)material}", UnlockSeries = place.Series, UnlockClass = (ChampionshipData.ChampionshipClass)place.Class,
         };
         if (level > 0)
         {
             // The cost rises faster for higher levels, because teams then get more materials from recycled parts and dilemmas than from races.
-            row.DevItemCost[material] = Dearer(8 + 3 * level + 3 * Math.Max(0, level - 10));
-            row.DevItemCost[material + 3] = Dearer(2 * Math.Max(0, level - 5) + 3 * Math.Max(0, level - LadderLevels));
-            row.DevItemCost[material + 6] = Dearer(Math.Max(0, level - 12));
+            row.DevItemCost[material] = RaiseCost(8 + 3 * level + 3 * Math.Max(0, level - 10));
+            row.DevItemCost[material + 3] = RaiseCost(2 * Math.Max(0, level - 5) + 3 * Math.Max(0, level - LadderPartLevels));
+            row.DevItemCost[material + 6] = RaiseCost(Math.Max(0, level - 12));
         }
         (row.RecycledMin[material], row.RecycledMax[material]) = (2, 4 + level / 2);
         if (level >= 7) (row.RecycledMin[material + 3], row.RecycledMax[material + 3]) = (1, 1 + level / 8);
         return row;
 
-        int Dearer(int amount) => (int)(amount * Math.Pow(1.2, beyond));
+        int RaiseCost(int amount) => (int)(amount * Math.Pow(1.2, levelsBeyond));
     })];
 
-    public static TitleBalanceDataAsset TitleBalance(TextSheet texts) => new()
+    public static TitleBalanceDataAsset BuildTitleBalance(TextSheet texts) => new()
     {
         // The table goes on beyond the highest rating, because the levels that a
         // driver could already take are added to his rating when a row is looked up.
-        DriverLevelCostAndXP = [.. Enumerable.Range(40, 76).Select(LevelRow)],
-        ContractBalanceData = [.. Enumerable.Range(40, 61).Select(ContractRow)],
+        DriverLevelCostAndXP = [.. Enumerable.Range(40, 76).Select(BuildLevelRow)],
+        ContractBalanceData = [.. Enumerable.Range(40, 61).Select(BuildContractRow)],
         DevelopmentItemBalance = Materials(texts),
         ValidationDefaultCards = new() { Car1_Engine = "EC0", Car1_Strategy = "MC4", Car2_Engine = "EC0", Car2_Strategy = "MC20" },
-        Rulesets = Ladder.Rulesets(), RankData = Ladder.Ranks(texts),
+        Rulesets = Ladder.Rulesets(), RankData = Ladder.CreateRanks(texts),
     };
 
-    private static DriverLevelCostAndXP LevelRow(int rating) => new()
+    private static DriverLevelCostAndXP BuildLevelRow(int rating) => new()
     {
         XP = [.. Enumerable.Range(0, 10).Select(level => 200 + 80 * level + 4 * (rating - 40))],
-        Price = [.. Enumerable.Range(0, 10).Select(level => Round2(0.35 * SuitsRating(rating) * (1 + level / 10.0)))],
+        Price = [.. Enumerable.Range(0, 10).Select(level => RoundToTwoDigits(0.35 * GetPrizeAtRating(rating) * (1 + level / 10.0)))],
         XPBoost = 400 + 4 * (rating - 40), Respec = 5 + (rating - 40) / 4, SkipWontSign = 4 + (rating - 40) / 6,
     };
 
-    private static ContractBalanceData ContractRow(int rating) => new()
+    private static ContractBalanceData BuildContractRow(int rating) => new()
     {
-        Costs = [.. new[] { 0.6, 0.8, 1, 1.25, 1.6 }.Select(share => Round2(ContractBase(rating) * share))],
+        Costs = [.. new[] { 0.6, 0.8, 1, 1.25, 1.6 }.Select(share => RoundToTwoDigits(GetContractBase(rating) * share))],
         Staff = [.. Enumerable.Range(0, 4).Select(option => option * (1 + (rating - 40) / 12))],
         DealPoint = 40 + (rating - 40) / 4, BasePatience = 5 - (rating - 40) / 25,
     };
@@ -91,7 +91,7 @@ public static class Development
         ];
         return [.. names.Select((name, i) =>
         {
-            var place = OnArrival(i / 3 * 2);
+            var place = GetUnlockOnArrival(i / 3 * 2);
             return new DevelopmentItem
             {
                 type = (DevelopmentItem.Type)i, name = texts.Add(name), tokenCost = new[] { 0.5f, 1.5f, 4 }[i / 3],
@@ -109,12 +109,12 @@ public static class Development
             // Each row has the cost of the next level.
             levelData = [.. Enumerable.Range(1, 10).Select(level => new HQLevelsData
             {
-                UpgradeCost = level == 10 ? 0 : Round2(500 * Math.Pow(Growth, 2.2 * level + 1) * Late(FirstStep(tiers[level]), 0.1)), UpgradeTime = 10 * level,
+                UpgradeCost = level == 10 ? 0 : RoundToTwoDigits(500 * Math.Pow(PrizeGrowth, 2.2 * level + 1) * GetLateCostFactor(GetFirstStep(tiers[level]), 0.1)), UpgradeTime = 10 * level,
                 MaxStaffLevel = 2 * level, UnlocksAtTier = tiers[level - 1],
             })],
             staffData = [.. Enumerable.Range(1, 20).Select(step => new HQStaffCostsData
             {
-                StaffAmount = 10 * step, UpgradeCost = step == 20 ? 0 : Round2(80 * Math.Pow(Growth, 1.3 * step)),
+                StaffAmount = 10 * step, UpgradeCost = step == 20 ? 0 : RoundToTwoDigits(80 * Math.Pow(PrizeGrowth, 1.3 * step)),
             })],
             costToRushHQPerHourLeft = 12, minCostToRushHQ = 3, costToRushProjectPerHourLeft = 10, minCostToRushProject = 2,
         };
@@ -135,7 +135,7 @@ public static class Development
     ];
 
     /// <summary>The name of the project that gives each bonus.</summary>
-    private static readonly Dictionary<Type, string> BonusTexts = new()
+    private static readonly Dictionary<Type, string> ProjectNames = new()
     {
         [Type.Faster_Pitstop] = "Pit stop drill|Répétition d'arrêts|Prove di pit stop|Boxentraining|Ensayo de paradas|Treino de pit stop|Тренировка пит-стопов",
         [Type.Driver_XP_Per_Race] = "Driver school|École de pilotage|Scuola piloti|Rennfahrerschule|Escuela de pilotos|Escola de pilotos|Школа пилотов",
@@ -175,7 +175,7 @@ public static class Development
     };
 
     /// <summary>The first version of a bonus, whose texts the later versions share.</summary>
-    private static Type Family(Type bonus) => bonus switch
+    private static Type GetFirstVersion(Type bonus) => bonus switch
     {
         Type.Driver_XP_Per_Race_2 or Type.Driver_XP_Per_Race_3 => Type.Driver_XP_Per_Race,
         Type.Sponsor_Income_2 or Type.Sponsor_Income_3 => Type.Sponsor_Income,
@@ -227,7 +227,7 @@ public static class Development
     };
 
     /// <summary>The posts that appear when the first project with a bonus is started.</summary>
-    private static readonly Dictionary<Type, Source> Posts = new()
+    private static readonly Dictionary<Type, Source> FirstProjectPosts = new()
     {
         [Type.Faster_Pitstop] = Source.ProjectStartedPitCrew, [Type.Driver_XP_Per_Race] = Source.ProjectStartedPersonalTrainers,
         [Type.Staff_Cost_Pct] = Source.ProjectStartedStaffCatering, [Type.Brakes_Cost_Pct] = Source.ProjectStartedBrakesSpecialist,
@@ -250,7 +250,7 @@ public static class Development
     };
 
     /// <summary>The posts that appear when a second or third project with the same bonus is started.</summary>
-    private static readonly Dictionary<Type, Source[]> ExtensionPosts = new()
+    private static readonly Dictionary<Type, Source[]> LaterProjectPosts = new()
     {
         [Type.Driver_XP_Per_Race] = [Source.ProjectStartedDriverBonusScheme, Source.ProjectStartedRegulatedDiets],
         [Type.Engineer_Slot] = [Source.ProjectStartedAdvancedJobListings], [Type.Driver_Upgrade_Cost] = [Source.ProjectStartedPreliminaryNegotiations],
@@ -261,51 +261,51 @@ public static class Development
     public static ProjectDataAsset Projects(TextSheet texts)
     {
         var asset = new ProjectDataAsset();
-        var begun = new Dictionary<Type, int>();
-        Project[] above = [];
+        var projectCounts = new Dictionary<Type, int>();
+        Project[] previousRow = [];
         for (var level = 1; level <= ProjectRows.Length; level++)
         {
             var row = ProjectRows[level - 1].Select((entry, column) =>
             {
-                var family = Family(entry.Bonus);
+                var family = GetFirstVersion(entry.Bonus);
                 var effect = EffectTexts[family];
-                var before = begun.GetValueOrDefault(family);
-                begun[family] = before + 1;
+                var earlierCount = projectCounts.GetValueOrDefault(family);
+                projectCounts[family] = earlierCount + 1;
                 return new Project
                 {
-                    id = 10 * level + column, name = texts.Add(BonusTexts[family]), desc = texts.Add(effect, entry.Value, entry.Value / 10.0),
+                    id = 10 * level + column, name = texts.Add(ProjectNames[family]), desc = texts.Add(effect, entry.Value, entry.Value / 10.0),
                     icon = BonusIcons.Name($"{family}"), hqLvl = level, buildTimeMins = 5 + 5 * level, staff = 5 + 3 * level,
-                    cost = Round2(200 * Math.Pow(Growth, 2 * level) * Late(Math.Min(3 * level + 1, EndGameStep), 0.5)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
-                    tweet = (int)(before == 0 ? Posts[family] : ExtensionPosts[family][before - 1]),
-                    parent = above.Length == 0 ? -1 : above[Math.Min(column, above.Length - 1)].id,
+                    cost = RoundToTwoDigits(200 * Math.Pow(PrizeGrowth, 2 * level) * GetLateCostFactor(Math.Min(3 * level + 1, EndGameStep), 0.5)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
+                    tweet = (int)(earlierCount == 0 ? FirstProjectPosts[family] : LaterProjectPosts[family][earlierCount - 1]),
+                    parent = previousRow.Length == 0 ? -1 : previousRow[Math.Min(column, previousRow.Length - 1)].id,
                 };
             }).ToArray();
             asset.Projects.AddRange(row);
-            above = row;
+            previousRow = row;
         }
         return asset;
     }
 
-    public static EngineerBalanceData Engineers(TextSheet texts)
+    public static EngineerBalanceData BuildEngineers(TextSheet texts)
     {
         return new()
         {
             bonuses =
             [
-                Bonus(0, Type.Engineer_No_Bonus, 0, "No speciality|Aucune spécialité|Nessuna specialità|Keine Besonderheit|Sin especialidad|Sem especialidade|Без специализации"),
-                Bonus(1, Type.Driver_Qualifying_Positive, 2, "Qualifying +{0}|Qualification +{0}|Qualifica +{0}|Qualifying +{0}|Clasificación +{0}|Classificação +{0}|Квалификация +{0}"),
-                Bonus(2, Type.Driver_Smoothness_Positive, 2, "Smoothness +{0}|Souplesse +{0}|Fluidità +{0}|Feingefühl +{0}|Suavidad +{0}|Suavidade +{0}|Плавность +{0}"),
-                Bonus(3, Type.Driver_Overtaking_Positive, 2, "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгоны +{0}"),
-                Bonus(4, Type.Driver_Race_Positive, 2, "Race pace +{0}|Rythme +{0}|Passo gara +{0}|Renntempo +{0}|Ritmo +{0}|Ritmo +{0}|Темп +{0}"),
-                Bonus(5, Type.Driver_RaceStarts_Positive, 3, "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}"),
-                Bonus(6, Type.Parts_Cost_Increase, 10, "Parts cost {0}% more|Pièces : coût +{0} %|Pezzi: costo +{0}%|Teile {0} % teurer|Piezas {0} % más caras|Peças {0}% mais caras|Детали дороже на {0} %", -30),
-                Bonus(7, Type.Parts_Extra_Staff, 1, "Parts need {0} more person|Pièces : +{0} personne|Pezzi: +{0} persona|Teile brauchen {0} Person mehr|Piezas: +{0} persona|Peças: +{0} pessoa|Деталям нужно на {0} чел. больше", -30),
-                Bonus(8, Type.Driver_Overtaking_Negative, 2, "Overtaking −{0}|Dépassement −{0}|Sorpasso −{0}|Überholen −{0}|Adelantar −{0}|Ultrapassagem −{0}|Обгоны −{0}", -30),
+                CreateBonus(0, Type.Engineer_No_Bonus, 0, "No speciality|Aucune spécialité|Nessuna specialità|Keine Besonderheit|Sin especialidad|Sem especialidade|Без специализации"),
+                CreateBonus(1, Type.Driver_Qualifying_Positive, 2, "Qualifying +{0}|Qualification +{0}|Qualifica +{0}|Qualifying +{0}|Clasificación +{0}|Classificação +{0}|Квалификация +{0}"),
+                CreateBonus(2, Type.Driver_Smoothness_Positive, 2, "Smoothness +{0}|Souplesse +{0}|Fluidità +{0}|Feingefühl +{0}|Suavidad +{0}|Suavidade +{0}|Плавность +{0}"),
+                CreateBonus(3, Type.Driver_Overtaking_Positive, 2, "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгоны +{0}"),
+                CreateBonus(4, Type.Driver_Race_Positive, 2, "Race pace +{0}|Rythme +{0}|Passo gara +{0}|Renntempo +{0}|Ritmo +{0}|Ritmo +{0}|Темп +{0}"),
+                CreateBonus(5, Type.Driver_RaceStarts_Positive, 3, "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}"),
+                CreateBonus(6, Type.Parts_Cost_Increase, 10, "Parts cost {0}% more|Pièces : coût +{0} %|Pezzi: costo +{0}%|Teile {0} % teurer|Piezas {0} % más caras|Peças {0}% mais caras|Детали дороже на {0} %", -30),
+                CreateBonus(7, Type.Parts_Extra_Staff, 1, "Parts need {0} more person|Pièces : +{0} personne|Pezzi: +{0} persona|Teile brauchen {0} Person mehr|Piezas: +{0} persona|Peças: +{0} pessoa|Деталям нужно на {0} чел. больше", -30),
+                CreateBonus(8, Type.Driver_Overtaking_Negative, 2, "Overtaking −{0}|Dépassement −{0}|Sorpasso −{0}|Überholen −{0}|Adelantar −{0}|Ultrapassagem −{0}|Обгоны −{0}", -30),
             ],
         };
 
         // extraCost is the percentage by which a weakness makes the engineer cheaper, as a negative number.
-        EngineerBonus Bonus(int id, Type bonus, int value, string text, int extraCost = 0)
+        EngineerBonus CreateBonus(int id, Type bonus, int value, string text, int extraCost = 0)
         {
             var key = texts.Add(text, value);
             return new()
@@ -316,7 +316,7 @@ public static class Development
         }
     }
 
-    public static SponsorsDataAsset Sponsors()
+    public static SponsorsDataAsset BuildSponsors()
     {
         var asset = new SponsorsDataAsset();
         int[] minutes = [10, 15, 20, 30, 40, 60];
@@ -331,7 +331,7 @@ public static class Development
                         ID = 100 * tier + 10 * logo + (tokens ? 1 : 0), logoID = (tier * 6 + logo * 2 + (tokens ? 1 : 0)) % 12, tier = tier,
                         seriesData = [.. Enumerable.Range(0, 7).Select(series => new SponsorSeriesData
                         {
-                            money = Round2((tokens ? 0.3 : 0.9 + 0.4 * tier) * Middle(series)), tokens = tokens ? 2 + tier : 1,
+                            money = RoundToTwoDigits((tokens ? 0.3 : 0.9 + 0.4 * tier) * GetMidSeriesPrize(series)), tokens = tokens ? 2 + tier : 1,
                         })],
                     });
         }

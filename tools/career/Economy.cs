@@ -7,43 +7,43 @@ namespace CareerTool;
 public static class Economy
 {
     /// <summary>The factor by which the prize for a win rises with each step of the ladder.</summary>
-    public const double Growth = 1.18;
+    public const double PrizeGrowth = 1.18;
 
     public const int EndGameStep = 21, EndGameSeries = 6;
 
     /// <summary>The number of ladder steps in each series before the end game, lowest series first.</summary>
     public static readonly int[] ClassesPerSeries = [2, 3, 4, 4, 4, 4];
 
-    public static int Round2(double x) => Career.Rounding.Two(x);
+    public static int RoundToTwoDigits(double x) => Career.Rounding.Two(x);
 
     /// <summary>The prize for a win at a ladder step.</summary>
-    public static int Win(int step) => Round2(100 * Math.Pow(Growth, step));
+    public static int GetWinPrize(int step) => RoundToTwoDigits(100 * Math.Pow(PrizeGrowth, step));
 
     /// <summary>The prize for a win in a rank group of the end game.</summary>
-    public static int RankWin(int group) => Round2(Win(EndGameStep) * Math.Pow(1.12, group));
+    public static int GetRankWinPrize(int group) => RoundToTwoDigits(GetWinPrize(EndGameStep) * Math.Pow(1.12, group));
 
     /// <summary>The prize for a win in the middle of a series. The series' bonuses are multiples of it.</summary>
-    public static int Middle(int series) => new[] { 100, 160, 270, 520, 1000, 2000, 3200 }[series];
+    public static int GetMidSeriesPrize(int series) => new[] { 100, 160, 270, 520, 1000, 2000, 3200 }[series];
 
     /// <summary>The prize for a win at the ladder step where drivers of this rating usually race.</summary>
-    public static double SuitsRating(int rating) => 100 * Math.Pow(Growth, Math.Max(0, Slower((rating - 46) / 2.0, EndGameStep, 2)));
+    public static double GetPrizeAtRating(int rating) => 100 * Math.Pow(PrizeGrowth, Math.Max(0, SlowDownAfter((rating - 46) / 2.0, EndGameStep, 2)));
 
     /// <summary>
     /// Lets a value grow more slowly after the last ladder step. Prizes
     /// hardly grow there, so further improvements are smaller and cheaper.
     /// </summary>
-    public static double Slower(double value, int end, double times) => Math.Min(value, end) + Math.Max(0, value - end) / times;
+    public static double SlowDownAfter(double value, int end, double slowdown) => Math.Min(value, end) + Math.Max(0, value - end) / slowdown;
 
     /// <summary>
     /// The factor by which the factory's upgrades and projects become more expensive. From tier 5 on, a
     /// team earns more than it spends on parts, drivers and fees, so it needs something to save up for.
     /// </summary>
-    /// <param name="more">The amount that each ladder step after step 12 adds to the factor.</param>
-    public static double Late(int step, double more) => 1 + more * Math.Max(0, step - 12);
+    /// <param name="increasePerStep">The amount that each ladder step after step 12 adds to the factor.</param>
+    public static double GetLateCostFactor(int step, double increasePerStep) => 1 + increasePerStep * Math.Max(0, step - 12);
 
-    public static int ContractBase(int rating) => Round2(1.2 * SuitsRating(rating));
+    public static int GetContractBase(int rating) => RoundToTwoDigits(1.2 * GetPrizeAtRating(rating));
 
-    public static int DriverRating(int step) => step >= EndGameStep ? 90 : 46 + 2 * step;
+    public static int GetDriverRating(int step) => step >= EndGameStep ? 90 : 46 + 2 * step;
 
     /// <summary>The series and class of a ladder step. Items with these values are unlocked when the step is completed.</summary>
     public static (int Series, int Class) Place(int step)
@@ -56,13 +56,13 @@ public static class Economy
         return (EndGameSeries, 0);
     }
 
-    public static int FirstStep(int series) => ClassesPerSeries.Take(series).Sum();
+    public static int GetFirstStep(int series) => ClassesPerSeries.Take(series).Sum();
 
     /// <summary>The series and class of items that are unlocked from the start. This class is below all that exist.</summary>
-    public static readonly (int Series, int Class) FromTheStart = (0, 9);
+    public static readonly (int Series, int Class) UnlockedFromStart = (0, 9);
 
     /// <summary>The series and class of items that are unlocked when the player reaches a series.</summary>
-    public static (int Series, int Class) OnArrival(int series) => series == 0 ? FromTheStart : (series - 1, 0);
+    public static (int Series, int Class) GetUnlockOnArrival(int series) => series == 0 ? UnlockedFromStart : (series - 1, 0);
 
-    public static int SeriesOf(int step) => Place(step).Series;
+    public static int GetSeries(int step) => Place(step).Series;
 }

@@ -11,7 +11,7 @@ public static class Ladder
     private static readonly string[] SeriesNames =
         ["Lantern Cup", "Millrace Trophy", "Halvern Series", "Corrinde Series", "Vesperal Series", "Aurelon Series", "Crownline"];
 
-    private static readonly string[] RankNames = ["Copper", "Bronze", "Silver", "Gold", "Platinum", "Master"];
+    private static readonly string[] RankGroupNames = ["Copper", "Bronze", "Silver", "Gold", "Platinum", "Master"];
 
     private static readonly GameEnums.PointsDistribution[] RankPoints =
     [
@@ -24,7 +24,7 @@ public static class Ladder
     /// half of its width. The middle is slightly above the car of a player who looks after his team
     /// after every other race. His drivers are better, so his better car finishes around place 6.
     /// </summary>
-    private static readonly (int Middle, int Half)[] Fields =
+    private static readonly (int Middle, int Half)[] ComputerTeamPerformance =
     [
         (195, 3), (202, 3), (207, 4), (209, 4), (213, 4), (220, 7), (233, 7), (239, 7), (246, 7), (266, 15), (291, 15),
         (306, 15), (317, 15), (331, 8), (343, 8), (352, 8), (361, 8), (378, 10), (394, 10), (405, 10), (415, 10),
@@ -39,43 +39,43 @@ public static class Ladder
     private static readonly (int Weakest, int Strongest, int Seconds)[] PerformanceRanges =
         [(190, 210, 1), (202, 225, 1), (209, 258, 1), (244, 339, 1), (319, 380, 1), (362, 441, 1), (400, 613, 2)];
 
-    private static readonly double[] PrizeShares =
+    private static readonly double[] PrizeSharesByPlace =
         [1, 0.82, 0.70, 0.62, 0.56, 0.51, 0.46, 0.42, 0.38, 0.35, 0.32, 0.30, 0.28, 0.26, 0.24, 0.22, 0.21, 0.20, 0.19, 0.18];
 
-    private static readonly double[] ExhibitionShares = [2.2, 1.5, 1, 0.8, 0.6, 0.5, 0.4, 0.3, 0.2];
+    private static readonly double[] ExhibitionPrizeSharesByPlace = [2.2, 1.5, 1, 0.8, 0.6, 0.5, 0.4, 0.3, 0.2];
 
     /// <summary>
     /// The difference between the sponsor's target place and the rank of the player's weaker car by
     /// qualifying power, for each series. It was measured in simulated careers, so that the target is
     /// reached in three races of four. On a reversed grid, strong cars have to overtake all the others.
     /// </summary>
-    private static readonly (int Usual, int Reversed)[] SponsorOffsets = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
+    private static readonly (int Usual, int Reversed)[] SponsorTargetOffsets = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
 
-    public const int TrialRules = 1, EarlyReverse = 2, ThreeCompounds = 3, ThreeCompoundsReverse = 4, TournamentRules = 5, EliminationRules = 6, ElectricRules = 7, EarlyRules = 8;
+    public const int TrialRulesetId = 1, EarlyReverseGridRulesetId = 2, ThreeCompoundsRulesetId = 3, ThreeCompoundsReverseGridRulesetId = 4, TournamentRulesetId = 5, EliminationRulesetId = 6, ElectricRulesetId = 7, EarlyRulesetId = 8;
 
-    public static SeriesAndChampionshipDataAsset Build(string folder, BalanceDataAsset cards, TextSheet texts)
+    public static SeriesAndChampionshipDataAsset Build(string dataFolder, BalanceDataAsset cards, TextSheet texts)
     {
-        var asset = new SeriesAndChampionshipDataAsset { PointsDistribution = PointsTables() };
-        var calendars = File.ReadLines(Path.Combine(folder, "calendar.txt")).Where(line => line != "" && line[0] != '#')
+        var asset = new SeriesAndChampionshipDataAsset { PointsDistribution = CreatePointsTables() };
+        var calendars = File.ReadLines(Path.Combine(dataFolder, "calendar.txt")).Where(line => line != "" && line[0] != '#')
             .Select(line => line.Split(": ")).ToDictionary(line => int.Parse(line[0]), line => line[1].Split(", "));
         for (var series = 0; series <= EndGameSeries; series++)
         {
             asset.Series.Add(Series(series, texts));
-            asset.PerRacePayments.Add(new() { Id = $"Exhibition{series}", Pay = ExhibitionPay(series) });
-            asset.SeriesAwards.Add(Awards(series, cards));
+            asset.PerRacePayments.Add(new() { Id = $"Exhibition{series}", Pay = GetExhibitionPrizesByPlace(series) });
+            asset.SeriesAwards.Add(GetSeriesAwards(series, cards));
         }
 
         asset.Championships.Add(Tutorial(texts));
         for (var step = 0; step < EndGameStep; step++) Add(Class(step, texts));
-        for (var group = 0; group < RankNames.Length; group++) Add(Rank(group, texts));
-        asset.PerRacePayments.Add(new() { Id = "Tutorial", Pay = Prizes(Win(0)) });
-        for (var step = 0; step < EndGameStep; step++) asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = Prizes(Win(step)) });
-        for (var group = 0; group < RankNames.Length; group++) asset.PerRacePayments.Add(new() { Id = $"Rank{group}", Pay = Prizes(RankWin(group)) });
+        for (var group = 0; group < RankGroupNames.Length; group++) Add(Rank(group, texts));
+        asset.PerRacePayments.Add(new() { Id = "Tutorial", Pay = GetPrizesByPlace(GetWinPrize(0)) });
+        for (var step = 0; step < EndGameStep; step++) asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = GetPrizesByPlace(GetWinPrize(step)) });
+        for (var group = 0; group < RankGroupNames.Length; group++) asset.PerRacePayments.Add(new() { Id = $"Rank{group}", Pay = GetPrizesByPlace(GetRankWinPrize(group)) });
         return asset;
 
         void Add(ChampionshipData championship)
         {
-            var series = SeriesOf(Math.Min(championship.ID, EndGameStep));
+            var series = GetSeries(Math.Min(championship.ID, EndGameStep));
             championship.Races = [.. calendars[championship.ID].Select(race => race.Split(' '))
                 .Select(race => new ChampionshipData.CircuitAndLayout { circuit = (int)Enum.Parse<ECircuit>(race[0]), layout = int.Parse(race[1]) })];
             asset.Championships.Add(championship);
@@ -83,22 +83,22 @@ public static class Ladder
         }
     }
 
-    public static PerformanceBalanceData[] PerformanceBalance() =>
+    public static PerformanceBalanceData[] GetPerformanceBalance() =>
         [.. PerformanceRanges.Select(range => new PerformanceBalanceData { PerformanceRange = [range.Weakest, range.Strongest], FieldSpreadInSeconds = range.Seconds })];
 
     public static List<ChampionshipRulesetData> Rulesets() =>
     [
-        Trial(), Rules(EarlyReverse, false, true), Rules(ThreeCompounds, true, false), Rules(ThreeCompoundsReverse, true, true),
-        Rules(TournamentRules, true, false), Elimination(), Electric(), Rules(EarlyRules, false, false),
+        CreateTrialRuleset(), CreateRuleset(EarlyReverseGridRulesetId, false, true), CreateRuleset(ThreeCompoundsRulesetId, true, false), CreateRuleset(ThreeCompoundsReverseGridRulesetId, true, true),
+        CreateRuleset(TournamentRulesetId, true, false), Elimination(), CreateElectricRuleset(), CreateRuleset(EarlyRulesetId, false, false),
     ];
 
     /// <summary>
     /// The rules of the first races, which must equal the rule set "TwoCompounds". There are only
     /// two kinds of dry tyres, fast ones and lasting ones, so that new players have less to learn.
     /// </summary>
-    private static ChampionshipRulesetData Trial()
+    private static ChampionshipRulesetData CreateTrialRuleset()
     {
-        var rules = Rules(TrialRules, false, false);
+        var rules = CreateRuleset(TrialRulesetId, false, false);
         (rules.compoundSet, rules.pitlaneSpeed) = (0, 15);
         return rules;
     }
@@ -106,15 +106,15 @@ public static class Ladder
     /// <summary>The rules of knockout races, which must equal the simulation's rule set "Elimination".</summary>
     private static ChampionshipRulesetData Elimination()
     {
-        var rules = Rules(EliminationRules, true, false);
+        var rules = CreateRuleset(EliminationRulesetId, true, false);
         (rules.elminationRaces, rules.safetyCar, rules.designDataXML) = (true, -1, "EliminationRuleSet");
         return rules;
     }
 
     /// <summary>The rules of electric races, which must equal the simulation's rule set "Electric".</summary>
-    private static ChampionshipRulesetData Electric()
+    private static ChampionshipRulesetData CreateElectricRuleset()
     {
-        var rules = Rules(ElectricRules, true, false);
+        var rules = CreateRuleset(ElectricRulesetId, true, false);
         (rules.pitting, rules.pitlaneSpeed, rules.compoundSet) = (false, 14, 0);
         (rules.designDataXML, rules.specialType) = ("ElectricRuleSet", ChampionshipRulesetData.SpecialTypes.FormulaE);
         return rules;
@@ -124,9 +124,9 @@ public static class Ladder
     /// Creates the rules of ordinary races. Without reversed grids, they
     /// must equal the simulation's rule sets "Early" and "Standard".
     /// </summary>
-    private static ChampionshipRulesetData Rules(int id, bool grown, bool reverse) => new()
+    private static ChampionshipRulesetData CreateRuleset(int id, bool hasSafetyCar, bool hasReverseGrid) => new()
     {
-        id = id, pitting = true, hqBonuses = true, safetyCar = grown ? 7 : -1, qualifying = reverse ? 11 : 10,
+        id = id, pitting = true, hqBonuses = true, safetyCar = hasSafetyCar ? 7 : -1, qualifying = hasReverseGrid ? 11 : 10,
         pitlaneSpeed = 16, fuelTankSize = 5, compoundSet = 1,
     };
 
@@ -135,20 +135,20 @@ public static class Ladder
         ID = s,
         Description = texts.Name(SeriesNames[s]),
         TrophyID = $"Trophies-Trophy_{s + 1}",
-        AdditionalUnlockStrings = [.. TitleData.OpenedBy(s).Select(TextSheet.KeyOf)],
-        PromotionChampionship = s < EndGameSeries - 1 ? FirstStep(s + 1) : 64,
+        AdditionalUnlockStrings = [.. TitleData.GetUnlockedFeatures(s).Select(TextSheet.FindKey)],
+        PromotionChampionship = s < EndGameSeries - 1 ? GetFirstStep(s + 1) : 64,
         LowestClass = (ChampionshipData.ChampionshipClass)(s < EndGameSeries ? ClassesPerSeries[s] - 1 : 0),
-        ExCost = Middle(s) / 2,
+        ExCost = GetMidSeriesPrize(s) / 2,
         ExPerRacePayment = $"Exhibition{s}",
-        Liveries = Vehicles.SeriesLiveries(s),
-        Banners = Cosmetics.OfSeries(s, CosmeticType.banner),
-        Logos = Cosmetics.OfSeries(s, CosmeticType.logo),
-        LogoBackgrounds = Cosmetics.OfSeries(s, CosmeticType.logobackground),
-        Mottos = Cosmetics.OfSeries(s, CosmeticType.motto),
+        Liveries = CarsAndLiveries.GetSeriesLiveries(s),
+        Banners = Cosmetics.GetSeriesRewards(s, CosmeticType.banner),
+        Logos = Cosmetics.GetSeriesRewards(s, CosmeticType.logo),
+        LogoBackgrounds = Cosmetics.GetSeriesRewards(s, CosmeticType.logobackground),
+        Mottos = Cosmetics.GetSeriesRewards(s, CosmeticType.motto),
         WaitTime = 60,
-        Ruleset = s < 2 ? EarlyRules : ThreeCompounds,
-        FreeMoney = Middle(s) / 2, FreeTokens = 1,
-        SponsorBonus = Round2(0.2 * Middle(s)),
+        Ruleset = s < 2 ? EarlyRulesetId : ThreeCompoundsRulesetId,
+        FreeMoney = GetMidSeriesPrize(s) / 2, FreeTokens = 1,
+        SponsorBonus = RoundToTwoDigits(0.2 * GetMidSeriesPrize(s)),
         EndGame = s == EndGameSeries,
     };
 
@@ -156,15 +156,15 @@ public static class Ladder
     {
         var (series, c) = Place(step);
         var name = $"{SeriesNames[series]} {ChampionshipData.ChampionshipClassLetter[c]}";
-        return Championship(step, step, name, (ChampionshipData.ChampionshipClass)c, Fields[step], texts, data =>
+        return Championship(step, step, name, (ChampionshipData.ChampionshipClass)c, ComputerTeamPerformance[step], texts, data =>
         {
-            data.PromotionBonus = 2 * Win(step);
+            data.PromotionBonus = 2 * GetWinPrize(step);
             data.PromotionBonusTokens = 5 + step / 2;
             data.PointsForPromotion = 10 * (int)Math.Round(18.5 * Math.Pow(1.068, step));
             // The second-lowest class of a series has reversed grids, except in the first series, where players still learn to race.
-            var reverse = series > 0 && c == ClassesPerSeries[series] - 2;
-            data.Ruleset = series < 2 ? reverse ? EarlyReverse : EarlyRules : reverse ? ThreeCompoundsReverse : ThreeCompounds;
-            if (reverse) data.SponsorObjectiveOffset = SponsorOffsets[series].Reversed;
+            var hasReverseGrid = series > 0 && c == ClassesPerSeries[series] - 2;
+            data.Ruleset = series < 2 ? hasReverseGrid ? EarlyReverseGridRulesetId : EarlyRulesetId : hasReverseGrid ? ThreeCompoundsReverseGridRulesetId : ThreeCompoundsRulesetId;
+            if (hasReverseGrid) data.SponsorObjectiveOffset = SponsorTargetOffsets[series].Reversed;
             data.AvgBrakesLevel = step;
             data.AvgGearboxLevel = step < 5 ? 0 : step < 9 ? 2 * (step - 4) : step;
             data.AvgSuspensionLevel = step < 9 ? 0 : step < 13 ? 3 * (step - 8) : step;
@@ -172,13 +172,13 @@ public static class Ladder
     }
 
     private static ChampionshipData Rank(int group, TextSheet texts) =>
-        Championship(64 + group, EndGameStep, $"{SeriesNames[EndGameSeries]} {RankNames[group]}",
+        Championship(64 + group, EndGameStep, $"{SeriesNames[EndGameSeries]} {RankGroupNames[group]}",
             ChampionshipData.ChampionshipClass.A, (446 + 14 * group, 20), texts, data =>
             {
-                (data.PerRacePaymentID, data.RaceEntryFee) = ($"Rank{group}", Round2(0.2 * RankWin(group)));
+                (data.PerRacePaymentID, data.RaceEntryFee) = ($"Rank{group}", RoundToTwoDigits(0.2 * GetRankWinPrize(group)));
                 data.PointsDist = RankPoints[group];
-                if (group < RankNames.Length - 1) data.PromotionBonus = 2 * RankWin(group);
-                data.Ruleset = ThreeCompounds;
+                if (group < RankGroupNames.Length - 1) data.PromotionBonus = 2 * GetRankWinPrize(group);
+                data.Ruleset = ThreeCompoundsRulesetId;
                 data.AvgBrakesLevel = data.AvgGearboxLevel = data.AvgSuspensionLevel = 20 + (int)(0.8 * group);
                 data.DriverOVRMin += 2 * group;
                 data.DriverOVRMax += 2 * group;
@@ -189,10 +189,10 @@ public static class Ladder
             });
 
     private static ChampionshipData Championship(int id, int step, string name, ChampionshipData.ChampionshipClass c,
-        (int Middle, int Half) field, TextSheet texts, Action<ChampionshipData> more)
+        (int Middle, int Half) field, TextSheet texts, Action<ChampionshipData> addDetails)
     {
-        var series = SeriesOf(step);
-        var rating = DriverRating(step);
+        var series = GetSeries(step);
+        var rating = GetDriverRating(step);
         var data = new ChampionshipData
         {
             IDString = $"C{id}", ID = id, Name = texts.Name(name), Description = texts.Name(SeriesNames[series]),
@@ -205,7 +205,7 @@ public static class Ladder
                 4 => GameEnums.Difficulty.Hard,
                 _ => GameEnums.Difficulty.VeryHard,
             },
-            RaceEntryFee = Round2(0.08 * Win(step)),
+            RaceEntryFee = RoundToTwoDigits(0.08 * GetWinPrize(step)),
             PerRacePaymentID = $"Step{step}",
             PerformanceMin = field.Middle - 2 * field.Half, PerformanceMax = field.Middle + 2 * field.Half,
             DriverOVRMin = rating - 5, DriverOVRMax = rating + 5,
@@ -213,29 +213,29 @@ public static class Ladder
             StaffMin = 10 * (1 + step / 2), StaffMax = 10 * (1 + step / 2) + 20,
             RaceLength = series < 2 ? 0 : series < 5 ? 1 : 2,
             WaitTime = 15,
-            SponsorObjectiveOffset = SponsorOffsets[series].Usual,
+            SponsorObjectiveOffset = SponsorTargetOffsets[series].Usual,
         };
-        more(data);
+        addDetails(data);
         return data;
     }
 
     private static ChampionshipData Tutorial(TextSheet texts) => new()
     {
-        IDString = "Tutorial", ID = ChampionshipData.TutorialChampionship, Name = texts.Name("Lantern Cup Trial"),
+        IDString = "Tutorial", ID = ChampionshipData.TutorialChampionshipID, Name = texts.Name("Lantern Cup Trial"),
         Description = texts.Name(SeriesNames[0]), Logo = "Logos-Series_1", Class = ChampionshipData.ChampionshipClass.B,
         Difficulty = GameEnums.Difficulty.VeryEasy, RaceEntryFee = 0, PerRacePaymentID = "Tutorial",
         PointsForPromotion = int.MaxValue, PerformanceMin = 190, PerformanceMax = 202, DriverOVRMin = 41, DriverOVRMax = 51,
         EngineerMin = 39, EngineerMax = 47, StaffMin = 10, StaffMax = 30, RaceLength = 3, WaitTime = 30,
-        Ruleset = TrialRules, showInSeriesSelect = false, SponsorObjectiveOffset = -5,
+        Ruleset = TrialRulesetId, showInSeriesSelect = false, SponsorObjectiveOffset = -5,
         Races = [new() { circuit = (int)Ardennes }, new() { circuit = (int)CapeTown }, new() { circuit = (int)Tondela }],
     };
 
-    private static List<int> Prizes(int win) => [.. PrizeShares.Select(share => Round2(win * share))];
+    private static List<int> GetPrizesByPlace(int winnerPrize) => [.. PrizeSharesByPlace.Select(share => RoundToTwoDigits(winnerPrize * share))];
 
-    private static List<int> ExhibitionPay(int series) =>
-        [.. Enumerable.Range(0, 20).Select(place => Round2(Middle(series) * (place < ExhibitionShares.Length ? ExhibitionShares[place] : 0.1)))];
+    private static List<int> GetExhibitionPrizesByPlace(int series) =>
+        [.. Enumerable.Range(0, 20).Select(place => RoundToTwoDigits(GetMidSeriesPrize(series) * (place < ExhibitionPrizeSharesByPlace.Length ? ExhibitionPrizeSharesByPlace[place] : 0.1)))];
 
-    private static SeriesAwards Awards(int series, BalanceDataAsset cards) => new()
+    private static SeriesAwards GetSeriesAwards(int series, BalanceDataAsset cards) => new()
     {
         Id = series,
         // Without the first engine, which every player has from the start.
@@ -244,43 +244,43 @@ public static class Ladder
         NumStrategies = cards.Strategies.Count(s => s.UnlockSeries == series && s.UnlockClass < 9),
     };
 
-    private static List<PointsDistribution> PointsTables()
+    private static List<PointsDistribution> CreatePointsTables()
     {
-        int[] all = [25, 22, 20, 18, .. Enumerable.Range(2, 16).Reverse()];
-        int[] ranked = [15, 12, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0, 0, -1, -1, -2, -2, -3, -3];
-        int[] kind = [.. ranked.Select(points => Math.Max(points, 0))];
+        int[] pointsForAll = [25, 22, 20, 18, .. Enumerable.Range(2, 16).Reverse()];
+        int[] rankPoints = [15, 12, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0, 0, -1, -1, -2, -2, -3, -3];
+        int[] kind = [.. rankPoints.Select(points => Math.Max(points, 0))];
         // The higher the group, the more places cost points, so that a team stays in
         // the group where it finishes in the middle of the field, not at its back.
         int[] silver = [15, 12, 10, 8, 7, 6, 5, 4, 3, 2, 1, 0, -1, -1, -2, -2, -3, -3, -4, -4];
         int[] gold = [15, 12, 10, 8, 6, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -5, -6, -6, -7];
-        int[] platinum = [15, 12, 9, 7, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10];
-        int[] masters = [15, 11, 8, 6, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10, -11];
+        int[] platinumPoints = [15, 12, 9, 7, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10];
+        int[] masterPoints = [15, 11, 8, 6, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10, -11];
         return
         [
-            Table(GameEnums.PointsDistribution.FirstOnly, all[..1]), Table(GameEnums.PointsDistribution.Top3, all[..3]),
-            Table(GameEnums.PointsDistribution.Top5, all[..5]), Table(GameEnums.PointsDistribution.Top6, all[..6]),
-            Table(GameEnums.PointsDistribution.Top8, all[..8]), Table(GameEnums.PointsDistribution.Top10, all[..10]),
-            Table(GameEnums.PointsDistribution.Top15, all[..15]), Table(GameEnums.PointsDistribution.All, all),
-            Table(GameEnums.PointsDistribution.RankPoints, ranked), Table(GameEnums.PointsDistribution.RankPointsCopper, kind),
-            Table(GameEnums.PointsDistribution.RankPointsSilver, silver), Table(GameEnums.PointsDistribution.RankPointsGold, gold),
-            Table(GameEnums.PointsDistribution.RankPointsPlatinum, platinum), Table(GameEnums.PointsDistribution.RankPointsMasters, masters),
+            CreateTable(GameEnums.PointsDistribution.FirstOnly, pointsForAll[..1]), CreateTable(GameEnums.PointsDistribution.Top3, pointsForAll[..3]),
+            CreateTable(GameEnums.PointsDistribution.Top5, pointsForAll[..5]), CreateTable(GameEnums.PointsDistribution.Top6, pointsForAll[..6]),
+            CreateTable(GameEnums.PointsDistribution.Top8, pointsForAll[..8]), CreateTable(GameEnums.PointsDistribution.Top10, pointsForAll[..10]),
+            CreateTable(GameEnums.PointsDistribution.Top15, pointsForAll[..15]), CreateTable(GameEnums.PointsDistribution.All, pointsForAll),
+            CreateTable(GameEnums.PointsDistribution.RankPoints, rankPoints), CreateTable(GameEnums.PointsDistribution.RankPointsCopper, kind),
+            CreateTable(GameEnums.PointsDistribution.RankPointsSilver, silver), CreateTable(GameEnums.PointsDistribution.RankPointsGold, gold),
+            CreateTable(GameEnums.PointsDistribution.RankPointsPlatinum, platinumPoints), CreateTable(GameEnums.PointsDistribution.RankPointsMasters, masterPoints),
         ];
 
-        static PointsDistribution Table(GameEnums.PointsDistribution type, int[] points) => new()
+        static PointsDistribution CreateTable(GameEnums.PointsDistribution type, int[] points) => new()
         {
             DistributionType = type, Points = [.. points],
-            Name = TextSheet.KeyOf(type switch
+            Name = TextSheet.FindKey(type switch
             {
                 GameEnums.PointsDistribution.FirstOnly => "PointsForWinner",
                 < GameEnums.PointsDistribution.All => "PointsForPlaces",
                 GameEnums.PointsDistribution.All => "PointsForAll",
                 _ => "PointsForRank",
             }),
-            Description = TextSheet.KeyOf(points[^1] < 0 ? "PointsAreLost" : "PointsOfWin"),
+            Description = TextSheet.FindKey(points[^1] < 0 ? "PointsAreLost" : "PointsOfWin"),
         };
     }
 
-    public static List<RankData> Ranks(TextSheet texts)
+    public static List<RankData> CreateRanks(TextSheet texts)
     {
         int[][] starts = [[0], [600, 800, 1020], [1250, 1480, 1710], [1950, 2200, 2450], [2700, 2960, 3230], [3500, 3800, 4100]];
         var ranks = new List<RankData>();
@@ -290,12 +290,12 @@ public static class Ladder
                 {
                     // The steps of a group are called III, II and I. Copper has only the last of them, "Copper I".
                     ID = ranks.Count, Threshold = starts[group][index] - 1, Index = index + 3 - starts[group].Length, Group = (GameEnums.RankGroup)group,
-                    Name = texts.Add(RankTexts[group]),
+                    Name = texts.Add(RankGroupTexts[group]),
                 });
         return ranks;
     }
 
-    private static readonly string[] RankTexts =
+    private static readonly string[] RankGroupTexts =
     [
         "Copper|Cuivre|Rame|Kupfer|Cobre|Cobre|Медь", "Bronze|Bronze|Bronzo|Bronze|Bronce|Bronze|Бронза",
         "Silver|Argent|Argento|Silber|Plata|Prata|Серебро", "Gold|Or|Oro|Gold|Oro|Ouro|Золото",

@@ -9,20 +9,20 @@ namespace CareerTool;
 /// <summary>Rewards that are given regularly: free rewards, daily calendars, leaderboards, season passes, tournaments and memberships.</summary>
 public static class Rewards
 {
-    public static RetentionRewardData Retention()
+    public static RetentionRewardData CreateFreeRewards()
     {
         var data = new RetentionRewardData();
-        data.facebookRewards.Add(new() { type = RetentionRewardType.FacebookAccountLink, rewards = [Give(RewardType.PaddockTokens, 20)] });
+        data.facebookRewards.Add(new() { type = RetentionRewardType.FacebookAccountLink, rewards = [CreateReward(RewardType.PaddockTokens, 20)] });
         for (var series = 0; series <= EndGameSeries; series++)
         {
             data.freeRewards[$"{series}"] = new()
             {
                 type = RetentionRewardType.Free, series = series,
-                rewards = [Give(RewardType.Money, Middle(series) / 2), Give(RewardType.PaddockTokens, 1)],
+                rewards = [CreateReward(RewardType.Money, GetMidSeriesPrize(series) / 2), CreateReward(RewardType.PaddockTokens, 1)],
             };
             data.freeCooldowns[$"{series}"] = new() { type = RetentionRewardType.FreeCooldown, series = series, durationMS = 30 * 60 * 1000 };
         }
-        data.facebookRewards.Add(new() { type = RetentionRewardType.FacebookFriendReferral, rewards = [Give(RewardType.PaddockTokens, 25)] });
+        data.facebookRewards.Add(new() { type = RetentionRewardType.FacebookFriendReferral, rewards = [CreateReward(RewardType.PaddockTokens, 25)] });
         return data;
     }
 
@@ -31,69 +31,69 @@ public static class Rewards
         var data = new DailyLoginRewardsData();
         for (var series = 0; series <= EndGameSeries; series++)
         {
-            var m = Middle(series);
+            var m = GetMidSeriesPrize(series);
             GlobalPlayerReward[] week =
             [
-                Give(RewardType.Money, m), Give(RewardType.PaddockTokens, 3), Give(RewardType.Money, 3 * m / 2), Give(RewardType.PaddockTokens, 4),
-                Give(RewardType.Money, 2 * m), Give(RewardType.PaddockTokens, 5), Give(RewardType.PaddockTokens, 10),
+                CreateReward(RewardType.Money, m), CreateReward(RewardType.PaddockTokens, 3), CreateReward(RewardType.Money, 3 * m / 2), CreateReward(RewardType.PaddockTokens, 4),
+                CreateReward(RewardType.Money, 2 * m), CreateReward(RewardType.PaddockTokens, 5), CreateReward(RewardType.PaddockTokens, 10),
             ];
             data.data[$"{series}"] = [.. week.Select((reward, day) => new DailyLoginRewardsData.RewardEntry { dayIndex = day, reward = reward })];
         }
         return data;
     }
 
-    public static Dictionary<string, VIPData> Memberships() => new()
+    public static Dictionary<string, VIPData> CreateMemberships() => new()
     {
-        ["Gold"] = Membership("viptoken", VIPType.Gold, "GOLD", 500, 6, 30, 1.5f),
-        ["Silver"] = Membership("viptoken_silver", VIPType.Silver, "SILVER", 250, 4, 7, 1),
-        ["Infinite"] = Membership("viptoken_infinite", VIPType.Gold_Infinite, "GOLD", 500, 6, 0, 1.5f),
+        ["Gold"] = CreateMembership("viptoken", VIPType.Gold, "GOLD", 500, 6, 30, 1.5f),
+        ["Silver"] = CreateMembership("viptoken_silver", VIPType.Silver, "SILVER", 250, 4, 7, 1),
+        ["Infinite"] = CreateMembership("viptoken_infinite", VIPType.Gold_Infinite, "GOLD", 500, 6, 0, 1.5f),
     };
 
-    private static VIPData Membership(string item, VIPType type, string tag, int money, int tokens, int days, float experience) => new()
+    private static VIPData CreateMembership(string item, VIPType type, string tag, int money, int tokens, int days, float experienceFactor) => new()
     {
         ID = item, Type = type, PlayerTag = tag, HasDailyRewards = true, Money = money, Tokens = tokens, TotalMoney = money * days,
-        TotalTokens = tokens * days, HasXP = experience > 1, XP = experience, Days = days,
+        TotalTokens = tokens * days, HasXP = experienceFactor > 1, XP = experienceFactor, Days = days,
     };
 
-    public static Dictionary<string, List<LeaderboardRewardEntry>> Boards()
+    public static Dictionary<string, List<LeaderboardRewardEntry>> CreateLeaderboardRewards()
     {
-        int[] purses = [25000, 90000, 250000, 600000];
+        int[] leaguePrizes = [25000, 90000, 250000, 600000];
         (int To, double Share, int Tokens)[] brackets = [(5, 0.12, 25), (20, 0.06, 12), (50, 0.03, 6), (80, 0.012, 3), (100, 0, 0)];
-        var boards = new Dictionary<string, List<LeaderboardRewardEntry>>();
+        var rewardsByLeaderboard = new Dictionary<string, List<LeaderboardRewardEntry>>();
         for (var league = LeaderboardTier.Bronze; league <= LeaderboardTier.Platinum; league++)
         {
             var from = 0;
-            boards[league.ToString()] = [];
+            rewardsByLeaderboard[league.ToString()] = [];
             foreach (var (to, share, tokens) in brackets)
             {
-                boards[league.ToString()].Add(new()
+                rewardsByLeaderboard[league.ToString()].Add(new()
                 {
                     tier = league, positionPercStart = from, positionPercEnd = to,
                     action = to <= 20 && league != LeaderboardTier.Platinum ? LeaderboardRewardAction.Promote
                         : to == 100 && league != LeaderboardTier.Bronze ? LeaderboardRewardAction.Demote : LeaderboardRewardAction.None,
                     localisation = to == 100 ? LeaderboardLocalisationType.Bottom : LeaderboardLocalisationType.Top,
-                    money = Round2(share * purses[(int)league - 1]), paddockTokens = tokens,
+                    money = RoundToTwoDigits(share * leaguePrizes[(int)league - 1]), paddockTokens = tokens,
                 });
                 from = to;
             }
         }
         // The leaderboard of all teams gives cosmetics: backgrounds and mottos that can't be earned elsewhere.
-        boards["Global"] =
+        rewardsByLeaderboard["Global"] =
         [
             new() { positionPercEnd = 5, logoBackgrounds = ["13"], mottos = ["19"] }, new() { positionPercStart = 5, positionPercEnd = 20, logoBackgrounds = ["12"] },
             new() { positionPercStart = 20, positionPercEnd = 50, mottos = ["18"] },
         ];
-        boards["GlobalPos"] = FirstThree(60, 40, 30);
-        boards["Friends"] = FirstThree(10, 6, 3);
-        return boards;
+        rewardsByLeaderboard["GlobalPos"] = GetRewardsForTopThree(60, 40, 30);
+        rewardsByLeaderboard["Friends"] = GetRewardsForTopThree(10, 6, 3);
+        return rewardsByLeaderboard;
 
-        static List<LeaderboardRewardEntry> FirstThree(params int[] prizes) => [.. prizes.Select((tokens, place) => new LeaderboardRewardEntry
+        static List<LeaderboardRewardEntry> GetRewardsForTopThree(params int[] tokensByPlace) => [.. tokensByPlace.Select((tokens, place) => new LeaderboardRewardEntry
         {
             localisation = LeaderboardLocalisationType.Ordinal, positionAbs = place, paddockTokens = tokens,
         })];
     }
 
-    private static readonly (string Name, string About)[] Passes =
+    private static readonly (string Name, string About)[] PassTexts =
     [
         ("Harbour Nights|Nuits du port|Notti al porto|Hafennächte|Noches del puerto|Noites do porto|Ночи в гавани", "Race, climb, collect.|Courez, montez, gagnez.|Corri, sali, raccogli.|Fahren, aufsteigen, kassieren.|Corre, sube, cobra.|Corra, suba, colete.|Гоняйте, поднимайтесь, забирайте."),
         ("High Summer|Plein été|Piena estate|Hochsommer|Pleno verano|Alto verão|Разгар лета", "Long days, long runs.|Longs jours, longs relais.|Giorni lunghi, stint lunghi.|Lange Tage, lange Stints.|Días largos, tandas largas.|Dias longos, stints longos.|Длинные дни, длинные отрезки."),
@@ -102,59 +102,59 @@ public static class Rewards
     ];
 
     /// <summary>Four season passes of 30 levels that take turns, each with its own cosmetics. The server sets their dates.</summary>
-    public static SeasonPassDataEntry[] SeasonPasses(TextSheet texts)
+    public static SeasonPassDataEntry[] CreateSeasonPasses(TextSheet texts)
     {
         var next = new Dictionary<CosmeticType, int>();
-        return [.. Passes.Select((_, number) => SeasonPass(texts, number, next))];
+        return [.. PassTexts.Select((_, number) => CreateSeasonPass(texts, number, next))];
     }
 
-    private static SeasonPassDataEntry SeasonPass(TextSheet texts, int number, Dictionary<CosmeticType, int> next)
+    private static SeasonPassDataEntry CreateSeasonPass(TextSheet texts, int number, Dictionary<CosmeticType, int> next)
     {
         const int levels = 30;
         int[] steps = [0, .. Enumerable.Range(0, levels - 1).Select(i => 3 + i / 3)];
         var pass = new SeasonPassDataEntry
         {
             id = number, name = $"Pass {number + 1}", levels = levels, levelupValues = steps,
-            nameID = texts.Add(Passes[number].Name), descriptionID = texts.Add(Passes[number].About),
+            nameID = texts.Add(PassTexts[number].Name), descriptionID = texts.Add(PassTexts[number].About),
             levelupTotalValues = [.. steps.Select((_, level) => steps.Take(level + 1).Sum())],
         };
-        int[] liveries = [.. Vehicles.OfPasses.Skip(3 * number).Take(3).Select(livery => livery.Id)];
+        int[] liveries = [.. CarsAndLiveries.SeasonPassLiveries.Skip(3 * number).Take(3).Select(livery => livery.Id)];
         for (var i = 0; i < levels; i++)
         {
             pass.freeRewards.Add((i % 5) switch
             {
                 0 => Money(0.8),
-                1 => [Reward(Material(0, i), 15)],
+                1 => [Reward(GetMaterialType(0, i), 15)],
                 2 => [Reward(RewardType.PaddockTokens, 3 + i / 6)],
-                3 => [Later(2, Reward(Material(1, i), 6)), Reward(Material(0, i), 12)],
-                _ => [Cosmetic(i % 10 == 4 ? CosmeticType.logo : CosmeticType.motto)],
+                3 => [FromSeries(2, Reward(GetMaterialType(1, i), 6)), Reward(GetMaterialType(0, i), 12)],
+                _ => [GetNextCosmetic(i % 10 == 4 ? CosmeticType.logo : CosmeticType.motto)],
             });
             pass.premiumRewards.Add(i is 10 or 20 or 29 ? [Reward(RewardType.Livery, liveries[i / 10 - (i == 29 ? 0 : 1)])]
                 : i >= 15 && i % 5 == 0 ? [Reward(RewardType.InstantResearchTokens, 1)]
                 : (i % 5) switch
                 {
                     0 => Money(1.5),
-                    1 => [Reward(Material(0, i), 30)],
+                    1 => [Reward(GetMaterialType(0, i), 30)],
                     2 => [Reward(RewardType.PaddockTokens, 6 + i / 5)],
-                    3 => [Later(2, Reward(Material(1, i), 12)), Reward(Material(0, i), 24)],
-                    _ => [Cosmetic(CosmeticType.banner)],
+                    3 => [FromSeries(2, Reward(GetMaterialType(1, i), 12)), Reward(GetMaterialType(0, i), 24)],
+                    _ => [GetNextCosmetic(CosmeticType.banner)],
                 });
         }
         return pass;
 
         // A player gets the first reward in the list for which his series is high enough, so the highest series comes first.
         static SeasonPassReward[] Money(double share) =>
-            [.. Enumerable.Range(0, 7).Reverse().Select(series => Later(series, Reward(RewardType.Money, Round2(share * Middle(series)))))];
+            [.. Enumerable.Range(0, 7).Reverse().Select(series => FromSeries(series, Reward(RewardType.Money, RoundToTwoDigits(share * GetMidSeriesPrize(series)))))];
 
-        static SeasonPassReward Later(int series, SeasonPassReward reward)
+        static SeasonPassReward FromSeries(int series, SeasonPassReward reward)
         {
             (reward.hasRequirements, reward.minSeries) = (series > 0, series);
             return reward;
         }
 
-        SeasonPassReward Cosmetic(CosmeticType kind)
+        SeasonPassReward GetNextCosmetic(CosmeticType kind)
         {
-            var ids = Cosmetics.OfPasses(kind);
+            var ids = Cosmetics.GetPassRewards(kind);
             var type = kind == CosmeticType.logo ? RewardType.Logo : kind == CosmeticType.motto ? RewardType.Motto : RewardType.Banner;
             var id = ids[next.GetValueOrDefault(kind)];
             next[kind] = next.GetValueOrDefault(kind) + 1;
@@ -162,9 +162,9 @@ public static class Rewards
         }
     }
 
-    private static RewardType Material(int rarity, int turn) => RewardType.Material_Common1 + 3 * rarity + turn % 3;
-    private static SeasonPassReward Reward(RewardType type, int value) => new() { reward = Give(type, value) };
-    private static GlobalPlayerReward Give(RewardType type, int value) => new() { rewardType = type, rewardValue = value };
+    private static RewardType GetMaterialType(int rarity, int index) => RewardType.Material_Common1 + 3 * rarity + index % 3;
+    private static SeasonPassReward Reward(RewardType type, int value) => new() { reward = CreateReward(type, value) };
+    private static GlobalPlayerReward CreateReward(RewardType type, int value) => new() { rewardType = type, rewardValue = value };
 
     public static TournamentDataAsset Tournament()
     {
@@ -186,19 +186,19 @@ public static class Rewards
         };
     }
 
-    public static TournamentRosterData[] Rosters()
+    public static TournamentRosterData[] CreateTournamentRosters()
     {
-        Circuit.ECircuit[][] weeks =
+        Circuit.ECircuit[][] weeklyVenues =
         [
             [Tondela, Ardennes, CapeTown, Guildford, Sydney],
             [RioDeJaneiro, Bahrain, Singapore, Milan, Munich],
             [Yokohama, Phoenix, Vancouver, Noordwijk, Monaco],
             [Mexico, Doha, Beijing, Rome, Sochi],
         ];
-        return [.. weeks.Select((venues, id) => new TournamentRosterData
+        return [.. weeklyVenues.Select((venues, id) => new TournamentRosterData
         {
             id = id, customEngineID = id, races = [.. venues.Select(venue => new ChampionshipData.CircuitAndLayout { circuit = (int)venue })],
-            ruleset = Ladder.TournamentRules, pointsDistribution = (int)GameEnums.PointsDistribution.All,
+            ruleset = Ladder.TournamentRulesetId, pointsDistribution = (int)GameEnums.PointsDistribution.All,
         })];
     }
 
@@ -214,22 +214,22 @@ public static class Rewards
         return (
         [
             // This engine improves evenly in all values.
-            Tree(0, [3, 2, 5], [4, 4, 4, 4, 4, 4, 4, 4, 4], [Reliability, Fuel, Mode, Trait, Reliability, Fuel, Mode, Trait, Reliability], [1, 9], ["ER25", "ER21"]),
+            CreateTree(0, [3, 2, 5], [4, 4, 4, 4, 4, 4, 4, 4, 4], [Reliability, Fuel, Mode, Trait, Reliability, Fuel, Mode, Trait, Reliability], [1, 9], ["ER25", "ER21"]),
             // This engine is fast from the first day, but becomes reliable late.
-            Tree(1, [4, 2, 5], [6, 6, 5, 5, 4, 3, 3, 2, 2], [Mode, Trait, Reliability, Mode, Fuel, Trait, Reliability, Fuel, Reliability], [1, 0], ["ER21", "ES21"]),
+            CreateTree(1, [4, 2, 5], [6, 6, 5, 5, 4, 3, 3, 2, 2], [Mode, Trait, Reliability, Mode, Fuel, Trait, Reliability, Fuel, Reliability], [1, 0], ["ER21", "ES21"]),
             // This engine becomes reliable and economical first, and fast for the last races.
-            Tree(2, [9, 2, 5], [2, 2, 3, 3, 4, 5, 5, 6, 6], [Fuel, Reliability, Mode, Reliability, Fuel, Trait, Reliability, Mode, Trait], [6, 12], ["ER22", "ES22"]),
+            CreateTree(2, [9, 2, 5], [2, 2, 3, 3, 4, 5, 5, 6, 6], [Fuel, Reliability, Mode, Reliability, Fuel, Trait, Reliability, Mode, Trait], [6, 12], ["ER22", "ES22"]),
             // This engine relies on stored energy.
-            Tree(3, [3, 2, 5], [5, 3, 5, 3, 4, 5, 3, 5, 3], [Trait, Mode, Reliability, Fuel, Mode, Reliability, Trait, Fuel, Reliability], [10, 8], ["ER24", "ER23"]),
+            CreateTree(3, [3, 2, 5], [5, 3, 5, 3, 4, 5, 3, 5, 3], [Trait, Mode, Reliability, Fuel, Mode, Reliability, Trait, Fuel, Reliability], [10, 8], ["ER24", "ER23"]),
         ], [.. nodes]);
 
-        CustomEngineTechTree Tree(int tree, int[] modes, int[] speed, int[] other, int[] newModes, string[] newTraits)
+        CustomEngineTechTree CreateTree(int treeId, int[] firstModes, int[] speed, int[] other, int[] newModes, string[] newTraits)
         {
             var (mode, trait, first) = (0, 0, nodes.Count);
             for (var k = 0; k < speed.Length; k++)
             {
-                nodes.Add(Node(first + 2 * k, k, node => node.Perf = speed[k]));
-                nodes.Add(Node(first + 2 * k + 1, k, node =>
+                nodes.Add(CreateNode(first + 2 * k, k, node => node.Perf = speed[k]));
+                nodes.Add(CreateNode(first + 2 * k + 1, k, node =>
                 {
                     switch (other[k])
                     {
@@ -242,19 +242,19 @@ public static class Rewards
             }
             return new()
             {
-                ID = tree, Perf = 244, Rel = 72, FE = 60, MaxModes = modes.Length, Modes = modes,
+                ID = treeId, Perf = 244, Rel = 72, FE = 60, MaxModes = firstModes.Length, Modes = firstModes,
                 Cols = [.. speed.Select((_, k) => new CustomEngineTechTree.UpgradeSlot[] { new() { ID = first + 2 * k, SlotId = 0 }, new() { ID = first + 2 * k + 1, SlotId = 1 } })],
             };
         }
 
-        static CustomEngineBonus Node(int id, int k, Action<CustomEngineBonus> effect)
+        static CustomEngineBonus CreateNode(int id, int k, Action<CustomEngineBonus> effect)
         {
             // All upgrades together cost more money than a player earns in a week, but no more materials than he gets.
-            int common = 15 + 3 * k, rare = 8 + 2 * k, legendary = 2 + k / 2;
+            int commonMaterials = 15 + 3 * k, rareMaterials = 8 + 2 * k, legendaryMaterials = 2 + k / 2;
             var node = new CustomEngineBonus
             {
-                ID = id, MN = Round2((3 + 0.75 * k) * Win(EndGameStep)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
-                DevItems = [common, common, common, rare, rare, rare, legendary, legendary, legendary],
+                ID = id, MN = RoundToTwoDigits((3 + 0.75 * k) * GetWinPrize(EndGameStep)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
+                DevItems = [commonMaterials, commonMaterials, commonMaterials, rareMaterials, rareMaterials, rareMaterials, legendaryMaterials, legendaryMaterials, legendaryMaterials],
             };
             effect(node);
             return node;
@@ -265,22 +265,22 @@ public static class Rewards
     /// The tournament shop: all its offers, and what is sold in the half that changes every week (<c>Short</c>)
     /// and in the half that changes every two weeks (<c>Long</c>): three offers and a livery each time.
     /// </summary>
-    public static (TournamentStoreEntryCosts[] Offers, TournamentStoreEntry[] Short, TournamentStoreEntry[] Long) TournamentShop()
+    public static (TournamentStoreEntryCosts[] Offers, TournamentStoreEntry[] Short, TournamentStoreEntry[] Long) CreateTournamentShop()
     {
         var offers = new List<TournamentStoreEntryCosts>();
         for (var i = 0; i < 8; i++)
         {
-            Offer("PlayerLogo", Cosmetics.Earned(CosmeticType.logo)[^(5 + i)], 25);
-            Offer("Colour", i + 4, 35);
-            Offer("Motto", Cosmetics.Earned(CosmeticType.motto)[^(6 + i)], 15);
+            AddOffer("PlayerLogo", Cosmetics.GetEarnable(CosmeticType.logo)[^(5 + i)], 25);
+            AddOffer("Colour", i + 4, 35);
+            AddOffer("Motto", Cosmetics.GetEarnable(CosmeticType.motto)[^(6 + i)], 15);
         }
-        int[] liveries = [.. Vehicles.OfTournaments.Select(livery => livery.Id)];
-        return ([.. offers], Stores(liveries[..4], 0), Stores(liveries[4..], 12));
+        int[] liveries = [.. CarsAndLiveries.TournamentLiveries.Select(livery => livery.Id)];
+        return ([.. offers], CreateStores(liveries[..4], 0), CreateStores(liveries[4..], 12));
 
-        void Offer(string type, int cosmetic, int cost) =>
+        void AddOffer(string type, int cosmetic, int cost) =>
             offers.Add(new() { type = type, cosmeticID = cosmetic, cosmeticCost = cost, id = offers.Count });
 
-        static TournamentStoreEntry[] Stores(int[] liveries, int first) => [.. liveries.Select((livery, store) => new TournamentStoreEntry
+        static TournamentStoreEntry[] CreateStores(int[] liveries, int first) => [.. liveries.Select((livery, store) => new TournamentStoreEntry
         {
             storeID = store, cosmeticIDs = [.. Enumerable.Range(first + 3 * store, 3)], liveryID = livery,
         })];

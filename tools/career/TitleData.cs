@@ -11,10 +11,10 @@ public static class TitleData
     public static Dictionary<string, object> Build(TraitTables traits, TextSheet texts, BalanceDataAsset cards)
     {
         var (trees, nodes) = Rewards.CustomEngine();
-        var (offers, shortStores, longStores) = Rewards.TournamentShop();
+        var (offers, shortStores, longStores) = Rewards.CreateTournamentShop();
         return new()
         {
-            ["BalanceData"] = Balance,
+            ["BalanceData"] = BalanceValues,
             ["BalanceDataArray"] = BalanceArrays,
             ["BalanceDataFloatArray"] = new Dictionary<string, float[]> { ["WornPartMultiplier"] = [0.935f, 0.935f, 0.935f] },
             ["FeatureToggle"] = new Dictionary<string, bool>
@@ -24,32 +24,32 @@ public static class TitleData
                 ["Exhibition"] = true, ["PlayWithFriends"] = true, ["ShowEvent"] = true,
             },
             ["StatsTraits"] = traits.Stats,
-            ["LeaderboardRewards"] = Rewards.Boards(),
+            ["LeaderboardRewards"] = Rewards.CreateLeaderboardRewards(),
             ["HeadquartersBalanceData"] = Development.Headquarters(),
-            ["PerformanceBalanceData"] = Ladder.PerformanceBalance(),
-            ["RetentionRewards"] = Rewards.Retention(),
+            ["PerformanceBalanceData"] = Ladder.GetPerformanceBalance(),
+            ["RetentionRewards"] = Rewards.CreateFreeRewards(),
             ["DailyLoginRewards"] = Rewards.DailyLogin(),
-            ["VIP"] = Rewards.Memberships(),
+            ["VIP"] = Rewards.CreateMemberships(),
             ["LiveryStoreSettings"] = new LiveryStoreSettings { showLockedItems = true },
             ["RemovedDrivers"] = Array.Empty<DriverRemovalGroup>(),
             ["RealWorldTraits"] = new Dictionary<string, List<RealWorldTemporaryTrait>>(),
             ["UpsalePriority"] = new Dictionary<string, int[][]> { ["Boot"] = [[5, 4], [1, 3], [9, 2, 6], [7, 8]], ["Post Race"] = [[5], [4, 3], [7, 9]] },
-            ["LiveryStore"] = Vehicles.Days(),
+            ["LiveryStore"] = CarsAndLiveries.Days(),
             ["CustomEngineTechTree"] = trees,
             ["CustomEngineBonuses"] = nodes,
-            ["TournamentRoster"] = Rewards.Rosters(),
+            ["TournamentRoster"] = Rewards.CreateTournamentRosters(),
             ["TournamentShortStore"] = shortStores,
             ["TournamentLongStore"] = longStores,
             ["CosmeticCosts"] = offers,
-            ["GMAVotesList"] = Votes(cards),
+            ["GMAVotesList"] = CreateStrategyVotes(cards),
             ["GMABalanceData"] = new GMABalanceData
             {
                 GMAPublicTickInterval = 7 * 86400, GMAPublicVoteOpenOffset = 86400, GMAPublicVoteCloseOffset = 3600, GMAT7VoteCloseOffset = 3600,
             },
-            ["SeasonPassData"] = Rewards.SeasonPasses(texts),
+            ["SeasonPassData"] = Rewards.CreateSeasonPasses(texts),
             ["EventData"] = new EventData(),
             ["TutorialData"] = Tutorial(),
-            ["TutorialSimTeams"] = TutorialTeams(cards),
+            ["TutorialSimTeams"] = CreateTutorialTeams(cards),
             ["FormulaETutorial"] = new { Order = new[] { "0" }, Data = new Dictionary<string, object> { ["0"] = new { P = "Hugo Marchetti", N = "Vireo Works", I = "Principal_0" } } },
             ["FormulaETutorialIndex"] = 0,
             ["GroupsServerData"] = new PWFCodeResolverData(),
@@ -57,7 +57,7 @@ public static class TitleData
         };
     }
 
-    private static readonly Dictionary<string, int> Balance = new()
+    private static readonly Dictionary<string, int> BalanceValues = new()
     {
         ["EngineModeUpgradeTimeRaces"] = 1, ["FreeRewardCD"] = 1, ["AdRewardCD"] = 24, ["NameChangeCost"] = 20,
         ["LoadProfilesFromResources"] = 1, ["EngineDevUnlockRank"] = 3, ["InvitationalUnlockRank"] = 3, ["WeeklyRaces"] = 5,
@@ -75,15 +75,15 @@ public static class TitleData
     };
 
     /// <summary>The features that a tier unlocks besides cards, as the names of their texts.</summary>
-    public static IEnumerable<string> OpenedBy(int series) =>
-        from opens in new[]
+    public static IEnumerable<string> GetUnlockedFeatures(int series) =>
+        from feature in new[]
         {
-            ("Staff", Balance["StaffUnlockTier"]), ("Strategies", Balance["StrategiesUnlockTier"]), ("ExhibitionRace", Balance["ExhibitionUnlockTier"]),
-            ("Sponsors", Balance["SponsorsUnlockTier"]), ("Gearbox", BalanceArrays["PartDevUnlock"][1]), ("Suspension", BalanceArrays["PartDevUnlock"][2]),
-            ("EngineUpgrade", Balance["EngineDevUnlockRank"]), ("Tournament", Balance["TournamentUnlockTier"]), ("OwnEngine", Economy.EndGameSeries),
+            ("Staff", BalanceValues["StaffUnlockTier"]), ("Strategies", BalanceValues["StrategiesUnlockTier"]), ("ExhibitionRace", BalanceValues["ExhibitionUnlockTier"]),
+            ("Sponsors", BalanceValues["SponsorsUnlockTier"]), ("Gearbox", BalanceArrays["PartDevUnlock"][1]), ("Suspension", BalanceArrays["PartDevUnlock"][2]),
+            ("EngineUpgrade", BalanceValues["EngineDevUnlockRank"]), ("Tournament", BalanceValues["TournamentUnlockTier"]), ("OwnEngine", Economy.EndGameSeries),
         }
-        where opens.Item2 == series
-        select opens.Item1;
+        where feature.Item2 == series
+        select feature.Item1;
 
     private static readonly Dictionary<string, int[]> BalanceArrays = new()
     {
@@ -96,20 +96,20 @@ public static class TitleData
     };
 
     /// <summary>The pairs of strategies on which players vote, one pair each week.</summary>
-    private static GMAVoteOptionData[] Votes(BalanceDataAsset cards)
+    private static GMAVoteOptionData[] CreateStrategyVotes(BalanceDataAsset cards)
     {
-        var common = cards.Strategies.Where(s => s.ID.StartsWith("MC")).Select(s => s.ID).ToArray();
-        return [.. Enumerable.Range(0, common.Length).Select(week => new GMAVoteOptionData
+        var commonStrategies = cards.Strategies.Where(s => s.ID.StartsWith("MC")).Select(s => s.ID).ToArray();
+        return [.. Enumerable.Range(0, commonStrategies.Length).Select(week => new GMAVoteOptionData
         {
-            StratIds = [common[week], common[(week + 4) % common.Length]],
+            StratIds = [commonStrategies[week], commonStrategies[(week + 4) % commonStrategies.Length]],
         })];
     }
 
     /// <summary>The data that the backend needs about the tutorial steps: their order, checkpoints and rewards.</summary>
     private static VersionedTutorialData Tutorial()
     {
-        var readable = new JsonSerializerOptions(Json.Options) { Converters = { new JsonStringEnumConverter() } };
-        return JsonSerializer.Deserialize<VersionedTutorialData>(File.ReadAllText(ContentFolder.Path("tutorial", "Steps.json")), readable)!;
+        var enumNamesAsText = new JsonSerializerOptions(Json.Options) { Converters = { new JsonStringEnumConverter() } };
+        return JsonSerializer.Deserialize<VersionedTutorialData>(File.ReadAllText(ContentFolder.Path("tutorial", "Steps.json")), enumNamesAsText)!;
     }
 
     /// <summary>
@@ -118,23 +118,23 @@ public static class TitleData
     /// stops when the game tells him to, he reaches the podium; if he stops late, the
     /// two slow teams keep him from being last. <c>./sim tutorial</c> shows how often.
     /// </summary>
-    private static object[] TutorialTeams(BalanceDataAsset cards)
+    private static object[] CreateTutorialTeams(BalanceDataAsset cards)
     {
-        int[] speeds = [184, 186, 197, 199, 201, 203, 205, 206, 208, 186, 188, 198, 200, 202, 204, 206, 207, 208];
+        int[] carPerformance = [184, 186, 197, 199, 201, 203, 205, 206, 208, 186, 188, 198, 200, 202, 204, 206, 207, 208];
         string[] drivers = [.. cards.Drivers.Where(card => !card.Removed && card.ID is not ("DC18" or "DC40"))
-            .OrderBy(card => card.GetOverallStat()).ThenBy(card => card.ID, StringComparer.Ordinal).Take(2 * TrialRace.Opponents).Select(card => card.ID)];
-        return [.. Enumerable.Range(0, 2 * TrialRace.Opponents).Select(i =>
+            .OrderBy(card => card.GetOverallStat()).ThenBy(card => card.ID, StringComparer.Ordinal).Take(2 * TrialRace.OpponentCount).Select(card => card.ID)];
+        return [.. Enumerable.Range(0, 2 * TrialRace.OpponentCount).Select(i =>
         {
-            var team = i % TrialRace.Opponents;
+            var team = i % TrialRace.OpponentCount;
             return new TutorialSimTeamData
             {
-                teamName = Rivals.All[1 + team].Name, avatar = $"Avatar_{team}", championshipID = ChampionshipData.TutorialChampionship,
+                teamName = Rivals.All[1 + team].Name, avatar = $"Avatar_{team}", championshipID = ChampionshipData.TutorialChampionshipID,
                 team = new()
                 {
                     Drivers = [Driver(drivers[2 * team]), Driver(drivers[2 * team + 1])], Strategies = [new() { ItemId = "MC4" }, new() { ItemId = "MC20" }],
                     Engines = [Engine(), Engine()],
                 },
-                car1Perf = speeds[i], car2Perf = speeds[i] - 1, car1Rel = 72, car2Rel = 72, pitTime = 6.3f, skill = team,
+                car1Perf = carPerformance[i], car2Perf = carPerformance[i] - 1, car1Rel = 72, car2Rel = 72, pitTime = 6.3f, skill = team,
             };
         })];
 

@@ -14,49 +14,49 @@ namespace ServiceTool;
 /// </summary>
 public sealed class AttackTest : IDisposable
 {
-    /// <param name="Refused">How often the service refused a call by an honest player, so that he had to repeat it.</param>
-    /// <param name="Slowest">Milliseconds a call, on average over a race. One race in a hundred was slower. <c>Middle</c> is the median.</param>
-    public sealed record Report(int Attacks, int Races, int Refused, double Middle, double Slowest, List<string> Faults);
+    /// <param name="RefusedCalls">How often the service refused a call by an honest player, so that he had to repeat it.</param>
+    /// <param name="SlowestMilliseconds">Milliseconds a call, on average over a race. One race in a hundred was slower. <c>MedianMilliseconds</c> is the median.</param>
+    public sealed record Report(int AttackCount, int Races, int RefusedCalls, double MedianMilliseconds, double SlowestMilliseconds, List<string> Faults);
 
     private const int HonestPlayers = 5;
 
-    private static readonly string[] Words =
+    private static readonly string[] HostileTexts =
     [
         "'; DROP TABLE players; --", "\" OR 1=1 --", "../../../../etc/passwd", "..\\..\\career.db", "$(reboot)", "\u202Eevil", "a\0b", "{{7*7}}", "%00", "<b>x</b>",
         new('x', 100_000), "null", "-1", "999999999999999999999",
     ];
 
-    private readonly TimeSpan _span, _pause;
+    private readonly TimeSpan _duration, _pauseAfterAttack;
     private readonly string _folder = Directory.CreateTempSubdirectory("undercut-siege-").FullName;
     private readonly GameClock _clock = new();
     private readonly GameServer _server;
     private readonly BackendService _service;
-    private readonly ServiceClient _http, _hostileClient;
+    private readonly ServiceClient _honestClient, _hostileClient;
     private readonly PlayerClient[] _honestPlayers;
-    private readonly Stopwatch _watch = new();
+    private readonly Stopwatch _stopwatch = new();
     private readonly List<string> _log = [], _faults = [];
-    private readonly List<double> _waits = [];
-    private int _attacks;
+    private readonly List<double> _callDurations = [];
+    private int _attackCount;
 
-    private AttackTest(TimeSpan span, TimeSpan pause)
+    private AttackTest(TimeSpan duration, TimeSpan pause)
     {
-        (_span, _pause) = (span, pause);
+        (_duration, _pauseAfterAttack) = (duration, pause);
         _server = new(new(_folder) { Clock = _clock, Log = text => { lock (_log) _log.Add(text); } });
         _service = new(_server, 0);
-        (_http, _hostileClient) = (new(_service.Address, isPatient: true), new(_service.Address));
-        _honestPlayers = [.. Enumerable.Range(0, HonestPlayers).Select(number => new PlayerClient($"an-honest-player-{number}", _http))];
+        (_honestClient, _hostileClient) = (new(_service.Address, shouldUseLongTimeout: true), new(_service.Address));
+        _honestPlayers = [.. Enumerable.Range(0, HonestPlayers).Select(number => new PlayerClient($"an-honest-player-{number}", _honestClient))];
     }
 
     /// <param name="pause">How long attackers wait after an attack, and players after a race. The longer, the less busy the machine is.</param>
-    public static async Task<Report> Run(TimeSpan span, ulong seed, TimeSpan pause = default)
+    public static async Task<Report> Run(TimeSpan duration, ulong seed, TimeSpan pause = default)
     {
-        using var siege = new AttackTest(span, pause);
-        return await siege.RunAttacks(seed);
+        using var test = new AttackTest(duration, pause);
+        return await test.RunAttacks(seed);
     }
 
     public void Dispose()
     {
-        _http.Dispose();
+        _honestClient.Dispose();
         _hostileClient.Dispose();
         _service.Dispose();
         _server.Dispose();
@@ -70,95 +70,95 @@ public sealed class AttackTest : IDisposable
             await player.LogIn();
             _server.MakeRich(player.PlayerId);
         }
-        _watch.Start();
-        Func<Dice, Task>[] ways = [Flood, Forge, Replay, Impersonate, HalfRequest, MegabytesOfNothing, Garbage, Strangers];
-        var attackers = ways.Select((way, i) => Task.Run(() => Attack(way, new("siege", seed, i)))).ToList();
-        await Task.WhenAll(_honestPlayers.Select(player => Task.Run(() => Live(player))));
+        _stopwatch.Start();
+        Func<Dice, Task>[] attackMethods = [SendManyRequests, SendForgedRequests, RepeatRequest, ActAsOtherPlayer, SendHalfRequest, SendHugeRequest, SendInvalidArguments, LogInAsNewPlayer];
+        var attackers = attackMethods.Select((attackMethod, i) => Task.Run(() => Attack(attackMethod, new("siege", seed, i)))).ToList();
+        await Task.WhenAll(_honestPlayers.Select(player => Task.Run(() => PlayRaces(player))));
         await Task.WhenAll(attackers);
-        if (!_server.Storage.Answers()) ReportFault("The storage doesn't answer.");
+        if (!_server.Storage.IsAvailable()) ReportFault("The storage doesn't answer.");
         lock (_log) _faults.AddRange(_log.Where(line => line.Contains("unexpected error (") && !line.Contains("JsonException")).DistinctBy(line => line.Split('(')[0]));
-        _waits.Sort();
-        return new(_attacks, _waits.Count, _honestPlayers.Sum(player => player.Repeats), _waits[_waits.Count / 2], _waits[(int)(_waits.Count * 0.99)], _faults);
+        _callDurations.Sort();
+        return new(_attackCount, _callDurations.Count, _honestPlayers.Sum(player => player.RepeatedCalls), _callDurations[_callDurations.Count / 2], _callDurations[(int)(_callDurations.Count * 0.99)], _faults);
     }
 
-    private async Task Attack(Func<Dice, Task> way, Dice random)
+    private async Task Attack(Func<Dice, Task> attackMethod, Dice random)
     {
-        while (_watch.Elapsed < _span)
+        while (_stopwatch.Elapsed < _duration)
         {
             try
             {
-                await way(random);
+                await attackMethod(random);
             }
             catch (Exception error) when (error is IOException or SocketException or HttpRequestException or TaskCanceledException)
             {
                 // The service has closed the connection. The attacker comes back.
             }
-            Interlocked.Increment(ref _attacks);
-            await Task.Delay(_pause);
+            Interlocked.Increment(ref _attackCount);
+            await Task.Delay(_pauseAfterAttack);
         }
     }
 
-    private async Task Live(PlayerClient player)
+    private async Task PlayRaces(PlayerClient player)
     {
-        while (_watch.Elapsed < _span)
+        while (_stopwatch.Elapsed < _duration)
         {
-            var before = await player.Ask(new GetInventoryRequest());
+            var previousInventory = await player.SendRequest(new GetInventoryRequest());
             _clock.Move(TimeSpan.FromMinutes(3));
-            var started = _watch.Elapsed;
+            var started = _stopwatch.Elapsed;
             var race = await player.Race(19, 20);
-            lock (_waits) _waits.Add((_watch.Elapsed - started).TotalMilliseconds / 4);
-            var after = await player.Ask(new GetInventoryRequest());
-            if (race.RewardsResult.Rewards!.MN != after.VirtualCurrency["MN"]) ReportFault($"The purse holds {after.VirtualCurrency["MN"]}, not {race.RewardsResult.Rewards.MN}.");
-            if (before.Inventory.Count > after.Inventory.Count) ReportFault("Cards are gone.");
+            lock (_callDurations) _callDurations.Add((_stopwatch.Elapsed - started).TotalMilliseconds / 4);
+            var currentInventory = await player.SendRequest(new GetInventoryRequest());
+            if (race.RewardsResult.Rewards!.MN != currentInventory.VirtualCurrency["MN"]) ReportFault($"The purse holds {currentInventory.VirtualCurrency["MN"]}, not {race.RewardsResult.Rewards.MN}.");
+            if (previousInventory.Inventory.Count > currentInventory.Inventory.Count) ReportFault("Cards are gone.");
             // Waits for half a second, because real players don't race more often. The service must
             // answer this many calls from each player, whatever other requests come from his IP address.
-            await Task.Delay(_pause + TimeSpan.FromMilliseconds(500));
+            await Task.Delay(_pauseAfterAttack + TimeSpan.FromMilliseconds(500));
         }
     }
 
     // ---- Ways to attack ----
 
-    private async Task Flood(Dice random)
+    private async Task SendManyRequests(Dice random)
     {
-        var enemy = new PlayerClient("the-flood-" + random.Next(5), _hostileClient);
-        await enemy.LogIn();
+        var attacker = new PlayerClient("the-flood-" + random.Next(5), _hostileClient);
+        await attacker.LogIn();
         var ticket = (await _hostileClient.Send(new LoginRequest("the-flood-" + random.Next(5)), null)).Ticket;
         await Task.WhenAll(Enumerable.Range(0, 200).Select(_ => _hostileClient.Send(new GetInventoryRequest(), ticket)));
     }
 
-    private async Task Forge(Dice random)
+    private async Task SendForgedRequests(Dice random)
     {
         var ticket = (await _hostileClient.Send(new LoginRequest("the-forger"), null)).Ticket;
-        var before = (await _hostileClient.Send(new GetInventoryRequest(), ticket)).Reply;
+        var previousInventory = (await _hostileClient.Send(new GetInventoryRequest(), ticket)).Reply;
         foreach (var price in new[] { 0, 1, -1000, int.MinValue })
             await _hostileClient.Send(new PurchaseItemRequest("money_0_small", random.Pick(["PT", "MN", "EC", "XX"]), price, random.Pick([null!, "DailyDeals", "Default"])), ticket);
-        await _hostileClient.Send(FunctionCall.Of(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(PlayerClient.Result("x", 1, 2)) })).AsRequest(), ticket);
-        var after = (await _hostileClient.Send(new GetInventoryRequest(), ticket)).Reply;
-        if (before != null && after != null && after.VirtualCurrency["MN"] + after.VirtualCurrency["PT"] > before.VirtualCurrency["MN"] + before.VirtualCurrency["PT"])
+        await _hostileClient.Send(FunctionCall.Of(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(PlayerClient.Result("x", 1, 2)) })).ToRequest(), ticket);
+        var currentInventory = (await _hostileClient.Send(new GetInventoryRequest(), ticket)).Reply;
+        if (previousInventory != null && currentInventory != null && currentInventory.VirtualCurrency["MN"] + currentInventory.VirtualCurrency["PT"] > previousInventory.VirtualCurrency["MN"] + previousInventory.VirtualCurrency["PT"])
             ReportFault("A forged request paid.");
     }
 
-    private async Task Replay(Dice random)
+    private async Task RepeatRequest(Dice random)
     {
         var ticket = (await _hostileClient.Send(new LoginRequest("the-parrot"), null)).Ticket;
-        var call = FunctionCall.Of(server => server.Retention_ClaimFreeReward()).AsRequest($"{random.NextBits()}");
-        var answers = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => _hostileClient.Send(call, ticket)));
+        var call = FunctionCall.Of(server => server.Retention_ClaimFreeReward()).ToRequest($"{random.NextBits()}");
+        var results = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => _hostileClient.Send(call, ticket)));
         // Counts only replies that paid the reward, because a call
         // that came too early may be repeated, and succeed then.
-        if (answers.Select(answer => answer.Reply?.FunctionResult).OfType<string>().Distinct().Count(text => Json.Read<RetentionFreeClaimResponse>(text).claimed) > 1) ReportFault("A replayed call was paid twice.");
+        if (results.Select(result => result.Reply?.FunctionResult).OfType<string>().Distinct().Count(text => Json.Read<RetentionFreeClaimResponse>(text).claimed) > 1) ReportFault("A replayed call was paid twice.");
     }
 
-    private async Task Impersonate(Dice random)
+    private async Task ActAsOtherPlayer(Dice random)
     {
         var ticket = (await _hostileClient.Send(new LoginRequest("the-impostor"), null)).Ticket;
         var data = (await _hostileClient.Send(new GetReadOnlyDataRequest(null, _honestPlayers[0].PlayerId), ticket)).Reply?.Data;
         if (data?.Keys.Except(["LiveryID", "EventLiveryID", "CosmeticSelection"]).Any() == true) ReportFault("A stranger reads what isn't his.");
         if ((await _hostileClient.Send(new GetPlayerProfileRequest(_honestPlayers[0].PlayerId), ticket)).Reply?.ContactEmail != null) ReportFault("A stranger reads the address.");
-        await _hostileClient.Send(FunctionCall.Of(server => server.ResetProgress()).AsRequest() with { ArgumentJson = Json.Write(new RequestBase { currentPlayerId = _honestPlayers[0].PlayerId }) }, ticket);
+        await _hostileClient.Send(FunctionCall.Of(server => server.ResetProgress()).ToRequest() with { ArgumentJson = Json.Write(new RequestBase { currentPlayerId = _honestPlayers[0].PlayerId }) }, ticket);
         if ((await _hostileClient.Send(new GetInventoryRequest(), _honestPlayers[0].PlayerId)).Reply != null) ReportFault("An id passes for a ticket.");
     }
 
-    private async Task HalfRequest(Dice random)
+    private async Task SendHalfRequest(Dice random)
     {
         using var socket = new TcpClient();
         await socket.ConnectAsync("127.0.0.1", new Uri(_service.Address).Port);
@@ -168,32 +168,32 @@ public sealed class AttackTest : IDisposable
         await Task.Delay(random.Chance(25) ? 2000 : 5);
     }
 
-    private async Task MegabytesOfNothing(Dice random)
+    private async Task SendHugeRequest(Dice random)
     {
         using var client = new HttpClient();
-        using var nothing = new ByteArrayContent(new byte[random.Pick([900_000, 5_000_000])]);
-        nothing.Headers.ContentType = new MediaTypeHeaderValue("application/json");
-        (await client.PostAsync(_service.Address + "LoginRequest", nothing)).Dispose();
+        using var zeroBytes = new ByteArrayContent(new byte[random.Pick([900_000, 5_000_000])]);
+        zeroBytes.Headers.ContentType = new MediaTypeHeaderValue("application/json");
+        (await client.PostAsync(_service.Address + "LoginRequest", zeroBytes)).Dispose();
     }
 
-    private async Task Garbage(Dice random)
+    private async Task SendInvalidArguments(Dice random)
     {
         var ticket = (await _hostileClient.Send(new LoginRequest("garbage-" + random.Next(5)), null)).Ticket;
-        var word = random.Pick(Words);
-        var name = (await _hostileClient.Send(new UpdateDisplayNameRequest(word), ticket)).Reply?.DisplayName;
+        var hostileText = random.Pick(HostileTexts);
+        var name = (await _hostileClient.Send(new UpdateDisplayNameRequest(hostileText), ticket)).Reply?.DisplayName;
         if (name != null && name.Any(char.IsControl)) ReportFault($"{name} is no name.");
-        if ((await _hostileClient.Send(new GetContentAddressRequest(word), ticket)).Reply != null) ReportFault($"{word} is no content.");
-        await _hostileClient.Send(new UpdateAvatarUrlRequest("https://x/" + word), ticket);
-        await _hostileClient.Send(new GetLeaderboardRequest(word, int.MaxValue, int.MinValue, random.Next(9) - 4), ticket);
-        await _hostileClient.Send(new GetPlayerProfileRequest(word), ticket);
+        if ((await _hostileClient.Send(new GetContentAddressRequest(hostileText), ticket)).Reply != null) ReportFault($"{hostileText} is no content.");
+        await _hostileClient.Send(new UpdateAvatarUrlRequest("https://x/" + hostileText), ticket);
+        await _hostileClient.Send(new GetLeaderboardRequest(hostileText, int.MaxValue, int.MinValue, random.Next(9) - 4), ticket);
+        await _hostileClient.Send(new GetPlayerProfileRequest(hostileText), ticket);
         await _hostileClient.Send(new GetTitleDataRequest([null!]), ticket);
-        var function = random.Pick([.. FunctionTable.All.Values]);
+        var function = random.Pick([.. ServerFunctionTable.All.Values]);
         var argument = random.Pick(["null", "[]", "{", new('[', 5000), "{\"players\":[null,null]}", "{\"PlayFabIds\":null}",
-            .. function.Request?.GetFields().Select(field => $"{{\"{field.Name}\":{random.Pick(["null", "[null]", "1e99", Json.Write(word)])}}}") ?? []]);
-        await _hostileClient.Send(new ExecuteFunctionRequest(function.Name, argument, word), ticket);
+            .. function.Request?.GetFields().Select(field => $"{{\"{field.Name}\":{random.Pick(["null", "[null]", "1e99", Json.Write(hostileText)])}}}") ?? []]);
+        await _hostileClient.Send(new ExecuteFunctionRequest(function.Name, argument, hostileText), ticket);
     }
 
-    private async Task Strangers(Dice random) => await _hostileClient.Send(new LoginRequest($"stranger-{random.NextBits()}"), null);
+    private async Task LogInAsNewPlayer(Dice random) => await _hostileClient.Send(new LoginRequest($"stranger-{random.NextBits()}"), null);
 
     private void ReportFault(string message)
     {

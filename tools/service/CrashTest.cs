@@ -10,38 +10,38 @@ namespace ServiceTool;
 /// </summary>
 public static class CrashTest
 {
-    private const int Players = 6, Series = 1;
+    private const int PlayerCount = 6, Series = 1;
 
-    public sealed record Report(int Deeds, int Repeats, List<string> Faults);
+    public sealed record Report(int ActionCount, int RepeatedCalls, List<string> Faults);
 
     /// <param name="postgres">The database server that three services share, and that is killed in turn with them; null to keep careers in a file.</param>
-    public static async Task<Report> Run(int kills, ulong seed, PrivatePostgres? postgres)
+    public static async Task<Report> Run(int killCount, ulong seed, PrivatePostgres? postgres)
     {
         var folder = Directory.CreateTempSubdirectory("undercut-kills-").FullName;
-        Enrich(folder, postgres, out var devices);
-        var hosts = Enumerable.Range(0, postgres == null ? 1 : 3).Select(_ => new ServiceProcess(folder, postgres?.Address, hurry: true)).ToArray();
-        var ways = Array.ConvertAll(hosts, host => new ServiceClient(host.Address));
-        var (over, faults, deeds) = (false, new List<string>(), 0);
+        CreateRichPlayers(folder, postgres, out var deviceIds);
+        var services = Enumerable.Range(0, postgres == null ? 1 : 3).Select(_ => new ServiceProcess(folder, postgres?.ConnectionString, isClockFast: true)).ToArray();
+        var clients = Array.ConvertAll(services, host => new ServiceClient(host.Address));
+        var (isOver, faults, actionCount) = (false, new List<string>(), 0);
         var content = new CareerContent();
-        var players = devices.Select(device => new PlayerClient(device, ways)).ToList();
-        var work = players.Select((player, i) => Task.Run(async () =>
+        var players = deviceIds.Select(deviceId => new PlayerClient(deviceId, clients)).ToList();
+        var playerTasks = players.Select((player, i) => Task.Run(async () =>
         {
             await player.LogIn();
-            var witness = new PlayerChecker(player, content, new Dice("deeds", seed, i));
-            while (!Volatile.Read(ref over))
+            var checker = new PlayerChecker(player, content, new Dice("deeds", seed, i));
+            while (!Volatile.Read(ref isOver))
             {
-                if (await witness.Act() is { } fault)
+                if (await checker.CheckRandomCall() is { } fault)
                     lock (faults) faults.Add(fault);
-                Interlocked.Increment(ref deeds);
+                Interlocked.Increment(ref actionCount);
             }
         })).ToList();
 
         var random = new Dice("kills", seed);
-        for (var kill = 0; kill < kills; kill++)
+        for (var kill = 0; kill < killCount; kill++)
         {
             // Waits until some calls have succeeded since the last kill, and then kills at a random moment.
-            for (var done = Volatile.Read(ref deeds) + random.Next(8); Volatile.Read(ref deeds) <= done; await Task.Delay(1))
-                if (work.Find(task => task.IsFaulted) is { } broken) await broken;
+            for (var done = Volatile.Read(ref actionCount) + random.Next(8); Volatile.Read(ref actionCount) <= done; await Task.Delay(1))
+                if (playerTasks.Find(task => task.IsFaulted) is { } failedTask) await failedTask;
             await Task.Delay(random.Next(40));
             if (postgres != null && kill % 2 == 1)
             {
@@ -50,28 +50,28 @@ public static class CrashTest
             }
             else
             {
-                var host = random.Pick(hosts);
+                var host = random.Pick(services);
                 host.Kill();
                 host.Restart();
             }
         }
-        Volatile.Write(ref over, true);
-        await Task.WhenAll(work);
-        foreach (var way in ways) way.Dispose();
-        foreach (var host in hosts) host.Dispose();
+        Volatile.Write(ref isOver, true);
+        await Task.WhenAll(playerTasks);
+        foreach (var client in clients) client.Dispose();
+        foreach (var host in services) host.Dispose();
         Directory.Delete(folder, recursive: true);
-        return new(deeds, players.Sum(player => player.Repeats), faults);
+        return new(actionCount, players.Sum(player => player.RepeatedCalls), faults);
     }
 
-    private static void Enrich(string folder, PrivatePostgres? postgres, out string[] devices)
+    private static void CreateRichPlayers(string folder, PrivatePostgres? postgres, out string[] deviceIds)
     {
-        devices = [.. Enumerable.Range(0, Players).Select(i => $"player-{i}-{Guid.NewGuid():N}")];
-        using var server = new GameServer(new(folder) { Storage = postgres == null ? null : () => new PostgresStorage(postgres.Address) });
-        foreach (var device in devices)
+        deviceIds = [.. Enumerable.Range(0, PlayerCount).Select(i => $"player-{i}-{Guid.NewGuid():N}")];
+        using var server = new GameServer(new(folder) { Storage = postgres == null ? null : () => new PostgresStorage(postgres.ConnectionString) });
+        foreach (var deviceId in deviceIds)
         {
             string? ticket = null;
-            var player = ((LoginReply)server.Handle(new LoginRequest(device), ref ticket).Reply!).PlayerId;
-            server.RunAs(player, call => NewAccount.Season(call, Series));
+            var player = ((LoginReply)server.HandleRequest(new LoginRequest(deviceId), ref ticket).Reply!).PlayerId;
+            server.RunAs(player, call => NewAccount.StartInSeries(call, Series));
             server.MakeRich(player);
         }
     }
@@ -79,53 +79,53 @@ public static class CrashTest
     /// <summary>Makes a player's calls, and compares his money and items with what he must have afterwards.</summary>
     private sealed class PlayerChecker(PlayerClient player, CareerContent content, Dice random)
     {
-        private readonly ShopItem _pack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
+        private readonly ShopItem _moneyPack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
             .First(item => item.Details.B?.MN > 0 && item.Prices.ContainsKey("PT") && item.Details.IsAvailableForRank(Series));
 
         private sealed record Balances(int Money, int Tokens, int Experience, int Staff, int Races);
 
         private async Task<(Balances Purse, DriverCardState Driver)> ReadBalances()
         {
-            var inventory = await player.Ask(new GetInventoryRequest());
-            var headquarters = Json.Read<HeadquartersData>((await player.Ask(new GetReadOnlyDataRequest(["Headquarters"]))).Data["Headquarters"]);
-            var races = (await player.Ask(new GetStatisticsRequest(["Races"]))).Statistics.FirstOrDefault()?.Value ?? 0;
+            var inventory = await player.SendRequest(new GetInventoryRequest());
+            var headquarters = Json.Read<HeadquartersData>((await player.SendRequest(new GetReadOnlyDataRequest(["Headquarters"]))).Data["Headquarters"]);
+            var races = (await player.SendRequest(new GetStatisticsRequest(["Races"]))).Statistics.FirstOrDefault()?.Value ?? 0;
             var driver = DriverCardState.Read(inventory.Inventory.Find(item => item.ItemId == NewAccount.Drivers[0])!.CustomData);
             return (new(inventory.VirtualCurrency["MN"], inventory.VirtualCurrency["PT"], driver.XP, headquarters.StaffLevel, races), driver);
         }
 
         /// <returns>A description of the fault; null if there is none.</returns>
-        public async Task<string?> Act()
+        public async Task<string?> CheckRandomCall()
         {
-            var (before, driver) = await ReadBalances();
-            var deed = random.Next(4);
-            var expected = deed switch
+            var (previousBalances, driver) = await ReadBalances();
+            var actionNumber = random.Next(4);
+            var expectedBalances = actionNumber switch
             {
-                0 => await Buy(before),
-                1 => await Race(before),
-                2 when before.Staff < content.Headquarters.levelData[0].MaxStaffLevel => await HireStaff(before),
-                3 when DriverRules.CanLearnMore(content, NewAccount.Drivers[0], driver) => await Train(before, driver),
-                _ => await Buy(before),
+                0 => await Buy(previousBalances),
+                1 => await Race(previousBalances),
+                2 when previousBalances.Staff < content.Headquarters.levelData[0].MaxStaffLevel => await HireStaff(previousBalances),
+                3 when DriverRules.CanUseMoreExperience(content, NewAccount.Drivers[0], driver) => await TrainDriver(previousBalances, driver),
+                _ => await Buy(previousBalances),
             };
-            var after = (await ReadBalances()).Purse;
-            return after == expected ? null : $"deed {deed}: {before} became {after}, not {expected}";
+            var currentBalances = (await ReadBalances()).Purse;
+            return currentBalances == expectedBalances ? null : $"deed {actionNumber}: {previousBalances} became {currentBalances}, not {expectedBalances}";
         }
 
         private async Task<Balances> Buy(Balances balances)
         {
-            await player.Ask(new PurchaseItemRequest(_pack.ItemId, "PT", _pack.Prices["PT"], CallId: Guid.NewGuid().ToString("N")));
-            return balances with { Money = balances.Money + _pack.Details.B!.MN!.Value, Tokens = balances.Tokens - _pack.Prices["PT"] };
+            await player.SendRequest(new PurchaseItemRequest(_moneyPack.ItemId, "PT", _moneyPack.Prices["PT"], CallId: Guid.NewGuid().ToString("N")));
+            return balances with { Money = balances.Money + _moneyPack.Details.B!.MN!.Value, Tokens = balances.Tokens - _moneyPack.Prices["PT"] };
         }
 
         private async Task<Balances> Race(Balances balances)
         {
             var championship = content.Championship(content.Series(Series)!.Championships[0])!;
-            var settled = await player.Race(19, 20);
-            var rewards = settled.RewardsResult;
+            var result = await player.Race(19, 20);
+            var rewards = result.RewardsResult;
             return balances with
             {
                 Money = balances.Money - championship.RaceEntryFee + rewards.RewardsDelta.MN!.Value + (rewards.Promoted ? championship.PromotionBonus : 0),
                 Tokens = balances.Tokens + (rewards.Promoted ? championship.PromotionBonusTokens : 0),
-                Experience = settled.DriverResults.Find(driver => driver.ID == NewAccount.Drivers[0])!.XP,
+                Experience = result.DriverResults.Find(driver => driver.ID == NewAccount.Drivers[0])!.XP,
                 Races = balances.Races + 1,
             };
         }
@@ -136,12 +136,12 @@ public static class CrashTest
             return balances with { Money = balances.Money - content.Headquarters.staffData[balances.Staff - 1].UpgradeCost, Staff = balances.Staff + 1 };
         }
 
-        private async Task<Balances> Train(Balances balances, DriverCardState driver)
+        private async Task<Balances> TrainDriver(Balances balances, DriverCardState driver)
         {
             await player.Call(server => server.Driver_PurchaseXP(new()));
             return balances with
             {
-                Tokens = balances.Tokens - content.Numbers["DriverXPPurchaseTokensCost"],
+                Tokens = balances.Tokens - content.ConfigNumbers["DriverXPPurchaseTokensCost"],
                 Experience = balances.Experience + DriverRules.GetExperienceBoost(content, NewAccount.Drivers[0], driver),
             };
         }

@@ -12,19 +12,19 @@ namespace ServiceTool;
 /// </summary>
 public sealed class EnduranceTest : IDisposable
 {
-    private const double Frame = 1 / 30.0, Away = 60, LongestRace = 900;
+    private const double FrameSeconds = 1 / 30.0, DatabaseOutageSeconds = 60, MaxRaceSeconds = 900;
 
     private static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero);
 
-    public sealed record Report(int Races, int Refunds, List<string> Faults);
+    public sealed record Report(int Races, int RefundCount, List<string> Faults);
 
     private sealed class Player(int number)
     {
-        public readonly string Device = $"days-{number:00000}";
+        public readonly string DeviceId = $"days-{number:00000}";
         public string? Ticket;
         public string Id = "";
-        public ProtocolClient? Guest;
-        public int Races, Money, Fee;
+        public ProtocolClient? MatchClient;
+        public int Races, Money, EntryFee;
     }
 
     private readonly GameClock _clock = new();
@@ -34,7 +34,7 @@ public sealed class EnduranceTest : IDisposable
     private string _folder = "";
     private GameServer _backend = null!;
     private MatchServer.MatchServer _matches = null!;
-    private int _refunds;
+    private int _refundCount;
 
     private EnduranceTest(int players, PrivatePostgres? postgres)
     {
@@ -55,13 +55,13 @@ public sealed class EnduranceTest : IDisposable
         using var run = new EnduranceTest(players, postgres);
         for (var day = 0; day < days; day++)
         {
-            run.Live(day);
-            report?.Invoke($"day {day + 1}: {run._players.Sum(player => player.Races)} races, {run._refunds} fees given back, {run._faults.Count} faults");
+            run.SimulateDay(day);
+            report?.Invoke($"day {day + 1}: {run._players.Sum(player => player.Races)} races, {run._refundCount} fees given back, {run._faults.Count} faults");
         }
-        return new(run._players.Sum(player => player.Races), run._refunds, run._faults);
+        return new(run._players.Sum(player => player.Races), run._refundCount, run._faults);
     }
 
-    private void Live(int day)
+    private void SimulateDay(int day)
     {
         _clock.Hold(FirstDay.AddDays(day));
         foreach (var player in _players)
@@ -70,35 +70,35 @@ public sealed class EnduranceTest : IDisposable
             // The new day may have brought the player money, which is no fault.
             player.Money = Math.Max(player.Money, _backend.RunAs(player.Id, call => call.Player.Money));
         }
-        var diesInRace = day % 2 == 1;
+        var isKilledInRace = day % 2 == 1;
         Race();
         // The database is lost at a different moment of the race each day, sometimes around its end.
         RunSeconds(20 + day % 4 * 25);
-        LoseDatabase();
-        if (diesInRace)
+        InterruptDatabase();
+        if (isKilledInRace)
         {
-            Kill();
+            SimulateCrash();
             foreach (var player in _players)
             {
                 LogIn(player);
                 // A race whose result was stored before the kill counts as driven.
-                if (Has(player, RaceSettlement.OutcomeKey)) Settle(player);
+                if (HasStoredKey(player, RaceSettlement.RaceOutcomeKey)) CollectPrizes(player);
                 else if (Call(player, server => server.Championship_HasRaceFeesToRefund()))
                 {
                     Call(player, server => server.Championship_RefundRaceFees());
-                    _refunds++;
+                    _refundCount++;
                 }
                 else ReportFault(player, "has neither race nor fee");
                 Compare(player);
             }
             Race();
         }
-        Until(() => Array.TrueForAll(_players, player => !Has(player, MatchBackend.MatchKey)), "results");
-        if (!diesInRace) Kill();
+        RunUntil(() => Array.TrueForAll(_players, player => !HasStoredKey(player, MatchBackend.MatchKey)), "results");
+        if (!isKilledInRace) SimulateCrash();
         foreach (var player in _players)
         {
             LogIn(player);
-            Settle(player);
+            CollectPrizes(player);
             Compare(player);
         }
     }
@@ -108,42 +108,42 @@ public sealed class EnduranceTest : IDisposable
         foreach (var player in _players)
         {
             Call(player, server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
-            player.Fee = player.Money - _backend.RunAs(player.Id, call => call.Player.Money);
+            player.EntryFee = player.Money - _backend.RunAs(player.Id, call => call.Player.Money);
             Call(player, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
-            player.Guest?.Dispose();
-            player.Guest = new(_matches.Address, _matches.Certificate, player.Id, player.Ticket!);
+            player.MatchClient?.Dispose();
+            player.MatchClient = new(_matches.Address, _matches.Certificate, player.Id, player.Ticket!);
         }
-        Until(() => Array.TrueForAll(_players, player => player.Guest!.CurrentStage >= ProtocolClient.Stage.Racing), "the start");
+        RunUntil(() => Array.TrueForAll(_players, player => player.MatchClient!.CurrentStage >= ProtocolClient.Stage.Racing), "the start");
     }
 
     /// <summary>
     /// Stops the database for a while, or damages its file. All players
     /// log in again afterwards, and must find their race as they left it.
     /// </summary>
-    private void LoseDatabase()
+    private void InterruptDatabase()
     {
-        if (_postgres == null) FileCorruption.Write(_backend, _folder);
+        if (_postgres == null) FileCorruption.DamageSessionTable(_backend, _folder);
         else
         {
             _postgres.Kill();
-            RunSeconds(Away);
+            RunSeconds(DatabaseOutageSeconds);
             _postgres.Start();
         }
         foreach (var player in _players)
         {
             LogIn(player);
-            if (!Has(player, MatchBackend.MatchKey) && !Has(player, RaceSettlement.OutcomeKey)) ReportFault(player, "lost his race with the database");
+            if (!HasStoredKey(player, MatchBackend.MatchKey) && !HasStoredKey(player, RaceSettlement.RaceOutcomeKey)) ReportFault(player, "lost his race with the database");
         }
     }
 
-    private void Settle(Player player)
+    private void CollectPrizes(Player player)
     {
-        if (!Has(player, RaceSettlement.OutcomeKey))
+        if (!HasStoredKey(player, RaceSettlement.RaceOutcomeKey))
         {
             ReportFault(player, "has no result");
             return;
         }
-        player.Money += Call(player, server => server.PostRace_ProcessResults()).RewardsResult.RewardsDelta.MN!.Value - player.Fee;
+        player.Money += Call(player, server => server.PostRace_ProcessResults()).RewardsResult.RewardsDelta.MN!.Value - player.EntryFee;
         player.Races++;
     }
 
@@ -154,20 +154,20 @@ public sealed class EnduranceTest : IDisposable
         (player.Races, player.Money) = (races, money);
     }
 
-    private void ReportFault(Player player, string message) => _faults.Add($"{_clock.UtcNow:yyyy-MM-dd HH:mm:ss}: {player.Device} {message}.");
+    private void ReportFault(Player player, string message) => _faults.Add($"{_clock.UtcNow:yyyy-MM-dd HH:mm:ss}: {player.DeviceId} {message}.");
 
     // ---- the service ----
 
     private void Start(IPAddress? address)
     {
         if (_folder == "") _folder = Directory.CreateTempSubdirectory("undercut-days-").FullName;
-        _backend = new(new(_folder) { Clock = _clock, Log = Note, Storage = _postgres == null ? null : () => new PostgresStorage(_postgres.Address, _clock) });
-        _matches = new(new(address ?? LoopbackAddress.Choose(), _backend.Matches, _clock)
+        _backend = new(new(_folder) { Clock = _clock, Log = ReportUnexpectedErrors, Storage = _postgres == null ? null : () => new PostgresStorage(_postgres.ConnectionString, _clock) });
+        _matches = new(new(address ?? LoopbackAddress.ChooseRandom(), _backend.Matches, _clock)
         {
-            IsStepped = true, Laps = 3, Times = new() { Setup = 3, Grid = 1, Lights = 1 }, Log = Note,
+            IsStepped = true, LapCount = 3, Times = new() { Setup = 3, Grid = 1, Lights = 1 }, Log = ReportUnexpectedErrors,
         });
 
-        void Note(string text)
+        void ReportUnexpectedErrors(string text)
         {
             if (text.Contains("unexpected error")) _faults.Add(text);
         }
@@ -177,13 +177,13 @@ public sealed class EnduranceTest : IDisposable
     /// Ends the service as if it had been killed: the next one starts with
     /// a copy of the files from the moment before the old one closed them.
     /// </summary>
-    private void Kill()
+    private void SimulateCrash()
     {
-        var (address, left, old) = (_matches.Address, Directory.CreateTempSubdirectory("undercut-days-").FullName, _folder);
-        foreach (var file in Directory.GetFiles(old, SqliteStorage.FileName + "*")) File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
+        var (address, left, previousFolder) = (_matches.Address, Directory.CreateTempSubdirectory("undercut-days-").FullName, _folder);
+        foreach (var file in Directory.GetFiles(previousFolder, SqliteStorage.FileName + "*")) File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
         _backend.Dispose();
         _matches.Dispose();
-        Directory.Delete(old, recursive: true);
+        Directory.Delete(previousFolder, recursive: true);
         _folder = left;
         Start(address);
     }
@@ -195,16 +195,16 @@ public sealed class EnduranceTest : IDisposable
 
     private void Step()
     {
-        _clock.Move(TimeSpan.FromSeconds(Frame));
-        _matches.Step(Frame);
-        foreach (var player in _players) player.Guest?.Update(_clock.GetUtcNow().ToUnixTimeMilliseconds() / 1000.0);
+        _clock.Move(TimeSpan.FromSeconds(FrameSeconds));
+        _matches.Step(FrameSeconds);
+        foreach (var player in _players) player.MatchClient?.Update(_clock.GetUtcNow().ToUnixTimeMilliseconds() / 1000.0);
     }
 
-    private void Until(Func<bool> condition, string description)
+    private void RunUntil(Func<bool> condition, string description)
     {
         for (var frame = 0; frame % 30 > 0 || !condition(); frame++)
         {
-            if (frame * Frame > LongestRace) throw new TimeoutException($"Nobody comes to {description}: {string.Join(", ", _players.Select(player => player.Guest?.CurrentStage))}");
+            if (frame * FrameSeconds > MaxRaceSeconds) throw new TimeoutException($"Nobody comes to {description}: {string.Join(", ", _players.Select(player => player.MatchClient?.CurrentStage))}");
             Step();
         }
     }
@@ -213,31 +213,31 @@ public sealed class EnduranceTest : IDisposable
 
     private void LogIn(Player player, bool isNew = false)
     {
-        var login = SendRequest(player, new LoginRequest(player.Device, IsSeasoned: true));
+        var login = SendRequest(player, new LoginRequest(player.DeviceId, IsSeasoned: true));
         if (login.NewlyCreated != isNew) ReportFault(player, "lost his career");
         player.Id = login.PlayerId;
     }
 
-    private bool Has(Player player, string key) => _backend.RunAs(player.Id, call => call.Player.Has(key));
+    private bool HasStoredKey(Player player, string key) => _backend.RunAs(player.Id, call => call.Player.Has(key));
 
     private TReply SendRequest<TReply>(Player player, BackendRequest<TReply> request) where TReply : class
     {
         using var pause = new ManualResetEventSlim();
         for (var attempt = 0; ; attempt++)
         {
-            var (reply, error) = _backend.Handle(request, ref player.Ticket);
+            var (reply, error) = _backend.HandleRequest(request, ref player.Ticket);
             if (error == null) return (TReply)reply!;
             if (!BackendErrorCode.IsTransient(error.Code) || attempt > PlayerClient.MaxAttempts) throw new CallRefusedException(request.GetType().Name, error.ToString());
             pause.Wait(50);
         }
     }
 
-    private T Call<T>(Player player, Func<IServerFunctions, T> function) => Json.Read<T>(SendRequest(player, FunctionCall.Of(server => function(server)).AsRequest()).Granted());
-    private void Call(Player player, Action<IServerFunctions> function) => SendRequest(player, FunctionCall.Of(function).AsRequest()).Granted();
+    private T Call<T>(Player player, Func<IServerFunctions, T> function) => Json.Read<T>(SendRequest(player, FunctionCall.Of(server => function(server)).ToRequest()).GetResultOrThrow());
+    private void Call(Player player, Action<IServerFunctions> function) => SendRequest(player, FunctionCall.Of(function).ToRequest()).GetResultOrThrow();
 
     public void Dispose()
     {
-        foreach (var player in _players) player.Guest?.Dispose();
+        foreach (var player in _players) player.MatchClient?.Dispose();
         _matches.Dispose();
         _backend.Dispose();
         Directory.Delete(_folder, recursive: true);

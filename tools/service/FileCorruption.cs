@@ -12,7 +12,7 @@ public static class FileCorruption
     /// Overwrites the page where the table of sessions begins: every request
     /// needs it, so the next one finds the damage. No career is on it.
     /// </summary>
-    public static void Write(GameServer server, string folder)
+    public static void DamageSessionTable(GameServer server, string folder)
     {
         var file = Path.Combine(folder, SqliteStorage.FileName);
         // The small cache and the checkpoint below make sure that the page will be read from the file.

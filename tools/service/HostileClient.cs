@@ -10,58 +10,58 @@ namespace ServiceTool;
 /// </summary>
 public sealed class HostileClient : IDisposable
 {
-    private static readonly IPAddress From = new([127, 0, 0, 66]);
+    private static readonly IPAddress AttackerAddress = new([127, 0, 0, 66]);
 
     private readonly MatchServer.MatchServer _server;
-    private readonly Func<(string Id, string Ticket)?> _pay;
+    private readonly Func<(string Id, string Ticket)?> _payForRace;
     private readonly Thread _thread;
-    private readonly List<byte[]> _recorded = [];
+    private readonly List<byte[]> _recordedPackets = [];
     private volatile bool _isOver;
 
     /// <param name="pay">Pays for the attacker's next race, and returns his player ID and ticket; returns null if he can't race yet.</param>
     public HostileClient(MatchServer.MatchServer server, Func<(string Id, string Ticket)?> pay)
     {
-        (_server, _pay) = (server, pay);
-        _thread = new(Live) { IsBackground = true, Name = "Enemy" };
+        (_server, _payForRace) = (server, pay);
+        _thread = new(AttackUntilDisposed) { IsBackground = true, Name = "Enemy" };
         _thread.Start();
     }
 
-    public int Attacks { get; private set; }
+    public int AttackCount { get; private set; }
 
-    private void Live()
+    private void AttackUntilDisposed()
     {
         var random = new Random(1);
-        using var junk = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp);
-        junk.Bind(new IPEndPoint(From, 0));
+        using var floodSocket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp);
+        floodSocket.Bind(new IPEndPoint(AttackerAddress, 0));
         var server = new IPEndPoint(_server.Address, 8000);
         using var pause = new ManualResetEventSlim();
         ProtocolClient? client = null;
         while (!_isOver)
         {
-            if (client is not { CurrentStage: not (ProtocolClient.Stage.Home or ProtocolClient.Stage.Lost) })
+            if (client is not { CurrentStage: not (ProtocolClient.Stage.Home or ProtocolClient.Stage.Failed) })
             {
                 client?.Dispose();
-                client = _pay() is { } who ? new(_server.Address, _server.Certificate, who.Id, who.Ticket, from: From) { OnSent = bytes => Record(random, bytes) } : null;
+                client = _payForRace() is { } who ? new(_server.Address, _server.Certificate, who.Id, who.Ticket, from: AttackerAddress) { OnSent = bytes => RecordPacket(random, bytes) } : null;
             }
             client?.Update(_server.Now);
-            if (client?.CurrentStage == ProtocolClient.Stage.Racing) Meddle(client, random);
+            if (client?.CurrentStage == ProtocolClient.Stage.Racing) OrderForOtherCars(client, random);
             // Sends about 3,000 packets a second.
-            for (var i = 0; i < 30; i++) Throw(junk, server, random);
+            for (var i = 0; i < 30; i++) SendHostilePacket(floodSocket, server, random);
             pause.Wait(10);
         }
         client?.Dispose();
     }
 
-    private void Record(Random random, byte[] bytes)
+    private void RecordPacket(Random random, byte[] bytes)
     {
-        if (_recorded.Count < 200) _recorded.Add(bytes);
-        else _recorded[random.Next(200)] = bytes;
+        if (_recordedPackets.Count < 200) _recordedPackets.Add(bytes);
+        else _recordedPackets[random.Next(200)] = bytes;
     }
 
-    private void Throw(Socket socket, IPEndPoint server, Random random)
+    private void SendHostilePacket(Socket socket, IPEndPoint server, Random random)
     {
         byte[] bytes;
-        if (_recorded.Count > 0 && random.Next(3) == 0) bytes = _recorded[random.Next(_recorded.Count)];
+        if (_recordedPackets.Count > 0 && random.Next(3) == 0) bytes = _recordedPackets[random.Next(_recordedPackets.Count)];
         else
         {
             // Random bytes, half of them with the length of a login.
@@ -71,7 +71,7 @@ public sealed class HostileClient : IDisposable
         try
         {
             socket.SendTo(bytes, server);
-            Attacks++;
+            AttackCount++;
         }
         catch (SocketException)
         {
@@ -79,7 +79,7 @@ public sealed class HostileClient : IDisposable
         }
     }
 
-    private void Meddle(ProtocolClient client, Random random)
+    private void OrderForOtherCars(ProtocolClient client, Random random)
     {
         var now = _server.Now;
         client.SendMessage(now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = (short)random.Next(-3, 25), changeTyre = true, tyreOption = (short)random.Next(-1, 20), targetFuel = float.NaN });

@@ -9,5 +9,5 @@ namespace ServiceTool;
 /// </summary>
 public static class LoopbackAddress
 {
-    public static IPAddress Choose() => new([127, (byte)RandomNumberGenerator.GetInt32(1, 255), (byte)RandomNumberGenerator.GetInt32(255), (byte)RandomNumberGenerator.GetInt32(1, 255)]);
+    public static IPAddress ChooseRandom() => new([127, (byte)RandomNumberGenerator.GetInt32(1, 255), (byte)RandomNumberGenerator.GetInt32(255), (byte)RandomNumberGenerator.GetInt32(1, 255)]);
 }

@@ -10,7 +10,7 @@ public sealed class CallRefusedException(string function, string? reason) : Exce
 public static class ReplyExtensions
 {
     /// <summary>Returns the result of a server function. Throws an exception if the function refused.</summary>
-    public static string Granted(this FunctionReply reply) =>
+    public static string GetResultOrThrow(this FunctionReply reply) =>
         reply.FunctionResult is { } result && reply.GetRefusal() is not { } ? result : throw new CallRefusedException(reply.FunctionName, reply.GetRefusal() ?? reply.Error?.StackTrace);
 }
 
@@ -18,59 +18,59 @@ public static class ReplyExtensions
 /// Plays on a service without starting a game. Like the game, it repeats unanswered calls with the same
 /// ID until there is a reply. If several services share a database, each call goes to the next of them.
 /// </summary>
-public sealed class PlayerClient(string device, params ServiceClient[] services)
+public sealed class PlayerClient(string deviceId, params ServiceClient[] services)
 {
     /// <summary>The number of attempts after which a call fails. They take many minutes, because the machine may be busy.</summary>
     public const int MaxAttempts = 10_000;
 
     private string? _ticket;
-    private int _calls;
-    private string[] _withoutContract = [];
+    private int _callCount;
+    private string[] _driversWithoutContract = [];
 
     public string PlayerId { get; private set; } = "";
 
-    public int Repeats { get; private set; }
+    public int RepeatedCalls { get; private set; }
 
     public async Task<LoginReply> LogIn()
     {
-        var answer = await Ask(new LoginRequest(device));
-        PlayerId = answer.PlayerId;
-        return answer;
+        var reply = await SendRequest(new LoginRequest(deviceId));
+        PlayerId = reply.PlayerId;
+        return reply;
     }
 
-    public async Task<TReply> Ask<TReply>(BackendRequest<TReply> request) where TReply : class
+    public async Task<TReply> SendRequest<TReply>(BackendRequest<TReply> request) where TReply : class
     {
         for (var attempt = 0; ; attempt++)
         {
-            var answer = await services[_calls++ % services.Length].Send(request, request is LoginRequest ? null : _ticket);
-            if (request is LoginRequest && answer.Ticket != null) _ticket = answer.Ticket;
-            if (answer.Reply != null) return answer.Reply;
-            if (!BackendErrorCode.IsTransient(answer.Error!.Code) || attempt > MaxAttempts) throw new CallRefusedException(request.GetType().Name, answer.Error.ToString());
-            Repeats++;
+            var result = await services[_callCount++ % services.Length].Send(request, request is LoginRequest ? null : _ticket);
+            if (request is LoginRequest && result.Ticket != null) _ticket = result.Ticket;
+            if (result.Reply != null) return result.Reply;
+            if (!BackendErrorCode.IsTransient(result.Error!.Code) || attempt > MaxAttempts) throw new CallRefusedException(request.GetType().Name, result.Error.ToString());
+            RepeatedCalls++;
             await Task.Delay(50);
         }
     }
 
-    public async Task<T> Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(await Granted(server => function(server)));
+    public async Task<T> Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(await CallAndGetResult(server => function(server)));
 
-    public Task Call(Action<IServerFunctions> function) => Granted(function);
+    public Task Call(Action<IServerFunctions> function) => CallAndGetResult(function);
 
-    private async Task<string> Granted(Action<IServerFunctions> function)
+    private async Task<string> CallAndGetResult(Action<IServerFunctions> function)
     {
-        var reply = await Ask(FunctionCall.Of(function).AsRequest(Guid.NewGuid().ToString("N")));
-        return reply.Granted();
+        var reply = await SendRequest(FunctionCall.Of(function).ToRequest(Guid.NewGuid().ToString("N")));
+        return reply.GetResultOrThrow();
     }
 
     /// <summary>Plays a whole race: pays the entry fee, sends the result and collects the prizes.</summary>
     public async Task<PostRaceProcessingResult> Race(int first = 5, int second = 9)
     {
-        foreach (var driver in _withoutContract) await Call(server => server.Driver_RenewContract(new() { DriverID = driver }));
+        foreach (var driver in _driversWithoutContract) await Call(server => server.Driver_RenewContract(new() { DriverID = driver }));
         while ((await Call(server => server.Championship_PayForRace(new() { GameMode = 1 }))).RaceStillOn > 0) await Task.Delay(20);
         await Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
         await Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Result(PlayerId, first, second)) }));
-        var settled = await Call(server => server.PostRace_ProcessResults());
-        _withoutContract = [.. settled.TicksResult.driverContracts.Where(driver => driver.contract < 1).Select(driver => driver.ID)];
-        return settled;
+        var postRaceResult = await Call(server => server.PostRace_ProcessResults());
+        _driversWithoutContract = [.. postRaceResult.TicksResult.driverContracts.Where(driver => driver.contract < 1).Select(driver => driver.ID)];
+        return postRaceResult;
     }
 
     /// <summary>The result of a race of ten teams. The player's cars finish in the given places, the others in the order of their numbers.</summary>
@@ -88,7 +88,7 @@ public sealed class PlayerClient(string device, params ServiceClient[] services)
     }
 }
 
-public static class Riches
+public static class RichPlayerExtensions
 {
     /// <summary>Gives a player enough money, and long enough contracts, for the whole test.</summary>
     public static void MakeRich(this GameServer server, string player) => server.RunAs(player, call =>

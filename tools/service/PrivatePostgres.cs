@@ -5,43 +5,43 @@ namespace ServiceTool;
 /// <summary>A separate PostgreSQL server for tests and measurements, in a temporary folder. The machine's own server stays untouched.</summary>
 public sealed class PrivatePostgres : IDisposable
 {
-    private const string User = "postgres";
+    private const string UserName = "postgres";
 
-    private readonly string _programs, _folder;
-    private readonly bool _lasting;
+    private readonly string _programFolder, _folder;
+    private readonly bool _isWaitingForDisk;
 
     private string Data => Path.Combine(_folder, "data");
 
     /// <summary>The connection string. It has no password, because only users of this machine can reach the socket.</summary>
-    public string Address => $"Host={_folder};Username={User};Database=postgres;Maximum Pool Size=40;Include Error Detail=true";
+    public string ConnectionString => $"Host={_folder};Username={UserName};Database=postgres;Maximum Pool Size=40;Include Error Detail=true";
 
-    private PrivatePostgres(string programs, bool lasting)
+    private PrivatePostgres(string programFolder, bool isWaitingForDisk)
     {
-        (_programs, _lasting) = (programs, lasting);
+        (_programFolder, _isWaitingForDisk) = (programFolder, isWaitingForDisk);
         _folder = Directory.CreateTempSubdirectory("undercut-pg-").FullName;
         // The server refuses to run as root.
-        if (IsRoot) Run("chown", User, _folder);
-        RunAsUser("initdb", "-D", Data, "-U", User, "-A", "trust", "-E", "UTF8", "--locale=C", "--no-sync");
+        if (IsRoot) Run("chown", UserName, _folder);
+        RunAsUser("initdb", "-D", Data, "-U", UserName, "-A", "trust", "-E", "UTF8", "--locale=C", "--no-sync");
         Start();
     }
 
     /// <summary>Starts a server. Returns null if PostgreSQL isn't installed or doesn't start; <paramref name="report"/> gets the reason.</summary>
-    /// <param name="lasting">Whether the server waits for the disk at every change, as in real use.</param>
-    public static PrivatePostgres? TryStart(Action<string> report, bool lasting = false)
+    /// <param name="isWaitingForDisk">Whether the server waits for the disk at every change, as in real use.</param>
+    public static PrivatePostgres? TryStart(Action<string> report, bool isWaitingForDisk = false)
     {
         // Debian installs each version's programs in a separate folder that isn't on the path.
-        var programs = Directory.Exists("/usr/lib/postgresql")
+        var programFolder = Directory.Exists("/usr/lib/postgresql")
             ? Directory.GetDirectories("/usr/lib/postgresql").Select(folder => Path.Combine(folder, "bin")).Where(folder => File.Exists(Path.Combine(folder, "initdb")))
                 .OrderBy(folder => double.TryParse(Path.GetFileName(Path.GetDirectoryName(folder)), out var version) ? version : 0).LastOrDefault()
             : null;
-        if (programs == null)
+        if (programFolder == null)
         {
             report("PostgreSQL isn't installed (apt-get install postgresql), so nothing is tried on it.");
             return null;
         }
         try
         {
-            return new(programs, lasting);
+            return new(programFolder, isWaitingForDisk);
         }
         catch (Exception error) when (error is InvalidOperationException or System.ComponentModel.Win32Exception)
         {
@@ -51,7 +51,7 @@ public sealed class PrivatePostgres : IDisposable
     }
 
     public void Start() => RunAsUser("pg_ctl", "-D", Data, "-w", "-t", "600", "-l", Path.Combine(_folder, "log"),
-        "-o", $"-k {_folder} -c listen_addresses='' -c max_connections=200 -c fsync={(_lasting ? "on" : "off")}", "start");
+        "-o", $"-k {_folder} -c listen_addresses='' -c max_connections=200 -c fsync={(_isWaitingForDisk ? "on" : "off")}", "start");
 
     /// <summary>Stops at once, as if the machine had lost its power.</summary>
     public void Kill() => RunAsUser("pg_ctl", "-D", Data, "-m", "immediate", "-w", "-t", "600", "stop");
@@ -60,17 +60,17 @@ public sealed class PrivatePostgres : IDisposable
 
     private void RunAsUser(string program, params string[] arguments)
     {
-        var path = Path.Combine(_programs, program);
-        if (IsRoot) Run("runuser", ["-u", User, "--", path, .. arguments]);
+        var path = Path.Combine(_programFolder, program);
+        if (IsRoot) Run("runuser", ["-u", UserName, "--", path, .. arguments]);
         else Run(path, arguments);
     }
 
     private static void Run(string program, params string[] arguments)
     {
         using var process = Process.Start(new ProcessStartInfo(program, arguments) { RedirectStandardOutput = true, WorkingDirectory = "/" })!;
-        var said = process.StandardOutput.ReadToEnd();
+        var output = process.StandardOutput.ReadToEnd();
         process.WaitForExit();
-        if (process.ExitCode != 0) throw new InvalidOperationException($"{program}: {said}");
+        if (process.ExitCode != 0) throw new InvalidOperationException($"{program}: {output}");
     }
 
     public void Dispose()

@@ -6,34 +6,34 @@ CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureIn
 
 switch (args)
 {
-    case ["host", var folder, var database, var began, var port]:
-        return ServiceProcess.Run(folder, database, began == "" ? null : new DateTime(long.Parse(began), DateTimeKind.Utc), int.Parse(port));
-    case ["bench", .. var rest]:
-        await ServiceBenchmark.Run(rest is [var seconds] ? double.Parse(seconds) : 5);
+    case ["host", var folder, var database, var clockStartTime, var port]:
+        return ServiceProcess.Run(folder, database, clockStartTime == "" ? null : new DateTime(long.Parse(clockStartTime), DateTimeKind.Utc), int.Parse(port));
+    case ["bench", .. var options]:
+        await ServiceBenchmark.Run(options is [var seconds] ? double.Parse(seconds) : 5);
         return Matches(["1000", "100", "--hurry"]);
-    case ["kills", var count, .. var rest]:
-        using (var postgres = rest is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, lasting: true) : null)
+    case ["kills", var count, .. var options]:
+        using (var postgres = options is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, isWaitingForDisk: true) : null)
         {
             var report = await CrashTest.Run(int.Parse(count), (ulong)Environment.TickCount64, postgres);
-            Console.WriteLine($"{count} kills, {report.Deeds} purchases and races, {report.Repeats} calls sent again, {report.Faults.Count} faults");
+            Console.WriteLine($"{count} kills, {report.ActionCount} purchases and races, {report.RepeatedCalls} calls sent again, {report.Faults.Count} faults");
             report.Faults.ForEach(Console.WriteLine);
             return report.Faults.Count == 0 ? 0 : 1;
         }
-    case ["days", var days, var players, .. var rest]:
-        using (var postgres = rest is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, lasting: true) : null)
+    case ["days", var days, var players, .. var options]:
+        using (var postgres = options is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, isWaitingForDisk: true) : null)
         {
             var report = EnduranceTest.Run(int.Parse(players), int.Parse(days), postgres, Console.WriteLine);
             report.Faults.ForEach(Console.WriteLine);
             return report.Faults.Count == 0 ? 0 : 1;
         }
-    case ["siege", var minutes, .. var rest]:
-        var siege = await AttackTest.Run(TimeSpan.FromMinutes(double.Parse(minutes)), (ulong)Environment.TickCount64, TimeSpan.FromMilliseconds(rest is [var pause] ? double.Parse(pause) : 0));
-        Console.WriteLine($"{siege.Attacks} attacks. The honest players finished {siege.Races} races and had to repeat {siege.Refused} calls. Response time: median {siege.Middle:0.0} ms, 99th percentile {siege.Slowest:0.0} ms. {siege.Faults.Count} faults");
-        siege.Faults.ForEach(Console.WriteLine);
-        return siege.Faults.Count == 0 ? 0 : 1;
+    case ["siege", var minutes, .. var options]:
+        var attackReport = await AttackTest.Run(TimeSpan.FromMinutes(double.Parse(minutes)), (ulong)Environment.TickCount64, TimeSpan.FromMilliseconds(options is [var pause] ? double.Parse(pause) : 0));
+        Console.WriteLine($"{attackReport.AttackCount} attacks. The honest players finished {attackReport.Races} races and had to repeat {attackReport.RefusedCalls} calls. Response time: median {attackReport.MedianMilliseconds:0.0} ms, 99th percentile {attackReport.SlowestMilliseconds:0.0} ms. {attackReport.Faults.Count} faults");
+        attackReport.Faults.ForEach(Console.WriteLine);
+        return attackReport.Faults.Count == 0 ? 0 : 1;
     // Misspelt options are refused. Otherwise the test would silently run with a good connection, and its results would be wrong.
-    case ["matches", .. var rest] when Array.TrueForAll(rest, word => !word.StartsWith("--") || word is "--loss" or "--delay" or "--enemy" or "--rooms" or "--laps" or "--hurry"):
-        return Matches(rest);
+    case ["matches", .. var options] when Array.TrueForAll(options, word => !word.StartsWith("--") || word is "--loss" or "--delay" or "--enemy" or "--rooms" or "--laps" or "--hurry"):
+        return Matches(options);
     default:
         Console.WriteLine("""
             servicetool bench [SECONDS]              measures calls and races a second, with SQLite and PostgreSQL
@@ -57,10 +57,10 @@ static int Matches(string[] words)
     Console.WriteLine($"{words[0]} players in races against each other:");
     var report = LoadTest.Run(new(int.Parse(words[0]), TimeSpan.FromSeconds(words.Length > 1 && double.TryParse(words[1], out var seconds) ? seconds : 120))
     {
-        Line = new(Number("--loss") / 100, Number("--delay") / 1000, Number("--loss") / 100), HasEnemy = words.Contains("--enemy"), HasRooms = words.Contains("--rooms"),
+        Line = new(Number("--loss") / 100, Number("--delay") / 1000, Number("--loss") / 100), HasAttacker = words.Contains("--enemy"), HasRooms = words.Contains("--rooms"),
         Laps = Value("--laps") is { } laps ? int.Parse(laps) : null, Times = words.Contains("--hurry") ? new() { Setup = 5, Grid = 2, Lights = 2 } : new(),
     }, Console.WriteLine);
     Console.WriteLine(report);
     report.Faults.ForEach(Console.WriteLine);
-    return report.Faults.Count == 0 && report.Lost == 0 ? 0 : 1;
+    return report.Faults.Count == 0 && report.LostPlayers == 0 ? 0 : 1;
 }

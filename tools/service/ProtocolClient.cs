@@ -16,54 +16,54 @@ public sealed record NetworkFaults(double Loss = 0, double Delay = 0, double Dup
 /// </summary>
 public sealed class ProtocolClient : IDisposable
 {
-    public enum Stage { Greeting, LoggingIn, InRoom, Joining, Queueing, Loading, Setup, Racing, Home, Lost }
+    public enum Stage { Connecting, LoggingIn, InRoom, Joining, Queueing, Loading, Setup, Racing, Home, Failed }
 
     private readonly Socket _socket;
     private readonly IPEndPoint _server;
-    private readonly RSA _certificate;
+    private readonly RSA _serverCertificate;
     private readonly Aes _cipher = Aes.Create();
-    private readonly byte[] _key;
-    private readonly string _player, _ticket;
+    private readonly byte[] _sessionKey;
+    private readonly string _playerId, _ticket;
     private readonly GameModes _mode;
-    private readonly NetworkFaults _line;
-    private readonly Random _chance;
-    private readonly List<(double At, byte[] Bytes, bool IsOut)> _underway = [];
+    private readonly NetworkFaults _faults;
+    private readonly Random _random;
+    private readonly List<(double At, byte[] Bytes, bool IsOut)> _datagramsOnTheWay = [];
     private readonly byte[] _buffer = new byte[2048];
-    private long _session = -1;
-    private short _number, _ping;
-    private double _next;
-    private PingSetupStage _lacks;
-    private int _denials;
-    private bool _isPinging;
+    private long _sessionId = -1;
+    private short _packetNumber, _lastPingId;
+    private double _nextUpdateTime;
+    private PingSetupStage _neededData;
+    private int _noMatchReplies;
+    private bool _isAwaitingPong;
 
     public ProtocolClient(IPAddress server, string certificate, string player, string ticket, GameModes mode = GameModes.Exhibition, NetworkFaults? faults = null, int seed = 1, IPAddress? from = null)
     {
-        (_server, _player, _ticket, _mode, _line, _chance) = (new(server, 8000), player, ticket, mode, faults ?? new(), new(seed));
-        _certificate = X509Certificate2.CreateFromPem(certificate).GetRSAPublicKey()!;
-        _key = _cipher.Key = RandomNumberGenerator.GetBytes(16);
+        (_server, _playerId, _ticket, _mode, _faults, _random) = (new(server, 8000), player, ticket, mode, faults ?? new(), new(seed));
+        _serverCertificate = X509Certificate2.CreateFromPem(certificate).GetRSAPublicKey()!;
+        _sessionKey = _cipher.Key = RandomNumberGenerator.GetBytes(16);
         _socket = new(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { Blocking = false };
         _socket.Bind(new IPEndPoint(from ?? IPAddress.Loopback, 0));
     }
 
     public Stage CurrentStage { get; private set; }
     public RSPMatchDetails? Match { get; private set; }
-    public MSG_Response_ResourceData? Timetable { get; private set; }
+    public MSG_Response_ResourceData? RaceData { get; private set; }
     public RSPPlayerQualifyingData[]? Grid { get; private set; }
     public MSG_Update_RaceHistory? History { get; private set; }
-    public int Team => Array.Find(Timetable!.playerData, team => team.playerPlayfabID == _player)!.playerTeamIndex;
+    public int Team => Array.Find(RaceData!.playerData, team => team.playerPlayfabID == _playerId)!.playerTeamIndex;
 
     /// <summary>The friends' room that the player is in, as the server last described it.</summary>
     public (long Id, string Code, RSPGroupData? Data) Room { get; private set; } = (0, "", null);
 
     /// <summary>The number of messages received, by type.</summary>
     public Dictionary<MessageType, int> ReceivedCounts { get; } = [];
-    public long BytesIn { get; private set; }
-    public int PacketsIn { get; private set; }
+    public long ReceivedBytes { get; private set; }
+    public int ReceivedPackets { get; private set; }
     public int LongestDatagram { get; private set; }
     public MSG_Update_RegularState? LatestState { get; private set; }
 
     /// <summary>Whether the player is waiting for a reply that must arrive, because his connection loses nothing.</summary>
-    public bool IsAwaitingReply => _line == new NetworkFaults() && (_isPinging || CurrentStage is Stage.Greeting or Stage.LoggingIn or Stage.Joining);
+    public bool IsAwaitingReply => _faults == new NetworkFaults() && (_isAwaitingPong || CurrentStage is Stage.Connecting or Stage.LoggingIn or Stage.Joining);
 
     /// <summary>Called for every message that arrives, before the player reacts to it.</summary>
     public Action<MessageType, NetworkPacket>? OnReceived;
@@ -73,22 +73,22 @@ public sealed class ProtocolClient : IDisposable
 
     public void Update(double now)
     {
-        Receive(now);
-        if (CurrentStage is Stage.Home or Stage.Lost || now < _next) return;
-        _next = now + 1;
+        ReceiveDatagrams(now);
+        if (CurrentStage is Stage.Home or Stage.Failed || now < _nextUpdateTime) return;
+        _nextUpdateTime = now + 1;
         switch (CurrentStage)
         {
-            case Stage.Greeting: Send(now, new ClientPacket(ClientPacketType.ServiceHealth, []).toBytes()); break;
+            case Stage.Connecting: Send(now, new ClientPacket(ClientPacketType.ServiceHealth, []).toBytes()); break;
             case Stage.LoggingIn:
-                var request = Serializer.Serialize(new ORDAuthRequest { authCode = _key, playfabSessionID = _ticket, playfabID = _player });
-                Send(now, new ClientPacket(ClientPacketType.Handshake, _certificate.Encrypt(request, RSAEncryptionPadding.OaepSHA256)).toBytes());
+                var request = Serializer.Serialize(new ORDAuthRequest { authCode = _sessionKey, playfabSessionID = _ticket, playfabID = _playerId });
+                Send(now, new ClientPacket(ClientPacketType.Handshake, _serverCertificate.Encrypt(request, RSAEncryptionPadding.OaepSHA256)).toBytes());
                 break;
             case Stage.InRoom when Room.Data is { state: not GroupState.Lobby } room && now * 1000 >= room.startRaceTimeUTCMS: EnterStage(Stage.Queueing); break;
             case Stage.InRoom when Room.Id > 0: SendMessage(now, MessageType.GROUP_PING, new PINGGroup { groupID = Room.Id }); break;
             case Stage.Joining: SendMessage(now, MessageType.HUB_command_JoinQueue, new ORDQueueJoin { gameMode = (short)_mode }); break;
             case Stage.Queueing: Ping(now, MessageType.PING_Queue); break;
             case Stage.Loading: Ping(now, MessageType.PING_Resources, new MSG_PING_Resources { completionPercentage = 100 }); break;
-            case Stage.Setup: Ping(now, MessageType.PING_Setup, new MSG_PING_Setup { stage = _lacks }); break;
+            case Stage.Setup: Ping(now, MessageType.PING_Setup, new MSG_PING_Setup { stage = _neededData }); break;
             case Stage.Racing:
                 Ping(now, MessageType.PING_Race);
                 if (HasFinished()) SendMessage(now, MessageType.MATCH_command_SyncRaceData);
@@ -100,22 +100,22 @@ public sealed class ProtocolClient : IDisposable
     private bool HasFinished() => LatestState != null
         && Array.TrueForAll(LatestState.carStates[(2 * Team)..(2 * Team + 2)], static car => car is { hasSeenChequeredFlag: true } or { carConditionNormalized: 0 });
 
-    private void Ping(double now, MessageType type) => SendMessage(now, type, new PingMessage { id = NextPing() }, inEnvelope: false);
+    private void Ping(double now, MessageType type) => SendMessage(now, type, new PingMessage { id = GetNextPingId() }, inEnvelope: false);
 
     private void Ping(double now, MessageType type, object body) =>
-        SendMessage(now, MessageType.PING_Extended, new PingExtendedMessage { id = NextPing(), messageType = type, message = Serializer.Serialize(body) }, inEnvelope: false);
+        SendMessage(now, MessageType.PING_Extended, new PingExtendedMessage { id = GetNextPingId(), messageType = type, message = Serializer.Serialize(body) }, inEnvelope: false);
 
-    private short NextPing()
+    private short GetNextPingId()
     {
-        _isPinging = true;
-        return _ping = (short)((_ping + 1) % short.MaxValue);
+        _isAwaitingPong = true;
+        return _lastPingId = (short)((_lastPingId + 1) % short.MaxValue);
     }
 
     public void SendMessage(double now, MessageType type, object? body = null, bool inEnvelope = true)
     {
         var message = !inEnvelope ? (NetworkPacketMessage)body! : body == null ? new NetworkMessage(NetworkMessage.empty) : NetworkMessage.Of(body);
-        _number = (short)(_number % short.MaxValue + 1);
-        var packet = new NetworkPacket().Setup(_session, type, message).toBytes(bytes => _cipher.EncryptEcb(bytes, PaddingMode.PKCS7), _number);
+        _packetNumber = (short)(_packetNumber % short.MaxValue + 1);
+        var packet = new NetworkPacket().Setup(_sessionId, type, message).toBytes(bytes => _cipher.EncryptEcb(bytes, PaddingMode.PKCS7), _packetNumber);
         Send(now, new ClientPacket(ClientPacketType.NetworkMessage, packet).toBytes());
     }
 
@@ -124,16 +124,16 @@ public sealed class ProtocolClient : IDisposable
     public void Send(double now, byte[] bytes)
     {
         OnSent?.Invoke(bytes);
-        Carry(now, bytes, true);
+        QueueDatagram(now, bytes, true);
     }
 
-    private void Carry(double now, byte[] bytes, bool isOut)
+    private void QueueDatagram(double now, byte[] bytes, bool isOutgoing)
     {
-        for (var copies = _chance.NextDouble() < _line.Duplicates ? 2 : 1; copies > 0; copies--)
-            if (_chance.NextDouble() >= _line.Loss) _underway.Add((now + _line.Delay * (0.8 + 0.4 * _chance.NextDouble()), bytes, isOut));
+        for (var copies = _random.NextDouble() < _faults.Duplicates ? 2 : 1; copies > 0; copies--)
+            if (_random.NextDouble() >= _faults.Loss) _datagramsOnTheWay.Add((now + _faults.Delay * (0.8 + 0.4 * _random.NextDouble()), bytes, isOutgoing));
     }
 
-    private void Receive(double now)
+    private void ReceiveDatagrams(double now)
     {
         while (_socket.Available > 0)
         {
@@ -146,14 +146,14 @@ public sealed class ProtocolClient : IDisposable
             {
                 break;    // the server can't be reached
             }
-            (BytesIn, PacketsIn, LongestDatagram) = (BytesIn + length, PacketsIn + 1, Math.Max(LongestDatagram, length));
-            Carry(now, _buffer[..length], false);
+            (ReceivedBytes, ReceivedPackets, LongestDatagram) = (ReceivedBytes + length, ReceivedPackets + 1, Math.Max(LongestDatagram, length));
+            QueueDatagram(now, _buffer[..length], false);
         }
-        foreach (var (at, bytes, isOut) in _underway.ToArray())
+        foreach (var (deliveryTime, bytes, isOutgoing) in _datagramsOnTheWay.ToArray())
         {
-            if (at > now) continue;
-            _underway.Remove((at, bytes, isOut));
-            if (!isOut) HandleDatagram(ServerPacket.Read(bytes));
+            if (deliveryTime > now) continue;
+            _datagramsOnTheWay.Remove((deliveryTime, bytes, isOutgoing));
+            if (!isOutgoing) HandleDatagram(ServerPacket.Read(bytes));
             else
                 try
                 {
@@ -188,56 +188,56 @@ public sealed class ProtocolClient : IDisposable
         OnReceived?.Invoke(type, packet);
         switch (type)
         {
-            case MessageType.SERVICE_response_status when CurrentStage == Stage.Greeting: EnterStage(Stage.LoggingIn); break;
+            case MessageType.SERVICE_response_status when CurrentStage == Stage.Connecting: EnterStage(Stage.LoggingIn); break;
             case MessageType.AUTH_response_Success when CurrentStage == Stage.LoggingIn:
-                var welcome = packet.ReadBody<RSPAuthRequestSuccess>();
-                if (!_certificate.VerifyData(_key, welcome.verificationCode, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)) throw new InvalidDataException("That is not the server.");
-                _session = welcome.playerSessionID;
+                var loginReply = packet.ReadBody<RSPAuthRequestSuccess>();
+                if (!_serverCertificate.VerifyData(_sessionKey, loginReply.verificationCode, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)) throw new InvalidDataException("That is not the server.");
+                _sessionId = loginReply.playerSessionID;
                 EnterStage(_mode == GameModes.PlayWithFriends ? Stage.InRoom : Stage.Joining);
                 break;
             case MessageType.GROUP_response_CreateGroup:
-                var created = packet.ReadBody<RSPCreateGroup>();
-                Room = (created.groupID, created.groupUniqueCode, created.groupData);
+                var createdRoom = packet.ReadBody<RSPCreateGroup>();
+                Room = (createdRoom.groupID, createdRoom.groupUniqueCode, createdRoom.groupData);
                 break;
-            case MessageType.GROUP_response_JoinGroup when packet.ReadBody<RSPJoinGroup>() is { response: <= RSPJoinGroupStatus.InGroup_InRace } joined:
-                Room = (joined.groupID, "", joined.groupData);
+            case MessageType.GROUP_response_JoinGroup when packet.ReadBody<RSPJoinGroup>() is { response: <= RSPJoinGroupStatus.InGroup_InRace } joinedRoom:
+                Room = (joinedRoom.groupID, "", joinedRoom.groupData);
                 break;
             case MessageType.GROUP_response_GroupData: Room = Room with { Data = packet.ReadBody<RSPGroupData>() }; break;
             case MessageType.GROUP_response_Kicked or MessageType.GROUP_response_Banned: Room = (0, "", null); break;
-            case MessageType.AUTH_response_Error: EnterStage(Stage.Lost); break;
+            case MessageType.AUTH_response_Error: EnterStage(Stage.Failed); break;
             // Replies to pings from the last race may still arrive in this one, so
             // the player only gives up after the third reply that he has no match.
             case MessageType.MATCH_response_NoMatchFound when CurrentStage is Stage.Loading or Stage.Setup or Stage.Racing:
-                if (++_denials == 3) EnterStage(Stage.Lost);
+                if (++_noMatchReplies == 3) EnterStage(Stage.Failed);
                 break;
-            case MessageType.PONG: _isPinging &= packet.Read<PongMessage>().id != _ping; break;
+            case MessageType.PONG: _isAwaitingPong &= packet.Read<PongMessage>().id != _lastPingId; break;
             case MessageType.HUB_response_RequestAuth: EnterStage(Stage.LoggingIn); break;
             case MessageType.HUB_response_JoinQueue when CurrentStage == Stage.Joining:
-                EnterStage(packet.ReadBody<RSPQueueJoin>().response <= RSPQueueJoinStatus.MatchInProgress ? Stage.Queueing : Stage.Lost);
+                EnterStage(packet.ReadBody<RSPQueueJoin>().response <= RSPQueueJoinStatus.MatchInProgress ? Stage.Queueing : Stage.Failed);
                 break;
-            case MessageType.HUB_response_CancelQueue when CurrentStage == Stage.Queueing: EnterStage(Stage.Lost); break;
+            case MessageType.HUB_response_CancelQueue when CurrentStage == Stage.Queueing: EnterStage(Stage.Failed); break;
             case MessageType.HUB_response_MatchDetails when CurrentStage == Stage.Queueing:
                 Match = packet.ReadBody<RSPMatchDetails>();
-                _denials = 0;
+                _noMatchReplies = 0;
                 EnterStage(Stage.Loading);
                 break;
             case MessageType.MATCH_response_ResourceData when CurrentStage == Stage.Loading:
-                Timetable = packet.ReadBody<MSG_Response_ResourceData>();
-                _lacks = PingSetupStage.QualifyingResults;
+                RaceData = packet.ReadBody<MSG_Response_ResourceData>();
+                _neededData = PingSetupStage.QualifyingResults;
                 EnterStage(Stage.Setup);
                 break;
             case MessageType.MATCH_response_Setup_QualifyingResults when CurrentStage == Stage.Setup:
                 Grid = Serializer.Deserialize(new MSG_Response_Setup_QualifyingResults(), packet.Read<TimestampMessage>().message)!.qualifyingResults;
-                _lacks = PingSetupStage.FrequentData;
-                _next = 0;
+                _neededData = PingSetupStage.FrequentData;
+                _nextUpdateTime = 0;
                 break;
             case MessageType.MATCH_response_Setup_FrequentData when CurrentStage == Stage.Setup:
-                _lacks = PingSetupStage.RegularData;
-                _next = 0;
+                _neededData = PingSetupStage.RegularData;
+                _nextUpdateTime = 0;
                 break;
             case MessageType.MATCH_response_Setup_RegularData when CurrentStage == Stage.Setup: EnterStage(Stage.Racing); break;
             case MessageType.MATCH_update_RegularUpdate:
-                _denials = 0;
+                _noMatchReplies = 0;
                 LatestState = BitSerializer.Deserialize(new MSG_Update_RegularState(), packet.Read<TimestampMessage>().message);
                 break;
             case MessageType.MATCH_response_SyncRaceData:
@@ -255,12 +255,12 @@ public sealed class ProtocolClient : IDisposable
         EnterStage(Stage.InRoom);
     }
 
-    private void EnterStage(Stage stage) => (CurrentStage, _next) = (stage, 0);
+    private void EnterStage(Stage stage) => (CurrentStage, _nextUpdateTime) = (stage, 0);
 
     public void Dispose()
     {
         _socket.Dispose();
-        _certificate.Dispose();
+        _serverCertificate.Dispose();
         _cipher.Dispose();
     }
 }

@@ -9,19 +9,19 @@ namespace ServiceTool;
 public sealed class ServiceProcess : IDisposable
 {
     /// <summary>The time at which the fast clocks start. It is the same for all services, so that their clocks agree.</summary>
-    private static readonly DateTime Began = new GameClock().UtcNow;
+    private static readonly DateTime SharedStartTime = new GameClock().UtcNow;
 
     private readonly string[] _arguments;
     private Process _process;
-    private bool _ended;
+    private bool _hasEnded;
 
     public string Address { get; private set; }
 
     /// <param name="folder">The folder with the career file; empty if careers are kept in a database.</param>
-    /// <param name="hurry">Whether the service's clock runs a thousand times as fast, for tests that can't wait for races to end.</param>
-    public ServiceProcess(string folder, string? database = null, bool hurry = false)
+    /// <param name="isClockFast">Whether the service's clock runs a thousand times as fast, for tests that can't wait for races to end.</param>
+    public ServiceProcess(string folder, string? database = null, bool isClockFast = false)
     {
-        _arguments = ["host", folder, database ?? "", hurry ? $"{Began.Ticks}" : "", "0"];
+        _arguments = ["host", folder, database ?? "", isClockFast ? $"{SharedStartTime.Ticks}" : "", "0"];
         (_process, Address) = Start();
     }
 
@@ -49,8 +49,8 @@ public sealed class ServiceProcess : IDisposable
 
     public void Dispose()
     {
-        if (!_ended) Kill();
-        _ended = true;
+        if (!_hasEnded) Kill();
+        _hasEnded = true;
     }
 
     /// <summary>Prints only unexpected errors. A killed database that doesn't answer isn't one.</summary>
@@ -60,10 +60,10 @@ public sealed class ServiceProcess : IDisposable
     }
 
     /// <summary>Runs in the new process: opens the service, and serves until the process is stopped.</summary>
-    public static int Run(string folder, string database, DateTime? began, int port)
+    public static int Run(string folder, string database, DateTime? clockStartTime, int port)
     {
-        using var ended = new ManualResetEventSlim();
-        using var terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, signal => { signal.Cancel = true; ended.Set(); });
+        using var hasEnded = new ManualResetEventSlim();
+        using var terminationSignal = PosixSignalRegistration.Create(PosixSignal.SIGTERM, signal => { signal.Cancel = true; hasEnded.Set(); });
         var clock = new GameClock();
         try
         {
@@ -73,17 +73,17 @@ public sealed class ServiceProcess : IDisposable
             });
             using var service = new BackendService(server, new ServiceOptions
             {
-                Port = port, NewAccountsPerMinute = int.MaxValue, NewAccountsPerDay = int.MaxValue, CallsPerAddress = int.MaxValue, CallsPerPlayer = int.MaxValue,
+                Port = port, NewAccountsPerMinute = int.MaxValue, NewAccountsPerDay = int.MaxValue, CallsPerSecondPerAddress = int.MaxValue, CallsPerSecondPerPlayer = int.MaxValue,
             });
             Console.WriteLine(service.Address);
             var real = new GameClock();
-            while (!ended.Wait(TimeSpan.FromMilliseconds(20)))
-                if (began is { } since) clock.Move(since + 1000 * (real.UtcNow - since) - clock.UtcNow);
+            while (!hasEnded.Wait(TimeSpan.FromMilliseconds(20)))
+                if (clockStartTime is { } startTime) clock.Move(startTime + 1000 * (real.UtcNow - startTime) - clock.UtcNow);
             return 0;
         }
-        catch (Exception problem) when (problem is StorageException or IOException)
+        catch (Exception error) when (error is StorageException or IOException)
         {
-            Console.WriteLine(problem.Message);
+            Console.WriteLine(error.Message);
             return 3;
         }
     }

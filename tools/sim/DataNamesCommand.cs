@@ -5,7 +5,7 @@ namespace SimTool;
 /// <summary>Prints which enum name stands for each number in files, messages and saved careers.</summary>
 public sealed class DataNamesCommand : ISimCommand
 {
-    private static readonly Type[] Kinds =
+    private static readonly Type[] EnumTypes =
     [
         typeof(GameModes), typeof(SessionEnums), typeof(SessionDetails.SessionType), typeof(RaceSessionLength), typeof(TyreSet.Compound), typeof(EngineMode),
         typeof(DrivingStyle), typeof(SessionManager.Flag), typeof(AITeam.PartDistribution), typeof(IntersectionTypes), typeof(AttackModeController.Mode),
@@ -20,14 +20,14 @@ public sealed class DataNamesCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        var word = arguments.Next() ?? "";
+        var searchText = arguments.Next() ?? "";
         arguments.RequireAllRead();
-        var found = Kinds.Where(kind => NameOf(kind).Contains(word, StringComparison.OrdinalIgnoreCase)).ToList();
-        if (found.Count == 0) throw new CommandException($"There is no type with '{word}' in its name.");
-        foreach (var kind in found)
-            Console.WriteLine($"{NameOf(kind),-28}{string.Join("  ", Enum.GetNames(kind).Select(name => $"{Convert.ToInt64(Enum.Parse(kind, name))} {name}"))}");
+        var matchingTypes = EnumTypes.Where(kind => GetFullName(kind).Contains(searchText, StringComparison.OrdinalIgnoreCase)).ToList();
+        if (matchingTypes.Count == 0) throw new CommandException($"There is no type with '{searchText}' in its name.");
+        foreach (var kind in matchingTypes)
+            Console.WriteLine($"{GetFullName(kind),-28}{string.Join("  ", Enum.GetNames(kind).Select(name => $"{Convert.ToInt64(Enum.Parse(kind, name))} {name}"))}");
         return 0;
     }
 
-    private static string NameOf(Type kind) => kind.DeclaringType is { } owner ? $"{owner.Name}.{kind.Name}" : kind.Name;
+    private static string GetFullName(Type kind) => kind.DeclaringType is { } owner ? $"{owner.Name}.{kind.Name}" : kind.Name;
 }

@@ -8,7 +8,7 @@ namespace SimTool;
 /// </summary>
 public sealed class DataRatingsCommand : ISimCommand
 {
-    private static readonly (string Name, Func<int, float> Value)[] Figures =
+    private static readonly (string Name, Func<int, float> Value)[] ValuesByRating =
     [
         ("top speed", GameConstants.GetTopSpeed), ("fast corners", GameConstants.GetHighSpeedCornering), ("medium corners", GameConstants.GetMediumSpeedCornering),
         ("slow corners", GameConstants.GetLowSpeedCornering), ("acceleration", GameConstants.GetAccelerationTime), ("braking", GameConstants.GetBrakingDistance),
@@ -25,7 +25,7 @@ public sealed class DataRatingsCommand : ISimCommand
         arguments.RequireAllRead();
         int[] ratings = [GameConstants.minTier3Rating, GameConstants.maxTier3Rating, GameConstants.maxTier2Rating, GameConstants.maxTier1Rating];
         Console.WriteLine($"{"",-16}{string.Concat(ratings.Select(rating => $"{rating,9}"))}");
-        foreach (var (name, value) in Figures) Console.WriteLine($"{name,-16}{string.Concat(ratings.Select(rating => $"{value(rating),9:0.####}"))}");
+        foreach (var (name, value) in ValuesByRating) Console.WriteLine($"{name,-16}{string.Concat(ratings.Select(rating => $"{value(rating),9:0.####}"))}");
         return 0;
     }
 }

@@ -3,4 +3,4 @@ using SimTool;
 
 // Numbers are written in the same format on every machine.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
-return Commands.Run(args);
+return SimCommands.Run(args);

@@ -5,15 +5,15 @@ using Engine;
 using VLTShared;
 
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
-var recipes = ContentFolder.Path("sounds");
+var recipeFolder = ContentFolder.Path("sounds");
 
 switch (args)
 {
     case ["render", var folder]: return Render(folder, "");
     case ["render", var folder, var part]: return Render(folder, part);
-    case ["measure", var folder]: return Measure(folder);
-    case ["picture", var sound, var picture]: return Picture(sound, picture, 0, float.MaxValue);
-    case ["picture", var sound, var picture, var from, var to]: return Picture(sound, picture, float.Parse(from), float.Parse(to));
+    case ["measure", var folder]: return PrintMeasurements(folder);
+    case ["picture", var sound, var picture]: return SaveSpectrogram(sound, picture, 0, float.MaxValue);
+    case ["picture", var sound, var picture, var from, var to]: return SaveSpectrogram(sound, picture, float.Parse(from), float.Parse(to));
     default:
         Console.Error.WriteLine("""
             soundtool render FOLDER [NAME]   renders what is new in the recipes of content/sounds, or what begins with NAME
@@ -23,7 +23,7 @@ switch (args)
         return 2;
 }
 
-int Picture(string sound, string picture, float from, float to)
+int SaveSpectrogram(string sound, string picture, float from, float to)
 {
     Spectrogram.Save(sound, picture, from, to);
     return 0;
@@ -31,28 +31,28 @@ int Picture(string sound, string picture, float from, float to)
 
 int Render(string folder, string part)
 {
-    const int AtOnce = 4;
+    const int MaxParallelSounds = 4;
     Directory.CreateDirectory(folder);
     // Skips rendering if the sounds were already made from the same recipes, with the same version of the synthesizer.
     var stamp = Path.Combine(folder, "made-from.txt");
-    var sources = Directory.GetFiles(recipes).Order().Append(typeof(SoundStudio).Assembly.Location);
-    var made = string.Join('\n', sources.Select(file => Convert.ToHexString(SHA256.HashData(File.ReadAllBytes(file)))));
-    if (part.Length == 0 && File.Exists(stamp) && File.ReadAllText(stamp) == made) return 0;
+    var recipeFiles = Directory.GetFiles(recipeFolder).Order().Append(typeof(SoundStudio).Assembly.Location);
+    var currentFingerprint = string.Join('\n', recipeFiles.Select(file => Convert.ToHexString(SHA256.HashData(File.ReadAllBytes(file)))));
+    if (part.Length == 0 && File.Exists(stamp) && File.ReadAllText(stamp) == currentFingerprint) return 0;
 
-    var watch = Stopwatch.StartNew();
-    var studio = new SoundStudio(recipes);
+    var stopwatch = Stopwatch.StartNew();
+    var studio = new SoundStudio(recipeFolder);
     // The game is already starting while this runs, so the sounds that it needs first are rendered first.
-    var wanted = studio.Everything().Where(sound => sound.Name.StartsWith(part, StringComparison.Ordinal))
+    var soundsToRender = studio.ListSoundFiles().Where(sound => sound.Name.StartsWith(part, StringComparison.Ordinal))
         .OrderBy(sound => sound.Name switch { "last-light" => 0, _ when sound.Name.StartsWith("confirmationClick") => 1, _ => 2 }).ToList();
 
     // Short sounds are rendered a few at a time. Music comes piece by piece: each
     // renders its tracks in parallel, and two pieces at once would take too much memory.
     var music = studio.Pieces.SelectMany(piece => new[] { piece.Name, piece.Name + "-quiet" }).ToHashSet();
-    Parallel.ForEach(System.Collections.Concurrent.Partitioner.Create(wanted.Where(sound => !music.Contains(sound.Name)),
-        System.Collections.Concurrent.EnumerablePartitionerOptions.NoBuffering), new ParallelOptions { MaxDegreeOfParallelism = AtOnce }, Write);
-    wanted.Where(sound => music.Contains(sound.Name)).ToList().ForEach(Write);
+    Parallel.ForEach(System.Collections.Concurrent.Partitioner.Create(soundsToRender.Where(sound => !music.Contains(sound.Name)),
+        System.Collections.Concurrent.EnumerablePartitionerOptions.NoBuffering), new ParallelOptions { MaxDegreeOfParallelism = MaxParallelSounds }, WriteSound);
+    soundsToRender.Where(sound => music.Contains(sound.Name)).ToList().ForEach(WriteSound);
 
-    void Write((string Name, Func<float[]> Render) sound)
+    void WriteSound((string Name, Func<float[]> Render) sound)
     {
         var file = Path.Combine(folder, sound.Name + ".wav");
         File.WriteAllBytes(file + ".new", SoundClip.ToWav(sound.Render()));
@@ -60,21 +60,21 @@ int Render(string folder, string part)
         // Frees the memory of this piece of music, otherwise the next piece would need as much in addition.
         if (music.Contains(sound.Name)) GC.Collect();
     }
-    if (part.Length == 0) File.WriteAllText(stamp, made);
-    Console.WriteLine($"{wanted.Count} sounds in {watch.Elapsed.TotalSeconds:0.0} s");
+    if (part.Length == 0) File.WriteAllText(stamp, currentFingerprint);
+    Console.WriteLine($"{soundsToRender.Count} sounds in {stopwatch.Elapsed.TotalSeconds:0.0} s");
     return 0;
 }
 
-int Measure(string folder)
+int PrintMeasurements(string folder)
 {
     Console.WriteLine($"{"sound",-34}{"s",7}{"LUFS",8}{"peak",7}{"<100",6}{"<400",6}{"<1.6k",6}{"<5k",6}{"above",6}");
     foreach (var file in Directory.GetFiles(folder, "*.wav").Order())
     {
         var samples = SoundClip.FromWav(file, File.ReadAllBytes(file)).Copy();
         var peak = samples.Max(Math.Abs);
-        Console.WriteLine($"{Path.GetFileNameWithoutExtension(file),-34}{samples.Length / 2f / SoundClip.Rate,7:0.00}"
-            + $"{(samples.Length > SoundClip.Rate * 12 ? Loudness.OfWhole(samples) : Loudness.OfMoment(samples)),8:0.0}{20 * MathF.Log10(peak + 1e-9f),7:0.0}"
-            + string.Concat(Loudness.Bands(samples).Select(band => $"{band,6:0}")));
+        Console.WriteLine($"{Path.GetFileNameWithoutExtension(file),-34}{samples.Length / 2f / SoundClip.SampleRate,7:0.00}"
+            + $"{(samples.Length > SoundClip.SampleRate * 12 ? Loudness.GetAverage(samples) : Loudness.GetLoudestMoment(samples)),8:0.0}{20 * MathF.Log10(peak + 1e-9f),7:0.0}"
+            + string.Concat(Loudness.GetBandLevels(samples).Select(band => $"{band,6:0}")));
     }
     return 0;
 }

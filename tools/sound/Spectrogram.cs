@@ -8,15 +8,15 @@ using SkiaSharp;
 /// </summary>
 internal static class Spectrogram
 {
-    private const int Width = 1800, Height = 640, Scale = 200, Window = 4096;
+    private const int Width = 1800, Height = 640, Scale = 200, WindowLength = 4096;
     private const float Low = 40, High = 16_000;
 
     public static void Save(string sound, string picture, float from, float to)
     {
         var samples = SoundClip.FromWav(sound, File.ReadAllBytes(sound)).Copy();
         var frames = samples.Length / 2;
-        var start = (int)Math.Clamp(from * SoundClip.Rate, 0, frames);
-        samples = samples[(start * 2)..(Math.Clamp((int)(to * SoundClip.Rate), start, frames) * 2)];
+        var start = (int)Math.Clamp(from * SoundClip.SampleRate, 0, frames);
+        samples = samples[(start * 2)..(Math.Clamp((int)(to * SoundClip.SampleRate), start, frames) * 2)];
         Report(samples, from);
 
         using var bitmap = new SKBitmap(Width, Height + Scale);
@@ -29,33 +29,33 @@ internal static class Spectrogram
     /// <summary>Prints the sound's length and loudness, and faults that can be heard: clipping, clicks and silence.</summary>
     private static void Report(float[] samples, float from)
     {
-        var (peak, clipped, jumps, silent, longest) = (0f, 0, 0, 0, 0);
-        var silenceAt = 0;
+        var (peak, clippedSamples, clickCount, silentSamples, longestSilence) = (0f, 0, 0, 0, 0);
+        var longestSilenceStart = 0;
         var places = new List<int>();
         for (var i = 2; i < samples.Length; i++)
         {
             var level = Math.Abs(samples[i]);
             peak = Math.Max(peak, level);
-            if (level >= 0.99f) clipped++;
+            if (level >= 0.99f) clippedSamples++;
 
             // A sudden step between two smooth stretches is heard as a click. The beginning of a noise isn't.
             if (Math.Abs(samples[i] - samples[i - 2]) is > 0.04f and var step && i >= 64 && i + 64 < samples.Length
                 && step > 3 * Math.Max(Math.Abs(samples[i - 2] - samples[i - 4]), Math.Abs(samples[i + 2] - samples[i]))
-                && step > 8 * Unrest(samples, i - 62) && step > 8 * Unrest(samples, i + 2))
+                && step > 8 * GetAverageStep(samples, i - 62) && step > 8 * GetAverageStep(samples, i + 2))
             {
-                jumps++;
+                clickCount++;
                 places.Add(i / 2);
             }
-            silent = level < 0.0001f ? silent + 1 : 0;
-            if (silent > longest) (longest, silenceAt) = (silent, i / 2);
+            silentSamples = level < 0.0001f ? silentSamples + 1 : 0;
+            if (silentSamples > longestSilence) (longestSilence, longestSilenceStart) = (silentSamples, i / 2);
         }
-        Console.WriteLine($"{samples.Length / 2f / SoundClip.Rate:0.0} s, {Loudness.OfWhole(samples):0.0} LUFS, peak {20 * MathF.Log10(peak + 1e-9f):0.0} dB, {clipped} samples clipped, "
-            + $"{jumps} clicks{(places.Count == 0 ? "" : " at")}{string.Concat(places.Take(12).Select(place => $" {from + place / (float)SoundClip.Rate:0.00}"))}, longest silence {longest / 2f / SoundClip.Rate:0.00} s (to {from + silenceAt / (float)SoundClip.Rate:0.0} s)");
-        Console.WriteLine("power below 100, 400, 1600, 5000 Hz and above: " + string.Join(' ', Loudness.Bands(samples).Select(band => $"{band:0}")));
+        Console.WriteLine($"{samples.Length / 2f / SoundClip.SampleRate:0.0} s, {Loudness.GetAverage(samples):0.0} LUFS, peak {20 * MathF.Log10(peak + 1e-9f):0.0} dB, {clippedSamples} samples clipped, "
+            + $"{clickCount} clicks{(places.Count == 0 ? "" : " at")}{string.Concat(places.Take(12).Select(place => $" {from + place / (float)SoundClip.SampleRate:0.00}"))}, longest silence {longestSilence / 2f / SoundClip.SampleRate:0.00} s (to {from + longestSilenceStart / (float)SoundClip.SampleRate:0.0} s)");
+        Console.WriteLine("power below 100, 400, 1600, 5000 Hz and above: " + string.Join(' ', Loudness.GetBandLevels(samples).Select(band => $"{band:0}")));
     }
 
     /// <summary>The average difference between neighbouring samples, over the next 30 samples of one channel.</summary>
-    private static float Unrest(float[] samples, int from)
+    private static float GetAverageStep(float[] samples, int from)
     {
         var sum = 0f;
         for (var i = from; i < from + 60; i += 2) sum += Math.Abs(samples[i] - samples[i - 2]);
@@ -67,84 +67,84 @@ internal static class Spectrogram
         var frames = samples.Length / 2;
         Parallel.For(0, Width, new() { MaxDegreeOfParallelism = 2 }, x =>
         {
-            var power = new double[Window / 2];
+            var power = new double[WindowLength / 2];
             var first = (long)frames * x / Width;
             var last = (long)frames * (x + 1) / Width;
-            var count = Math.Clamp((int)((last - first) / Window), 1, 6);
-            var wave = new Complex[Window];
+            var count = Math.Clamp((int)((last - first) / WindowLength), 1, 6);
+            var windowSamples = new Complex[WindowLength];
             for (var n = 0; n < count; n++)
             {
-                var at = first + (last - first) * n / count - Window / 2;
-                for (var i = 0; i < Window; i++)
+                var sampleIndex = first + (last - first) * n / count - WindowLength / 2;
+                for (var i = 0; i < WindowLength; i++)
                 {
-                    var place = at + i;
+                    var place = sampleIndex + i;
                     var value = place >= 0 && place < frames ? (samples[place * 2] + samples[place * 2 + 1]) / 2 : 0;
-                    wave[i] = value * (0.5 - 0.5 * Math.Cos(2 * Math.PI * i / Window));
+                    windowSamples[i] = value * (0.5 - 0.5 * Math.Cos(2 * Math.PI * i / WindowLength));
                 }
-                Transform(wave);
-                for (var i = 0; i < power.Length; i++) power[i] += (wave[i].Real * wave[i].Real + wave[i].Imaginary * wave[i].Imaginary) / count;
+                ApplyFourierTransform(windowSamples);
+                for (var i = 0; i < power.Length; i++) power[i] += (windowSamples[i].Real * windowSamples[i].Real + windowSamples[i].Imaginary * windowSamples[i].Imaginary) / count;
             }
             for (var y = 0; y < Height; y++)
             {
-                static double Bin(int row) => Low * Math.Pow(High / Low, 1 - row / (double)Height) * Window / SoundClip.Rate;
-                var (low, high) = ((int)Bin(y + 1), Math.Max((int)Bin(y + 1) + 1, (int)Bin(y)));
+                static double GetFrequencyBin(int row) => Low * Math.Pow(High / Low, 1 - row / (double)Height) * WindowLength / SoundClip.SampleRate;
+                var (low, high) = ((int)GetFrequencyBin(y + 1), Math.Max((int)GetFrequencyBin(y + 1) + 1, (int)GetFrequencyBin(y)));
                 var sum = 0.0;
                 for (var i = low; i < high; i++) sum = Math.Max(sum, power[Math.Min(i, power.Length - 1)]);
-                var db = 10 * Math.Log10(sum / (Window / 4.0 * Window / 4) + 1e-12);
-                bitmap.SetPixel(x, y, Heat((float)Math.Clamp((db + 95) / 75, 0, 1)));
+                var decibels = 10 * Math.Log10(sum / (WindowLength / 4.0 * WindowLength / 4) + 1e-12);
+                bitmap.SetPixel(x, y, GetHeatColour((float)Math.Clamp((decibels + 95) / 75, 0, 1)));
             }
         });
     }
 
-    private static SKColor Heat(float level) => SKColor.FromHsv(260 - 215 * level, 90 - 60 * level * level, 100 * MathF.Sqrt(level));
+    private static SKColor GetHeatColour(float level) => SKColor.FromHsv(260 - 215 * level, 90 - 60 * level * level, 100 * MathF.Sqrt(level));
 
     private static void DrawLoudness(float[] samples, SKCanvas canvas)
     {
-        using var ground = new SKPaint { Color = new SKColor(20, 20, 26) };
-        canvas.DrawRect(0, Height, Width, Scale, ground);
-        using var line = new SKPaint { Color = new SKColor(70, 70, 80) };
+        using var backgroundPaint = new SKPaint { Color = new SKColor(20, 20, 26) };
+        canvas.DrawRect(0, Height, Width, Scale, backgroundPaint);
+        using var gridLinePaint = new SKPaint { Color = new SKColor(70, 70, 80) };
         static float Y(float level) => Height + Math.Clamp(-level / 50, 0, 1) * Scale;
-        foreach (var level in new[] { -10f, -20, -30, -40 }) canvas.DrawLine(0, Y(level), Width, Y(level), line);
-        var seconds = samples.Length / 2f / SoundClip.Rate;
-        for (var t = 10; t < seconds; t += 10) canvas.DrawLine(Width * t / seconds, Height, Width * t / seconds, Height + (t % 60 == 0 ? Scale : 14), line);
+        foreach (var level in new[] { -10f, -20, -30, -40 }) canvas.DrawLine(0, Y(level), Width, Y(level), gridLinePaint);
+        var seconds = samples.Length / 2f / SoundClip.SampleRate;
+        for (var t = 10; t < seconds; t += 10) canvas.DrawLine(Width * t / seconds, Height, Width * t / seconds, Height + (t % 60 == 0 ? Scale : 14), gridLinePaint);
 
-        using var loud = new SKPaint { Color = new SKColor(255, 190, 80), StrokeWidth = 2, IsAntialias = true };
-        using var peaks = new SKPaint { Color = new SKColor(120, 200, 255) };
-        var before = default(SKPoint?);
+        using var loudnessPaint = new SKPaint { Color = new SKColor(255, 190, 80), StrokeWidth = 2, IsAntialias = true };
+        using var peakPaint = new SKPaint { Color = new SKColor(120, 200, 255) };
+        var previousPoint = default(SKPoint?);
         for (var x = 0; x < Width; x += 3)
         {
-            var middle = (long)(samples.Length / 2) * x / Width;
-            var half = Math.Max(SoundClip.Rate / 5, samples.Length / 4 / Width * 3);
-            var part = samples.AsSpan((int)Math.Max(0, middle - half) * 2, (int)(Math.Min(samples.Length / 2, middle + half) - Math.Max(0, middle - half)) * 2).ToArray();
-            var point = new SKPoint(x, Y(Loudness.OfWhole(part)));
-            if (before is { } last) canvas.DrawLine(last, point, loud);
-            before = point;
-            canvas.DrawRect(x, Y(20 * MathF.Log10(part.Max(Math.Abs) + 1e-9f)), 2, 2, peaks);
+            var middleFrame = (long)(samples.Length / 2) * x / Width;
+            var halfWindow = Math.Max(SoundClip.SampleRate / 5, samples.Length / 4 / Width * 3);
+            var part = samples.AsSpan((int)Math.Max(0, middleFrame - halfWindow) * 2, (int)(Math.Min(samples.Length / 2, middleFrame + halfWindow) - Math.Max(0, middleFrame - halfWindow)) * 2).ToArray();
+            var point = new SKPoint(x, Y(Loudness.GetAverage(part)));
+            if (previousPoint is { } last) canvas.DrawLine(last, point, loudnessPaint);
+            previousPoint = point;
+            canvas.DrawRect(x, Y(20 * MathF.Log10(part.Max(Math.Abs) + 1e-9f)), 2, 2, peakPaint);
         }
     }
 
     /// <summary>The fast Fourier transform, in place.</summary>
-    private static void Transform(Complex[] wave)
+    private static void ApplyFourierTransform(Complex[] values)
     {
-        var size = wave.Length;
+        var size = values.Length;
         for (int i = 1, j = 0; i < size; i++)
         {
             var bit = size >> 1;
             for (; (j & bit) != 0; bit >>= 1) j ^= bit;
             j ^= bit;
-            if (i < j) (wave[i], wave[j]) = (wave[j], wave[i]);
+            if (i < j) (values[i], values[j]) = (values[j], values[i]);
         }
         for (var length = 2; length <= size; length <<= 1)
         {
-            var turn = Complex.FromPolarCoordinates(1, -2 * Math.PI / length);
+            var rotation = Complex.FromPolarCoordinates(1, -2 * Math.PI / length);
             for (var start = 0; start < size; start += length)
             {
                 var factor = Complex.One;
                 for (var k = 0; k < length / 2; k++)
                 {
-                    var (even, odd) = (wave[start + k], wave[start + k + length / 2] * factor);
-                    (wave[start + k], wave[start + k + length / 2]) = (even + odd, even - odd);
-                    factor *= turn;
+                    var (even, odd) = (values[start + k], values[start + k + length / 2] * factor);
+                    (values[start + k], values[start + k + length / 2]) = (even + odd, even - odd);
+                    factor *= rotation;
                 }
             }
         }

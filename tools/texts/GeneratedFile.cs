@@ -5,7 +5,7 @@
 /// </summary>
 public static class GeneratedFile
 {
-    public static void Write(string path, byte[] content)
+    public static void WriteIfChanged(string path, byte[] content)
     {
         if (!File.Exists(path) || !File.ReadAllBytes(path).AsSpan().SequenceEqual(content)) File.WriteAllBytes(path, content);
     }

@@ -9,24 +9,24 @@ return args switch
     {
         WriteConstants(sheets, Path.Combine(output, "Texts.g.cs"));
         foreach (var language in TextSheets.Languages) WriteLanguage(sheets, language, Path.Combine(output, language + ".texts"));
-        GeneratedFile.Write(Path.Combine(output, "Posts.csv"), Encoding.UTF8.GetBytes(string.Join('\n', sheets.Rows.Where(row => row.Post.Count > 0)
-            .Select(row => $"{row.Id},{string.Join(',', row.Post.Select(field => $"\"{field.Replace("\"", "\"\"")}\""))}")
+        GeneratedFile.WriteIfChanged(Path.Combine(output, "Posts.csv"), Encoding.UTF8.GetBytes(string.Join('\n', sheets.Rows.Where(row => row.PostFields.Count > 0)
+            .Select(row => $"{row.Id},{string.Join(',', row.PostFields.Select(field => $"\"{field.Replace("\"", "\"\"")}\""))}")
             .Prepend($"ID,{string.Join(',', TextSheets.PostColumns)}"))));
     }),
     ["free", var folder, var sheet] => Run(folder, sheets => Console.WriteLine(sheets.NextFreeId(sheet))),
-    _ => Help(),
+    _ => PrintHelp(),
 };
 
-static int Run(string folder, Action<TextSheets> work)
+static int Run(string folder, Action<TextSheets> useSheets)
 {
     var sheets = TextSheets.Read(Path.GetFullPath(folder));
     foreach (var fault in sheets.Faults) Console.Error.WriteLine(fault);
     if (sheets.Faults.Count > 0) return 1;
-    work(sheets);
+    useSheets(sheets);
     return 0;
 }
 
-static int Help()
+static int PrintHelp()
 {
     Console.Error.WriteLine("""
         texttool build FOLDER OUTPUT   writes the constants Texts.<Name>, a file per language, and who posts what
@@ -50,7 +50,7 @@ static void WriteConstants(TextSheets sheets, string file)
         var english = row.Texts[0].ReplaceLineEndings(" ").Replace("&", "&amp;").Replace("<", "&lt;");
         code.Append($"    /// <summary>{english}</summary>\n    public const string {row.Name} = \"{row.Id}\";\n");
     }
-    GeneratedFile.Write(file, Encoding.UTF8.GetBytes(code.Append("}\n").ToString()));
+    GeneratedFile.WriteIfChanged(file, Encoding.UTF8.GetBytes(code.Append("}\n").ToString()));
 }
 
 static void WriteLanguage(TextSheets sheets, string language, string file)
@@ -65,5 +65,5 @@ static void WriteLanguage(TextSheets sheets, string language, string file)
     }
     using var stream = new MemoryStream();
     asset.Write(stream);
-    GeneratedFile.Write(file, stream.ToArray());
+    GeneratedFile.WriteIfChanged(file, stream.ToArray());
 }

@@ -9,12 +9,12 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
     public enum AdPlacementType { RewardVideo, RushPart, RushHQ, RushProject, DoubleSponsor, Count }
     public enum State { None, PreInit, Prepared, Initialisation, WaitingForCallback, Ready, Failed }
 
-    private const double LongestSetup = 10, LongestRequest = 30, PreloadPause = .5;
+    private const double MaxSetupSeconds = 10, MaxRequestSeconds = 30, PreloadIntervalSeconds = .5;
 
     private Action? mOnAdsSDKSetup;
     private Action<bool>? mCallback;
     private Placement? mCurrentPlacement;
-    private double mSetupTime, mPlacementRequestTime, mNextPreload;
+    private double mSetupTime, mPlacementRequestTime, mNextPreloadTime;
     private bool mRequestingPlacement;
 
     public State mCurrentState { get; private set; }
@@ -44,9 +44,9 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
     private void EndSetup(State state)
     {
         mCurrentState = state;
-        var waiting = mOnAdsSDKSetup;
+        var onSetupEnded = mOnAdsSDKSetup;
         mOnAdsSDKSetup = null;
-        waiting?.Invoke();
+        onSetupEnded?.Invoke();
     }
 
     /// <summary>Call when the game restarts. Drops adverts that were requested before, without calling back.</summary>
@@ -55,14 +55,14 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         (mCallback, mOnAdsSDKSetup) = (null, null);
         mCurrentPlacement?.Dispose();
         (mCurrentPlacement, mRequestingPlacement) = (null, false);
-        Services.Current.Adverts.Provider.Forget();
+        Services.Current.Adverts.Provider.CancelOpenCard();
     }
 
     /// <summary>
     /// Asks a location service for the player's country, and passes on
     /// whether its law requires his consent; true if there is no answer.
     /// </summary>
-    public static async void RequestLocation(string url, Action<bool> needsConsent)
+    public static async void RequestLocation(string url, Action<bool> onReply)
     {
         string? reply = null;
         try
@@ -73,14 +73,14 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         catch (Exception error) when (error is HttpRequestException or OperationCanceledException or InvalidOperationException or UriFormatException)
         {
         }
-        Engine.MainThread.Post(() => needsConsent(reply == null || NeedsConsent(reply)));
+        Engine.MainThread.Post(() => onReply(reply == null || NeedsConsent(reply)));
     }
 
     public static bool NeedsConsent(string reply)
     {
         try
         {
-            return Json.Read<GDPR_CountriesAsset.CountryOuter>(reply)?.country is not { } found || GDPR_CountriesAsset.instance.HasCountry(found.code);
+            return Json.Read<GDPR_CountriesAsset.CountryOuter>(reply)?.country is not { } country || GDPR_CountriesAsset.instance.HasCountry(country.code);
         }
         catch (System.Text.Json.JsonException)
         {
@@ -110,15 +110,15 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
     {
         mCurrentPlacement = RewardedVideos.CreateIronSourcePlacement($"{placement}");
         mCurrentPlacement.EventReportingName = $"{placement}";
-        (mRequestingPlacement, mPlacementRequestTime, mNextPreload) = (true, Clock.RealTime, 0);
+        (mRequestingPlacement, mPlacementRequestTime, mNextPreloadTime) = (true, Clock.RealTime, 0);
     }
 
     public void OnUpdate()
     {
         var now = Clock.RealTime;
-        if (mCurrentState is State.Initialisation or State.WaitingForCallback && now - mSetupTime > LongestSetup) EndSetup(State.Failed);
+        if (mCurrentState is State.Initialisation or State.WaitingForCallback && now - mSetupTime > MaxSetupSeconds) EndSetup(State.Failed);
         if (!mRequestingPlacement || mCurrentPlacement is not { } placement) return;
-        if (now - mPlacementRequestTime > LongestRequest)
+        if (now - mPlacementRequestTime > MaxRequestSeconds)
         {
             Debug.Log("A sponsor's card took too long.");
             End(false);
@@ -128,29 +128,29 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
             mRequestingPlacement = false;
             if (!placement.Show()) End(false);
         }
-        else if (now >= mNextPreload)
+        else if (now >= mNextPreloadTime)
         {
-            mNextPreload = now + PreloadPause;
+            mNextPreloadTime = now + PreloadIntervalSeconds;
             placement.Preload();
         }
     }
 
-    private void End(bool watched)
+    private void End(bool wasWatched)
     {
-        TallyhornManager.OnAdvertEvent(mCurrentPlacement?.MediatorKey ?? "", watched);
+        TallyhornManager.OnAdvertEvent(mCurrentPlacement?.MediatorKey ?? "", wasWatched);
         mCurrentPlacement?.Dispose();
         (mCurrentPlacement, mRequestingPlacement) = (null, false);
         foreach (var type in new[] { AudioBehaviour.AudioType.Music, AudioBehaviour.AudioType.Sfx }) AudioManager.instance.ReloadFromPrefs(type);
-        var answer = mCallback;
+        var callback = mCallback;
         mCallback = null;
-        answer?.Invoke(watched);
+        callback?.Invoke(wasWatched);
     }
 
-    private bool mRewarded;
+    private bool mIsRewarded;
 
     void IRewardedVideosListener.OnRewardedVideoShown(Placement placement, string providerName, bool success)
     {
-        mRewarded = false;
+        mIsRewarded = false;
         if (!success)
         {
             End(false);
@@ -160,8 +160,8 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         AudioManager.instance.Mute(AudioBehaviour.AudioType.Sfx);
     }
 
-    void IRewardedVideosListener.OnRewardedVideoRewarded(Placement placement, string providerName, string currency, int amount) => mRewarded = true;
-    void IRewardedVideosListener.OnRewardedVideoDismissed(Placement placement, string providerName) => End(mRewarded);
+    void IRewardedVideosListener.OnRewardedVideoRewarded(Placement placement, string providerName, string currency, int amount) => mIsRewarded = true;
+    void IRewardedVideosListener.OnRewardedVideoDismissed(Placement placement, string providerName) => End(mIsRewarded);
 }
 
 public sealed partial class Services

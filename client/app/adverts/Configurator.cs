@@ -56,7 +56,7 @@ public static class Configurator
     /// <returns>Whether the provider is ready, or being set up.</returns>
     public static bool SetupIronSource(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? customParameters)
     {
-        if (State.DataProtection is { } before && !before.IsSamePolicy(policy)) Debug.LogWarning("Adverts are set up with a different data protection policy than before.");
+        if (State.DataProtection is { } previousPolicy && !previousPolicy.IsSamePolicy(policy)) Debug.LogWarning("Adverts are set up with a different data protection policy than before.");
         State.DataProtection = policy;
         return IronSourceWrapper.Instance.Init(applicationKey, policy, segmentName, customParameters);
     }
@@ -67,15 +67,15 @@ public sealed class IronSourceWrapper : IDataProtectionHandler
 {
     private const int MaxCustomValues = 5;
 
-    private bool _begun;
+    private bool _hasBegun;
 
     public static IronSourceWrapper Instance => Services.Current.Adverts.Wrapper;
     public bool initialized { get; private set; }
 
     public bool Init(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? customParameters)
     {
-        if (_begun) return true;
-        _begun = true;
+        if (_hasBegun) return true;
+        _hasBegun = true;
         policy.Setup(this);
         var provider = Services.Current.Adverts.Provider;
         if (segmentName != null) provider.Segment = (segmentName, [.. (customParameters ?? new Dictionary<string, string>()).Take(MaxCustomValues)]);
@@ -88,8 +88,8 @@ public sealed class IronSourceWrapper : IDataProtectionHandler
     }
 
     public void SetDataProtectionPolicy(NoDataProtection policy) { }
-    public void SetDataProtectionPolicy(GDPRDataProtection policy) => Services.Current.Adverts.Provider.MayRemember = policy.Consent;
-    public void SetDataProtectionPolicy(CCPADataProtection policy) => Services.Current.Adverts.Provider.MayRemember = policy.Consent;
+    public void SetDataProtectionPolicy(GDPRDataProtection policy) => Services.Current.Adverts.Provider.IsPersonalDataAllowed = policy.Consent;
+    public void SetDataProtectionPolicy(CCPADataProtection policy) => Services.Current.Adverts.Provider.IsPersonalDataAllowed = policy.Consent;
 }
 
 /// <summary>The state of the adverts during one run of the game.</summary>

@@ -10,11 +10,11 @@ public static class EventReport
     private static AdvertState State => Services.Current.Adverts;
 
     public static void StartLoad(Placement placement) => Report(placement, "start_load");
-    public static void LoadSuccess(Placement placement, string network) => Report(placement, "end_load_success", network: network, adUnit: true);
+    public static void LoadSuccess(Placement placement, string network) => Report(placement, "end_load_success", network: network, includesAdUnit: true);
 
     public static void LoadFailure(Placement placement, string reason)
     {
-        Report(placement, "end_load_failure", reason, adUnit: true);
+        Report(placement, "end_load_failure", reason, includesAdUnit: true);
         ResetRequestIdForPlacement(placement);
     }
 
@@ -22,50 +22,50 @@ public static class EventReport
     {
         if (!State.EventLogging) return;
         if (network != UnknownNetwork) State.NetworksBeingShown[GetRequestIdForPlacement(placement)] = network;
-        Report(placement, "show", network: network, adUnit: true, name: placement.EventReportingName);
+        Report(placement, "show", network: network, includesAdUnit: true, name: placement.EventReportingName);
     }
 
     public static void ShowFailure(Placement placement, string network, string reason)
     {
-        Report(placement, "unavailable", reason, network, adUnit: true);
+        Report(placement, "unavailable", reason, network, includesAdUnit: true);
         ResetRequestIdForPlacement(placement);
     }
 
-    public static void Click(Placement placement, string network) => Report(placement, "click", network: network, adUnit: true);
-    public static void Reward(Placement placement, string network) => Report(placement, "reward_trigger", network: network, adUnit: true);
+    public static void Click(Placement placement, string network) => Report(placement, "click", network: network, includesAdUnit: true);
+    public static void Reward(Placement placement, string network) => Report(placement, "reward_trigger", network: network, includesAdUnit: true);
 
     public static void Dismiss(Placement placement, string network)
     {
         if (!State.EventLogging) return;
-        if (network == UnknownNetwork && State.NetworksBeingShown.Remove(GetRequestIdForPlacement(placement), out var shown)) network = $"{shown} (Assumed)";
+        if (network == UnknownNetwork && State.NetworksBeingShown.Remove(GetRequestIdForPlacement(placement), out var shownNetwork)) network = $"{shownNetwork} (Assumed)";
         Report(placement, "dismiss", network: network);
         ResetRequestIdForPlacement(placement);
     }
 
     // The events below have to be reported by the page that offers the advert, because nothing else knows of them.
 
-    public static void Unfilled(Placement placement, string network, string reason) => Report(placement, "unfilled_request", reason, network, adUnit: true);
+    public static void Unfilled(Placement placement, string network, string reason) => Report(placement, "unfilled_request", reason, network, includesAdUnit: true);
 
     public static void AdOpportunity(Placement placement)
     {
-        if (placement.AdFormat == AdFormat.Interstitials) Report(placement, "opportunity", adUnit: true, name: placement.EventReportingName);
+        if (placement.AdFormat == AdFormat.Interstitials) Report(placement, "opportunity", includesAdUnit: true, name: placement.EventReportingName);
     }
 
     public static void RewardedVideosButtonPress(Placement placement)
     {
-        if (placement.AdFormat == AdFormat.RewardedVideos) Report(placement, "press_button", adUnit: true, name: placement.EventReportingName);
+        if (placement.AdFormat == AdFormat.RewardedVideos) Report(placement, "press_button", includesAdUnit: true, name: placement.EventReportingName);
     }
 
     public static string GetRequestIdForPlacement(Placement placement)
     {
-        if (State.RequestIDs.GetValueOrDefault(placement) is { Length: > 0 } known) return known;
+        if (State.RequestIDs.GetValueOrDefault(placement) is { Length: > 0 } requestID) return requestID;
         var now = new DateTimeOffset(Services.Current.Clock.UtcNow, TimeSpan.Zero).ToUnixTimeMilliseconds();
         return State.RequestIDs[placement] = $"{Configurator.GetUserId()}@{now}";
     }
 
     public static void ResetRequestIdForPlacement(Placement placement) => State.RequestIDs.Remove(placement);
 
-    private static void Report(Placement placement, string step, string? reason = null, string? network = null, bool adUnit = false, string name = "")
+    private static void Report(Placement placement, string step, string? reason = null, string? network = null, bool includesAdUnit = false, string name = "")
     {
         if (!State.EventLogging) return;
         var payload = new Dictionary<string, object>
@@ -73,8 +73,8 @@ public static class EventReport
             ["request_id"] = GetRequestIdForPlacement(placement), ["mediator"] = placement.MediatorName, ["step"] = step,
         };
         if (reason != null) payload["failure_reason"] = reason;
-        if (network is { } known && known != UnknownNetwork) payload["network"] = known;
-        if (adUnit) payload["ad_unit_id"] = placement.MediatorKey;
+        if (network is { } knownNetwork && knownNetwork != UnknownNetwork) payload["network"] = knownNetwork;
+        if (includesAdUnit) payload["ad_unit_id"] = placement.MediatorKey;
         if (name != "") payload["placement_name"] = name;
         if (placement.AdFormat == AdFormat.Interstitials) payload["type"] = "interstitial";
         payload["tech_version"] = "7.3.2";

@@ -29,7 +29,7 @@ public sealed class IronSourceInterstitialsPlacement : Placement
     public IronSourceInterstitialsPlacement(string placementName) : base(placementName, "IronSource", AdFormat.Interstitials)
     {
         ironSourcePlacementName = placementName;
-        Provider.Told += OnTold;
+        Provider.AdvertEventOccurred += OnAdvertEvent;
     }
 
     protected override bool PreloadImpl()
@@ -45,19 +45,19 @@ public sealed class IronSourceInterstitialsPlacement : Placement
         return true;
     }
 
-    private void OnTold(object owner, SponsorCards.Moment moment, string text)
+    private void OnAdvertEvent(object owner, SponsorCards.AdvertEvent advertEvent, string text)
     {
         if (owner != this) return;
-        switch (moment)
+        switch (advertEvent)
         {
-            case SponsorCards.Moment.Loaded: OnPlacementLoaded(EventReport.UnknownNetwork, true, ""); break;
-            case SponsorCards.Moment.Opened: OnPlacementShown(EventReport.UnknownNetwork, true, ""); break;
-            case SponsorCards.Moment.Failed when IsLoading(): OnPlacementLoaded(EventReport.UnknownNetwork, false, text); break;
-            case SponsorCards.Moment.Failed: OnPlacementShown(EventReport.UnknownNetwork, false, text); break;
-            case SponsorCards.Moment.Clicked: OnPlacementClicked(EventReport.UnknownNetwork); break;
-            case SponsorCards.Moment.Closed: OnPlacementDismissed(EventReport.UnknownNetwork); break;
+            case SponsorCards.AdvertEvent.Loaded: OnPlacementLoaded(EventReport.UnknownNetwork, true, ""); break;
+            case SponsorCards.AdvertEvent.Opened: OnPlacementShown(EventReport.UnknownNetwork, true, ""); break;
+            case SponsorCards.AdvertEvent.Failed when IsLoading(): OnPlacementLoaded(EventReport.UnknownNetwork, false, text); break;
+            case SponsorCards.AdvertEvent.Failed: OnPlacementShown(EventReport.UnknownNetwork, false, text); break;
+            case SponsorCards.AdvertEvent.Clicked: OnPlacementClicked(EventReport.UnknownNetwork); break;
+            case SponsorCards.AdvertEvent.Closed: OnPlacementDismissed(EventReport.UnknownNetwork); break;
         }
     }
 
-    public override void Dispose() => Provider.Told -= OnTold;
+    public override void Dispose() => Provider.AdvertEventOccurred -= OnAdvertEvent;
 }

@@ -33,12 +33,12 @@ public abstract class Placement(string mediatorKey, string mediatorName, AdForma
     {
         if (IsLoading() || IsReady()) return true;
         if (IsShowing()) return false;
-        var before = State;
+        var previousState = State;
         State = PlacementState.Loading;
         var accepted = PreloadImpl();
         if (accepted || LoadsAtOnce) EventReport.StartLoad(this);
         if (LoadsAtOnce) OnPlacementLoaded(EventReport.UnknownNetwork, accepted, "");
-        if (!accepted) State = before;
+        if (!accepted) State = previousState;
         return accepted;
     }
 
@@ -106,7 +106,7 @@ public abstract class Placement(string mediatorKey, string mediatorName, AdForma
 public static class PlacementListenerAux
 {
     private static IInterstitialsListener Listener(Placement placement) =>
-        placement.AdFormat == AdFormat.RewardedVideos ? new Rewarded(RewardedVideos.Listener) : Interstitials.Listener;
+        placement.AdFormat == AdFormat.RewardedVideos ? new RewardedVideosAdapter(RewardedVideos.Listener) : Interstitials.Listener;
 
     public static void OnPlacementLoaded(Placement placement, string network, bool success, string message)
     {
@@ -144,7 +144,7 @@ public static class PlacementListenerAux
         Listener(placement).OnInterstitialImpressionRegistered(placement, network, data);
 
     /// <summary>Lets listeners for rewarded videos be called like those for interstitials. Only rewards need a separate call.</summary>
-    private sealed class Rewarded(IRewardedVideosListener to) : IInterstitialsListener
+    private sealed class RewardedVideosAdapter(IRewardedVideosListener to) : IInterstitialsListener
     {
         public void OnInterstitialLoaded(Placement placement, string provider, bool success) => to.OnRewardedVideoLoaded(placement, provider, success);
         public void OnInterstitialShown(Placement placement, string provider, bool success) => to.OnRewardedVideoShown(placement, provider, success);

@@ -32,7 +32,7 @@ public sealed class IronSourceRewardedVideosPlacement : Placement
     public IronSourceRewardedVideosPlacement(string placementName) : base(placementName, "ironSource", AdFormat.RewardedVideos)
     {
         this.placementName = placementName;
-        Provider.Told += OnTold;
+        Provider.AdvertEventOccurred += OnAdvertEvent;
     }
 
     protected override bool LoadsAtOnce => true;
@@ -46,21 +46,21 @@ public sealed class IronSourceRewardedVideosPlacement : Placement
         return true;
     }
 
-    private void OnTold(object owner, SponsorCards.Moment moment, string text)
+    private void OnAdvertEvent(object owner, SponsorCards.AdvertEvent advertEvent, string text)
     {
         if (owner != this) return;
-        switch (moment)
+        switch (advertEvent)
         {
-            case SponsorCards.Moment.Opened:
+            case SponsorCards.AdvertEvent.Opened:
                 OnPlacementShown(EventReport.UnknownNetwork, true, "");
                 OnPlacementImpressionRegistered(text, new(null, "USD", "rewarded_video", placementName, "none"));
                 break;
-            case SponsorCards.Moment.Failed: OnPlacementShown(EventReport.UnknownNetwork, false, text); break;
-            case SponsorCards.Moment.Clicked: OnPlacementClicked(EventReport.UnknownNetwork); break;
-            case SponsorCards.Moment.Rewarded: OnPlacementRewarded(EventReport.UnknownNetwork, placementName, 1); break;
-            case SponsorCards.Moment.Closed: OnPlacementDismissed(EventReport.UnknownNetwork); break;
+            case SponsorCards.AdvertEvent.Failed: OnPlacementShown(EventReport.UnknownNetwork, false, text); break;
+            case SponsorCards.AdvertEvent.Clicked: OnPlacementClicked(EventReport.UnknownNetwork); break;
+            case SponsorCards.AdvertEvent.Rewarded: OnPlacementRewarded(EventReport.UnknownNetwork, placementName, 1); break;
+            case SponsorCards.AdvertEvent.Closed: OnPlacementDismissed(EventReport.UnknownNetwork); break;
         }
     }
 
-    public override void Dispose() => Provider.Told -= OnTold;
+    public override void Dispose() => Provider.AdvertEventOccurred -= OnAdvertEvent;
 }

@@ -6,41 +6,41 @@ namespace Hb.Ads;
 /// </summary>
 public sealed class SponsorCards
 {
-    public enum Moment { Loaded, Opened, Clicked, Rewarded, Closed, Failed }
+    public enum AdvertEvent { Loaded, Opened, Clicked, Rewarded, Closed, Failed }
 
     /// <summary>
     /// Raised with the request concerned, what has happened, and details:
     /// the sponsor's name when a card opens, the reason when it fails.
     /// </summary>
-    public event Action<object, Moment, string> Told = (_, _, _) => { };
+    public event Action<object, AdvertEvent, string> AdvertEventOccurred = (_, _, _) => { };
 
     public (string Name, List<KeyValuePair<string, string>> Values) Segment { get; set; }
 
     /// <summary>Whether the player allows data about the adverts that he sees to be used. This provider uses none anyway.</summary>
-    public bool MayRemember { get; set; }
+    public bool IsPersonalDataAllowed { get; set; }
 
     public bool IsAvailable { get; private set; }
     public bool IsShowing { get; private set; }
 
     /// <summary>Call when the game restarts: a card that was requested before won't open any more.</summary>
-    public void Forget() => IsShowing = false;
+    public void CancelOpenCard() => IsShowing = false;
 
     /// <param name="applicationKey">Not used: there is no outside service that would ask for it.</param>
-    public void Initialise(string applicationKey, Action onCompleted) => App.instance.Run(Begin(onCompleted));
+    public void Initialise(string applicationKey, Action onCompleted) => App.instance.Run(CompleteSetup(onCompleted));
 
-    private IEnumerator<Wait> Begin(Action onCompleted)
+    private IEnumerator<Wait> CompleteSetup(Action onCompleted)
     {
-        yield return Wait.Frame;
+        yield return Wait.NextFrame;
         IsAvailable = true;
         onCompleted();
     }
 
-    public void Load(object owner) => App.instance.Run(Tell(owner, Moment.Loaded));
+    public void Load(object owner) => App.instance.Run(RaiseAdvertEvent(owner, AdvertEvent.Loaded));
 
-    private IEnumerator<Wait> Tell(object owner, Moment moment)
+    private IEnumerator<Wait> RaiseAdvertEvent(object owner, AdvertEvent advertEvent)
     {
-        yield return Wait.Frame;
-        Told(owner, moment, "");
+        yield return Wait.NextFrame;
+        AdvertEventOccurred(owner, advertEvent, "");
     }
 
     public void Show(object owner, string placement, IReadOnlyDictionary<string, string> parameters)
@@ -53,19 +53,19 @@ public sealed class SponsorCards
                 Fail();
                 return;
             }
-            Told(owner, Moment.Opened, TrackSigns.Sponsor(card.sponsor));
-            dialog.Show(card, () => Told(owner, Moment.Clicked, ""), watched =>
+            AdvertEventOccurred(owner, AdvertEvent.Opened, TrackSigns.Sponsor(card.sponsor));
+            dialog.Show(card, () => AdvertEventOccurred(owner, AdvertEvent.Clicked, ""), wasWatched =>
             {
                 IsShowing = false;
-                if (watched) Told(owner, Moment.Rewarded, "");
-                Told(owner, Moment.Closed, "");
+                if (wasWatched) AdvertEventOccurred(owner, AdvertEvent.Rewarded, "");
+                AdvertEventOccurred(owner, AdvertEvent.Closed, "");
             });
         }, Fail);
 
         void Fail()
         {
             IsShowing = false;
-            Told(owner, Moment.Failed, "There is no card.");
+            AdvertEventOccurred(owner, AdvertEvent.Failed, "There is no card.");
         }
     }
 }

@@ -19,7 +19,7 @@ public sealed class AssetBundleManifest
 
 public sealed class DownloadProgress
 {
-    public long Total, Arrived;
+    public long TotalBytes, ReceivedBytes;
 }
 
 /// <summary>
@@ -28,10 +28,10 @@ public sealed class DownloadProgress
 public sealed class AssetBundle : IDisposable
 {
     private readonly Dictionary<string, Func<byte[]>> _entries = new(StringComparer.Ordinal);
-    private readonly Dictionary<(string, Type), object> _loaded = [];
-    private IDisposable? _file;
+    private readonly Dictionary<(string, Type), object> _loadedAssets = [];
+    private IDisposable? _archive;
 
-    public IEnumerable<string> Names => _entries.Keys.Select(Path.GetFileNameWithoutExtension).Distinct().OfType<string>();
+    public IEnumerable<string> AssetNames => _entries.Keys.Select(Path.GetFileNameWithoutExtension).Distinct().OfType<string>();
 
     /// <exception cref="InvalidDataException">The file has another SHA-256, or isn't a valid bundle.</exception>
     public static AssetBundle OfFile(string file, string? digest) => Read(Path.GetFileName(file), File.ReadAllBytes(file), digest);
@@ -44,7 +44,7 @@ public sealed class AssetBundle : IDisposable
             throw new InvalidDataException($"{name} is damaged, or isn't the published version.");
         var bundle = new AssetBundle();
         var zip = new ZipArchive(new MemoryStream(bytes));
-        bundle._file = zip;
+        bundle._archive = zip;
         foreach (var entry in zip.Entries)
             bundle._entries[entry.FullName] = () =>
             {
@@ -65,39 +65,39 @@ public sealed class AssetBundle : IDisposable
         return bundle;
     }
 
-    public T? Find<T>(string name) where T : class
+    public T? FindAsset<T>(string name) where T : class
     {
-        if (_loaded.TryGetValue((name, typeof(T)), out var known)) return (T)known;
+        if (_loadedAssets.TryGetValue((name, typeof(T)), out var loadedAsset)) return (T)loadedAsset;
         var read = _entries.GetValueOrDefault(name) ?? _entries.GetValueOrDefault(name + ".json") ?? _entries.GetValueOrDefault(name + ".png")
             ?? _entries.GetValueOrDefault(name + ".txt") ?? _entries.GetValueOrDefault(name + ".bytes");
         if (read == null) return null;
-        var made = Make(typeof(T), read()) as T;
-        if (made != null) _loaded[(name, typeof(T))] = made;
-        return made;
+        var asset = DecodeAsset(typeof(T), read()) as T;
+        if (asset != null) _loadedAssets[(name, typeof(T))] = asset;
+        return asset;
     }
 
-    private const string SceneEnding = ".scene";
-    public IEnumerable<string> ScenePaths => _entries.Keys.Where(name => name.EndsWith(SceneEnding, StringComparison.Ordinal));
+    private const string SceneExtension = ".scene";
+    public IEnumerable<string> ScenePaths => _entries.Keys.Where(name => name.EndsWith(SceneExtension, StringComparison.Ordinal));
 
     /// <summary>Reads the whole bundle now, so that no file has to be read while its content is on screen.</summary>
     public void LoadAll()
     {
         foreach (var name in _entries.Keys)
-            if (!_loaded.ContainsKey((name, typeof(byte[])))) _loaded[(name, typeof(byte[]))] = _entries[name]();
+            if (!_loadedAssets.ContainsKey((name, typeof(byte[])))) _loadedAssets[(name, typeof(byte[]))] = _entries[name]();
     }
 
-    public void ForgetAssets() => _loaded.Clear();
+    public void ClearLoadedAssets() => _loadedAssets.Clear();
 
-    private static object? Make(Type type, byte[] bytes)
+    private static object? DecodeAsset(Type type, byte[] bytes)
     {
         if (type == typeof(byte[])) return bytes;
         if (type == typeof(SKImage)) return SKImage.FromEncodedData(bytes);
-        if (type == typeof(Sprite)) return SKImage.FromEncodedData(bytes) is { } picture ? new PictureSprite(picture) : null;
+        if (type == typeof(Sprite)) return SKImage.FromEncodedData(bytes) is { } picture ? new ImageSprite(picture) : null;
         var text = System.Text.Encoding.UTF8.GetString(bytes).TrimStart('\uFEFF');
         return type == typeof(string) ? text : Json.Read(text, type);
     }
 
-    public void Dispose() => _file?.Dispose();
+    public void Dispose() => _archive?.Dispose();
 }
 
 /// <summary>The asset bundles that were shipped with the game.</summary>
@@ -107,9 +107,9 @@ public static class ShippedBundles
 
     public static string Folder { get; } = Path.Combine(AppContext.BaseDirectory, AssetBundleManager.MANIFEST_BUNDLE_NAME);
 
-    public static string File(string name) => Path.Combine(Folder, name);
+    public static string GetPath(string name) => Path.Combine(Folder, name);
 
-    public static AssetBundleVersionsAsset? Versions()
+    public static AssetBundleVersionsAsset? ReadVersions()
     {
         var file = Path.Combine(Folder, VersionsFile);
         if (System.IO.File.Exists(file)) return Json.ReadFile<AssetBundleVersionsAsset>(file);
@@ -123,20 +123,20 @@ public static class BundleCache
 {
     public static string Folder => Path.Combine(World.Current.Options.DataFolder ?? Path.Combine(Path.GetTempPath(), "undercut"), "bundles");
 
-    private static string File(string folder, string name, uint version) => Path.Combine(folder, $"{name}.V{version}");
+    private static string GetPath(string folder, string name, uint version) => Path.Combine(folder, $"{name}.V{version}");
 
     /// <summary>Whether a bundle's name is safe to use in a path. Names come from the remote configuration, so only plain ones are allowed.</summary>
-    private static bool IsPlain(string name) => name == AssetBundleManager.MANIFEST_BUNDLE_NAME
+    private static bool IsSafeName(string name) => name == AssetBundleManager.MANIFEST_BUNDLE_NAME
         || name.Length > 0 && name.All(c => c is >= 'a' and <= 'z' or >= '0' and <= '9' or '_');
 
     /// <summary>Deletes all other downloaded bundles: those that the service doesn't list any more, and those that now come with the game.</summary>
-    public static void KeepOnly(IEnumerable<(string Name, uint Version)> wanted)
+    public static void DeleteAllExcept(IEnumerable<(string Name, uint Version)> keptBundles)
     {
         if (!Directory.Exists(Folder)) return;
-        foreach (var old in Directory.EnumerateFiles(Folder).Except(wanted.Select(bundle => File(Folder, bundle.Name, bundle.Version))))
+        foreach (var outdatedFile in Directory.EnumerateFiles(Folder).Except(keptBundles.Select(bundle => GetPath(Folder, bundle.Name, bundle.Version))))
             try
             {
-                System.IO.File.Delete(old);
+                System.IO.File.Delete(outdatedFile);
             }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException)
             {
@@ -148,8 +148,8 @@ public static class BundleCache
     /// version numbers. Null to always download the file.</param>
     public static async Task<AssetBundle> Fetch(string folder, string name, uint version, string url, string? digest, DownloadProgress progress, CancellationToken cancel)
     {
-        if (!IsPlain(name)) throw new InvalidDataException($"\"{name}\" isn't a valid bundle name.");
-        var file = File(folder, name, version);
+        if (!IsSafeName(name)) throw new InvalidDataException($"\"{name}\" isn't a valid bundle name.");
+        var file = GetPath(folder, name, version);
         if (digest != null && System.IO.File.Exists(file))
             try
             {
@@ -160,23 +160,23 @@ public static class BundleCache
                 // The stored file is damaged or another version, so download the right one.
             }
 
-        using var arrived = new MemoryStream();
-        using (var service = new Uri(url).IsFile ? null : Backend.ServiceAddress.Connect(url))
+        using var receivedData = new MemoryStream();
+        using (var service = new Uri(url).IsFile ? null : Backend.ServiceAddress.CreateClient(url))
         await using (var source = await Open(service, new Uri(url), progress, cancel))
         {
             var buffer = new byte[64 * 1024];
             // A lost connection isn't always reported, so the download ends when no data has come for a while.
-            using var silence = CancellationTokenSource.CreateLinkedTokenSource(cancel);
-            silence.CancelAfter(LongestSilence);
-            progress.Arrived = 0;
-            for (int read; (read = await source.ReadAsync(buffer, silence.Token)) > 0; silence.CancelAfter(LongestSilence))
+            using var silenceTimeout = CancellationTokenSource.CreateLinkedTokenSource(cancel);
+            silenceTimeout.CancelAfter(MaxSilence);
+            progress.ReceivedBytes = 0;
+            for (int byteCount; (byteCount = await source.ReadAsync(buffer, silenceTimeout.Token)) > 0; silenceTimeout.CancelAfter(MaxSilence))
             {
-                arrived.Write(buffer, 0, read);
-                progress.Arrived += read;
+                receivedData.Write(buffer, 0, byteCount);
+                progress.ReceivedBytes += byteCount;
             }
         }
-        var bundle = AssetBundle.Read(name, arrived.ToArray(), digest);
-        Save(file, arrived.ToArray());
+        var bundle = AssetBundle.Read(name, receivedData.ToArray(), digest);
+        Save(file, receivedData.ToArray());
         return bundle;
     }
 
@@ -194,10 +194,10 @@ public static class BundleCache
         }
     }
 
-    private static readonly TimeSpan LongestSilence = TimeSpan.FromSeconds(20);
+    private static readonly TimeSpan MaxSilence = TimeSpan.FromSeconds(20);
 
     /// <summary>Whether the next try may succeed, because the connection broke or the service was too busy.</summary>
-    public static bool IsPassing(Exception? error) => error is HttpRequestException { StatusCode: null or HttpStatusCode.TooManyRequests or >= HttpStatusCode.InternalServerError }
+    public static bool IsTransient(Exception? error) => error is HttpRequestException { StatusCode: null or HttpStatusCode.TooManyRequests or >= HttpStatusCode.InternalServerError }
         or HttpIOException or IOException { InnerException: SocketException };
 
     private static async Task<Stream> Open(HttpClient? service, Uri url, DownloadProgress progress, CancellationToken cancel)
@@ -205,13 +205,13 @@ public static class BundleCache
         if (service == null)
         {
             var stream = System.IO.File.OpenRead(url.LocalPath);
-            progress.Total = stream.Length;
+            progress.TotalBytes = stream.Length;
             return stream;
         }
-        service.Timeout = LongestSilence;
+        service.Timeout = MaxSilence;
         var reply = await service.GetAsync("", HttpCompletionOption.ResponseHeadersRead, cancel);
         reply.EnsureSuccessStatusCode();
-        progress.Total = reply.Content.Headers.ContentLength ?? 0;
+        progress.TotalBytes = reply.Content.Headers.ContentLength ?? 0;
         return await reply.Content.ReadAsStreamAsync(cancel);
     }
 }

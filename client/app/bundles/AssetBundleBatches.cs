@@ -43,9 +43,9 @@ public sealed class AssetBundleDownloadEntry(string name, DownloadProgress reque
 
     public void Update()
     {
-        if (mRequest is not { Total: > 0 } request) return;
-        mDownloadSize = Math.Max(mDownloadSize, (ulong)request.Total);
-        mDownloadedAmount = (ulong)request.Arrived;
+        if (mRequest is not { TotalBytes: > 0 } request) return;
+        mDownloadSize = Math.Max(mDownloadSize, (ulong)request.TotalBytes);
+        mDownloadedAmount = (ulong)request.ReceivedBytes;
     }
 
     public void Finish()
@@ -70,7 +70,7 @@ public sealed class LocalAssetBundleLoader
         mBundleName = inName;
         try
         {
-            mRequest = AssetBundle.OfFile(ShippedBundles.File(inName), digest);
+            mRequest = AssetBundle.OfFile(ShippedBundles.GetPath(inName), digest);
         }
         catch (Exception error) when (error is IOException or InvalidDataException or UnauthorizedAccessException)
         {
@@ -78,12 +78,12 @@ public sealed class LocalAssetBundleLoader
             Debug.LogWarning($"Couldnt start local download for asset bundle {inName}, error {error.Message}");
             return false;
         }
-        App.instance.Run(Finish());
+        App.instance.Run(CallBackNextFrame());
         return true;
 
-        IEnumerator<Wait> Finish()
+        IEnumerator<Wait> CallBackNextFrame()
         {
-            yield return Wait.Frame;
+            yield return Wait.NextFrame;
             if (mRequest is not { } bundle) yield break;
             mRequest = null;
             Debug.Log($"Successfully loaded local bundle: {inName}");
@@ -91,7 +91,7 @@ public sealed class LocalAssetBundleLoader
         }
     }
 
-    public void Drop()
+    public void Cancel()
     {
         mRequest?.Dispose();
         mRequest = null;

@@ -22,7 +22,7 @@ public sealed class AssetBundleManager : IDisposable
 {
     public enum State { PlayfabDisconnected, CheckingVersionData, ReadyToDownload, Finished }
 
-    public const string MANIFEST_BUNDLE_NAME = "AssetBundles", Manifest = "AssetBundleManifest";
+    public const string MANIFEST_BUNDLE_NAME = "AssetBundles", ManifestAssetName = "AssetBundleManifest";
     private const string VERSIONLESS_VERSIONLESS_PLAYFAB_TITLE_DATA_BUNDLE_VERSIONS = "AssetBundleVersions";
     private const string VERSIONLESS_PLAYFAB_TITLE_DATA_BUNDLE_SEGMENT_COUNT = "AssetBundleSegmentCount";
 
@@ -34,7 +34,7 @@ public sealed class AssetBundleManager : IDisposable
     private readonly Dictionary<string, AssetBundle> mAssetBundles = new(StringComparer.Ordinal);
     private readonly Dictionary<Guid, AssetBundleDownloadBatch> mDownloadBatches = [];
     private readonly List<LocalAssetBundleLoader> mLocalAsyncLoads = [];
-    private readonly CancellationTokenSource mCancel = new();
+    private readonly CancellationTokenSource mCancellation = new();
     private AssetBundleManifest? mAssetManifest;
     private Dictionary<string, uint>? mAssetBundleVersions;
     private Dictionary<string, int>? mAssetBundlePrefixSegments;
@@ -52,15 +52,15 @@ public sealed class AssetBundleManager : IDisposable
     public State state => mState;
 
     /// <summary>The names of the bundles that are still being loaded.</summary>
-    public string Pending => string.Join(", ", mDownloadBatches.Values.SelectMany(batch => batch.mAssetBundlesInBatch).Where(bundle => !bundle.Value).Select(bundle => bundle.Key));
+    public string PendingBundleNames => string.Join(", ", mDownloadBatches.Values.SelectMany(batch => batch.mAssetBundlesInBatch).Where(bundle => !bundle.Value).Select(bundle => bundle.Key));
 
     /// <summary>Opens all bundles directly from the source folder, for tests and tools that run without a login.</summary>
-    public static AssetBundleManager OpenAuthored()
+    public static AssetBundleManager OpenSourceBundles()
     {
         DestroyInstance();
         instance.mAssetBundlePrefixSegments = AssetBundleNames.assetBundlesToLoad.ToDictionary(name => name, _ => 1);
         foreach (var name in AssetBundleNames.assetBundlesToLoad)
-            instance.mAssetBundles[SegmentName(name, 1)] = AssetBundle.OfFolder(ContentFolder.Path("bundles", name));
+            instance.mAssetBundles[GetSegmentName(name, 1)] = AssetBundle.OfFolder(ContentFolder.Path("bundles", name));
         instance.mState = State.Finished;
         return instance;
     }
@@ -85,16 +85,16 @@ public sealed class AssetBundleManager : IDisposable
     public void OnPlayFabConnected()
     {
         TrySetState(State.CheckingVersionData);
-        mLocalAssetBundleVersions = ShippedBundles.Versions();
+        mLocalAssetBundleVersions = ShippedBundles.ReadVersions();
         mAssetBundleVersions = GetTitleDataOrDefault<Dictionary<string, uint>?>(PLAYFAB_TITLE_DATA_BUNDLE_VERSIONS, null);
         if (mAssetBundleVersions == null) Debug.LogError("Could not get bundle version data from playfab!");
         mAssetBundlePrefixSegments = GetTitleDataOrDefault<Dictionary<string, int>?>(PLAYFAB_TITLE_DATA_BUNDLE_SEGMENT_COUNT, null);
         if (mAssetBundlePrefixSegments == null) Debug.LogError("Could not get cache reset flag from playfab!");
-        BundleCache.KeepOnly((mAssetBundleVersions ?? []).Where(bundle => LocalVersion(bundle.Key) != bundle.Value).Select(bundle => (bundle.Key, bundle.Value)));
+        BundleCache.DeleteAllExcept((mAssetBundleVersions ?? []).Where(bundle => GetLocalVersion(bundle.Key) != bundle.Value).Select(bundle => (bundle.Key, bundle.Value)));
         UpdateAssetBundles([MANIFEST_BUNDLE_NAME]);
     }
 
-    private int LocalVersion(string name) => mLocalAssetBundleVersions?.GetEntryForBundle(name)?.second ?? -1;
+    private int GetLocalVersion(string name) => mLocalAssetBundleVersions?.GetEntryForBundle(name)?.second ?? -1;
 
     public T GetTitleDataOrDefault<T>(string inKey, T inDefaultValue)
     {
@@ -122,7 +122,7 @@ public sealed class AssetBundleManager : IDisposable
         return 0;
     }
 
-    private int Segments(string prefix)
+    private int GetSegmentCount(string prefix)
     {
         if (prefix == MANIFEST_BUNDLE_NAME) return 1;
         if (mAssetBundlePrefixSegments?.TryGetValue(prefix, out var count) == true) return count;
@@ -130,13 +130,13 @@ public sealed class AssetBundleManager : IDisposable
         return 0;
     }
 
-    private static string SegmentName(string bundle, int segment) => bundle == MANIFEST_BUNDLE_NAME ? bundle : $"{bundle}_{segment}";
+    private static string GetSegmentName(string bundle, int segment) => bundle == MANIFEST_BUNDLE_NAME ? bundle : $"{bundle}_{segment}";
 
     /// <summary>
     /// The SHA-256 that a bundle's file must have. Null for the manifest, which contains
     /// those of all others; empty, so that nothing fits, for a bundle that it doesn't list.
     /// </summary>
-    private string? Digest(string name) => name == MANIFEST_BUNDLE_NAME ? null : mAssetManifest?.Bundles.GetValueOrDefault(name)?.SHA256 ?? "";
+    private string? GetDigest(string name) => name == MANIFEST_BUNDLE_NAME ? null : mAssetManifest?.Bundles.GetValueOrDefault(name)?.SHA256 ?? "";
 
     // ---- Updating the bundles ----
 
@@ -161,9 +161,9 @@ public sealed class AssetBundleManager : IDisposable
     private void UpdateAssetBundle(string inBundlePrefix, bool inStartDownloadImmediately, Guid inBatchGuid)
     {
         var batch = mDownloadBatches[inBatchGuid];
-        for (var n = 1; n <= Segments(inBundlePrefix); n++)
+        for (var n = 1; n <= GetSegmentCount(inBundlePrefix); n++)
         {
-            var name = SegmentName(inBundlePrefix, n);
+            var name = GetSegmentName(inBundlePrefix, n);
             batch.Add(name);
             foreach (var dependency in mAssetManifest?.Bundles.GetValueOrDefault(name)?.Dependencies ?? []) batch.Add(dependency);
         }
@@ -174,21 +174,21 @@ public sealed class AssetBundleManager : IDisposable
     {
         foreach (var name in inDownloadBatch.mAssetBundlesInBatch.Keys.ToArray())
             if (!TryLoadLocalBundle(name)) DownloadAssetBundleSegment(name, inDownloadBatch.mGuid);
-        if (inDownloadBatch.mAssetBundlesInBatch.Count == 0) Finish(inDownloadBatch);
+        if (inDownloadBatch.mAssetBundlesInBatch.Count == 0) FinishBatch(inDownloadBatch);
         else inDownloadBatch.mDownloadInProgress = true;
     }
 
     private bool TryLoadLocalBundle(string inName)
     {
         var version = GetCurrentBundleVersionNumber(inName);
-        var local = LocalVersion(inName);
-        if (local != version)
+        var localVersion = GetLocalVersion(inName);
+        if (localVersion != version)
         {
-            Debug.Log($"Skipping local asset bundle {inName}. Local version {local}, requested version {version}");
+            Debug.Log($"Skipping local asset bundle {inName}. Local version {localVersion}, requested version {version}");
             return false;
         }
         var loader = new LocalAssetBundleLoader();
-        if (!loader.TryLoadBundleAsync(inName, Digest(inName), OnLocalBundleLoaded)) return false;
+        if (!loader.TryLoadBundleAsync(inName, GetDigest(inName), OnLocalBundleLoaded)) return false;
         mLocalAsyncLoads.Add(loader);
         return true;
     }
@@ -210,16 +210,16 @@ public sealed class AssetBundleManager : IDisposable
         var version = GetCurrentBundleVersionNumber(inBundleName);
         var progress = new DownloadProgress();
         mDownloadBatches[inBatchGuid].inProgressDownloads.Add(new(inBundleName, progress));
-        AskForAddress(inBundleName, version, progress);
+        RequestAddress(inBundleName, version, progress);
     }
 
-    private void AskForAddress(string name, uint version, DownloadProgress progress)
+    private void RequestAddress(string name, uint version, DownloadProgress progress)
     {
         PlayFabUtils.SendRequest(new GetContentAddressRequest($"V{version}/{name}"), reply => App.instance.Run(Download(name, version, reply.Url, progress)), error =>
         {
             if (BackendErrorCode.IsTransient(error.Code))
             {
-                App.instance.Run(AskOnceOnline(name, version, progress));
+                App.instance.Run(RetryWhenOnline(name, version, progress));
                 return;
             }
             if (error.Code == BackendErrorCode.ItemNotFound)
@@ -229,23 +229,23 @@ public sealed class AssetBundleManager : IDisposable
     }
 
     /// <summary>Repeats a download when the game is online again, so that the start waits and then goes on by itself.</summary>
-    private IEnumerator<Wait> AskOnceOnline(string name, uint version, DownloadProgress progress)
+    private IEnumerator<Wait> RetryWhenOnline(string name, uint version, DownloadProgress progress)
     {
         yield return Wait.Seconds(PlayFabUtils.RETRY_WAIT);
         yield return Wait.Until(() => Services.Current.IsOnline);
-        if (!mCancel.IsCancellationRequested) AskForAddress(name, version, progress);
+        if (!mCancellation.IsCancellationRequested) RequestAddress(name, version, progress);
     }
 
     private IEnumerator<Wait> Download(string name, uint version, string url, DownloadProgress progress)
     {
         Debug.Log($"Fetching asset bundle: {name}");
-        var (folder, digest) = (BundleCache.Folder, Digest(name));
-        var request = Task.Run(() => BundleCache.Fetch(folder, name, version, url, digest, progress, mCancel.Token));
-        while (!request.IsCompleted) yield return Wait.Frame;
-        if (mCancel.IsCancellationRequested) yield break;
-        if (request.IsCanceled || BundleCache.IsPassing(request.Exception?.InnerException))
+        var (folder, digest) = (BundleCache.Folder, GetDigest(name));
+        var request = Task.Run(() => BundleCache.Fetch(folder, name, version, url, digest, progress, mCancellation.Token));
+        while (!request.IsCompleted) yield return Wait.NextFrame;
+        if (mCancellation.IsCancellationRequested) yield break;
+        if (request.IsCanceled || BundleCache.IsTransient(request.Exception?.InnerException))
         {
-            App.instance.Run(AskOnceOnline(name, version, progress));
+            App.instance.Run(RetryWhenOnline(name, version, progress));
             yield break;
         }
         if (request.IsCompletedSuccessfully) AddAssetBundleToLoadedList(name, request.GetAwaiter().GetResult());
@@ -256,7 +256,7 @@ public sealed class AssetBundleManager : IDisposable
     private void AddAssetBundleToLoadedList(string name, AssetBundle bundle)
     {
         mAssetBundles[name] = bundle;
-        if (name == MANIFEST_BUNDLE_NAME) mAssetManifest = bundle.Find<AssetBundleManifest>(Manifest);
+        if (name == MANIFEST_BUNDLE_NAME) mAssetManifest = bundle.FindAsset<AssetBundleManifest>(ManifestAssetName);
     }
 
     private void UpdateDownloadBatch(string inBundleDownloaded)
@@ -266,13 +266,13 @@ public sealed class AssetBundleManager : IDisposable
         else
         {
             foreach (var name in batch.mAssetBundlesInBatch.Keys) Debug.LogError($"Asset Bundle download has failed! Contents: {name}");
-            Finish(batch);
+            FinishBatch(batch);
             return;
         }
-        if (batch.IsDone) Finish(batch);
+        if (batch.IsDone) FinishBatch(batch);
     }
 
-    private void Finish(AssetBundleDownloadBatch batch)
+    private void FinishBatch(AssetBundleDownloadBatch batch)
     {
         mDownloadBatches.Remove(batch.mGuid);
         TrySetState(State.Finished);
@@ -282,20 +282,20 @@ public sealed class AssetBundleManager : IDisposable
     /// <summary>How far the downloads have come, from 0 to 1; also 1 if there are none. Bundles that came with the game don't count.</summary>
     public void GetDownloadProgress(out ulong outTotalDownloadSize, out float outOverallPercentage)
     {
-        var (total, arrived) = (0ul, 0ul);
+        var (total, receivedBytes) = (0ul, 0ul);
         foreach (var batch in mDownloadBatches.Values)
         {
             batch.UpdateProgress();
-            (total, arrived) = (total + batch.mTotalDownloadSize, arrived + batch.mCurrentDownloadedAmount);
+            (total, receivedBytes) = (total + batch.mTotalDownloadSize, receivedBytes + batch.mCurrentDownloadedAmount);
         }
         outTotalDownloadSize = total;
-        outOverallPercentage = total == 0 ? 1 : (float)arrived / total;
+        outOverallPercentage = total == 0 ? 1 : (float)receivedBytes / total;
     }
 
     public void Dispose()
     {
-        mCancel.Cancel();
-        foreach (var loader in mLocalAsyncLoads) loader.Drop();
+        mCancellation.Cancel();
+        foreach (var loader in mLocalAsyncLoads) loader.Cancel();
         mLocalAsyncLoads.Clear();
         foreach (var bundle in mAssetBundles.Values.Reverse()) bundle.Dispose();
         mAssetBundles.Clear();
@@ -315,25 +315,25 @@ public sealed class AssetBundleManager : IDisposable
     /// <summary>Returns an asset by its name: a record, a text, bytes or a picture. Searches all parts of the bundle.</summary>
     public T? GetAsset<T>(string inName, string inBundleName) where T : class
     {
-        for (var n = 1; n <= Segments(inBundleName); n++)
-            if (GetAsset<T>(inName, inBundleName, n) is { } found) return found;
+        for (var n = 1; n <= GetSegmentCount(inBundleName); n++)
+            if (GetAsset<T>(inName, inBundleName, n) is { } asset) return asset;
         return null;
     }
 
     public T? GetAsset<T>(string inName, string inBundleName, int inBundleIdentifier) where T : class =>
-        GetAssetBundle(SegmentName(inBundleName, inBundleIdentifier))?.Find<T>(inName);
+        GetAssetBundle(GetSegmentName(inBundleName, inBundleIdentifier))?.FindAsset<T>(inName);
 
     public T[] GetAllAssets<T>(string inBundleName, int inBundleIdentifier) where T : class =>
-        GetAssetBundle(SegmentName(inBundleName, inBundleIdentifier)) is { } bundle ? [.. bundle.Names.Select(bundle.Find<T>).OfType<T>()] : [];
+        GetAssetBundle(GetSegmentName(inBundleName, inBundleIdentifier)) is { } bundle ? [.. bundle.AssetNames.Select(bundle.FindAsset<T>).OfType<T>()] : [];
 
     /// <summary>Passes an asset to the callback in a later frame. The callback isn't called if there is no such asset.</summary>
     public IEnumerator<Wait> GetAssetAsync<T>(string inName, string inBundleName, Action<T> callback) where T : class
     {
-        for (var n = 1; n <= Segments(inBundleName); n++)
+        for (var n = 1; n <= GetSegmentCount(inBundleName); n++)
         {
-            yield return Wait.Frame;
-            if (GetAsset<T>(inName, inBundleName, n) is not { } found) continue;
-            callback(found);
+            yield return Wait.NextFrame;
+            if (GetAsset<T>(inName, inBundleName, n) is not { } asset) continue;
+            callback(asset);
             yield break;
         }
     }
@@ -358,7 +358,7 @@ public sealed class AssetBundleManager : IDisposable
     public void UnLoadAssetBundle(string inBundle, bool inKeepAssetsInUse)
     {
         if (!mAssetBundles.Remove(inBundle, out var bundle)) return;
-        if (!inKeepAssetsInUse) bundle.ForgetAssets();
+        if (!inKeepAssetsInUse) bundle.ClearLoadedAssets();
         bundle.Dispose();
     }
 }

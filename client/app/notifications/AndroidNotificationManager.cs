@@ -5,36 +5,36 @@ using System.Globalization;
 /// <param name="folder">Folder for the lists of reminders; null to show none after the game has closed.</param>
 public sealed class AndroidNotificationManager(string? folder, DesktopNotifications desktop)
 {
-    private readonly List<(int Id, Reminder Reminder)> _scheduled = [];
+    private readonly List<(int Id, Reminder Reminder)> _plannedReminders = [];
 
     /// <summary>The planned reminders with their IDs, earliest first.</summary>
-    public IEnumerable<(int Id, Reminder Reminder)> Scheduled => _scheduled.OrderBy(entry => entry.Reminder.Due);
+    public IEnumerable<(int Id, Reminder Reminder)> PlannedReminders => _plannedReminders.OrderBy(entry => entry.Reminder.Due);
 
-    private static GameClock Now => Services.Current.Clock;
+    private static GameClock GameTime => Services.Current.Clock;
 
     public void Initialize() => Debug.Log("App Notifications: Initialized sucessfully.");
 
     public void ScheduleNotification(int triggerInSeconds, string title, string text, int id, int badgeNumber)
     {
-        _scheduled.RemoveAll(entry => entry.Id == id);
-        _scheduled.Add((id, new(Now.UtcNow.AddSeconds(triggerInSeconds), title, text)));
+        _plannedReminders.RemoveAll(entry => entry.Id == id);
+        _plannedReminders.Add((id, new(GameTime.UtcNow.AddSeconds(triggerInSeconds), title, text)));
     }
 
     /// <summary>Stops the notifier, and closes the notifications that it has shown.</summary>
     public void ClearAllNotifications()
     {
-        _scheduled.Clear();
+        _plannedReminders.Clear();
         if (!Directory.Exists(folder)) return;
         try
         {
             foreach (var list in Directory.GetFiles(folder, "*.json")) File.Delete(list);
-            var shown = new List<ShownNotification>();
+            var shownNotifications = new List<ShownNotification>();
             foreach (var file in Directory.GetFiles(folder, "*.shown"))
             {
-                shown.AddRange(Notifier.Read<ShownNotification>(file));
+                shownNotifications.AddRange(Notifier.Read<ShownNotification>(file));
                 File.Delete(file);
             }
-            if (shown.Count > 0) _ = Task.Run(() => desktop.Close(shown));
+            if (shownNotifications.Count > 0) _ = Task.Run(() => desktop.Close(shownNotifications));
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
@@ -43,15 +43,15 @@ public sealed class AndroidNotificationManager(string? folder, DesktopNotificati
     }
 
     /// <summary>Call when the game is paused or closed. Starts a notifier that shows the reminders when they are due.</summary>
-    public void HandOver()
+    public void HandOverReminders()
     {
-        if (folder == null || desktop.Bus is not { } bus || _scheduled.Count == 0) return;
+        if (folder == null || desktop.BusAddress is not { } busAddress || _plannedReminders.Count == 0) return;
         try
         {
             Directory.CreateDirectory(folder);
             var list = Path.Combine(folder, $"{Guid.NewGuid():N}.json");
-            Notifier.Write(list, [.. Scheduled.Select(entry => entry.Reminder)]);
-            StartNotifier(list, bus);
+            Notifier.WriteEntries(list, [.. PlannedReminders.Select(entry => entry.Reminder)]);
+            StartNotifier(list, busAddress);
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or System.ComponentModel.Win32Exception)
         {
@@ -59,13 +59,13 @@ public sealed class AndroidNotificationManager(string? folder, DesktopNotificati
         }
     }
 
-    private static void StartNotifier(string list, string bus)
+    private static void StartNotifier(string list, string busAddress)
     {
-        var ahead = Now.UtcNow - new GameClock().UtcNow;
-        var start = StartCommand.Again("--remind", list, "--clock", string.Create(CultureInfo.InvariantCulture, $"{ahead.TotalMinutes:0.####}m"));
+        var ahead = GameTime.UtcNow - new GameClock().UtcNow;
+        var start = LaunchCommands.CreateRestartInfo("--remind", list, "--clock", string.Create(CultureInfo.InvariantCulture, $"{ahead.TotalMinutes:0.####}m"));
         // Redirect the notifier's input and output, because otherwise it would block the console from which the game was started.
         start.RedirectStandardInput = start.RedirectStandardOutput = start.RedirectStandardError = true;
-        start.Environment["DBUS_SESSION_BUS_ADDRESS"] = bus;
+        start.Environment["DBUS_SESSION_BUS_ADDRESS"] = busAddress;
         Process.Start(start)?.Dispose();
     }
 }

@@ -8,7 +8,7 @@ using Career;
 /// </summary>
 public sealed class AppNotifications
 {
-    public const string HAS_ACCEPTED = PreferenceKeys.NotificationsAccepted, PREF_NOTIFICATIONS_TIMELASTASKED = PreferenceKeys.NotificationsLastAsk,
+    public const string HAS_ACCEPTED = PreferenceKeys.NotificationsAccepted, PREF_NOTIFICATIONS_TIMELASTASKED = PreferenceKeys.LastNotificationsQuestion,
         TOURNAMENT_NOTIFICATIONS_ENABLED = PreferenceKeys.TournamentNotifications, HQ_NOTIFICATIONS_ENABLED = PreferenceKeys.HQNotifications,
         SPONSOR_NOTIFICATIONS_ENABLED = PreferenceKeys.SponsorNotifications, STORED_KEY = PreferenceKeys.StoredNotification, TITLE = "Undercut";
 
@@ -21,7 +21,7 @@ public sealed class AppNotifications
         SUSPENSION_BUILT = 17, STORED_NOTIFICATION = 18, TOURNAMENT_STARTED = 19, RACE_START_SOON = 20, DONT_FORGET_RACE = 21,
         CUSTOM_ENGINE_UPGRADE_BUILT = 23, PODIUM_LAST_RACE = 24, WON_LAST_RACE = 25, CLOSE_PROMOTED = 26;
 
-    private const int NoPlacement = int.MaxValue, DaysBetweenQuestions = 7;
+    private const int NoPlacement = int.MaxValue, DaysBetweenPermissionRequests = 7;
 
     private static readonly string[] SponsorText = [Texts.NotifySponsor1, Texts.NotifySponsor2, Texts.NotifySponsor3],
         LeaderboardResetText = [Texts.NotifySeasonEnd1, Texts.NotifySeasonEnd2],
@@ -33,27 +33,27 @@ public sealed class AppNotifications
     private int mLastRacePlacement = NoPlacement;
     private readonly AndroidNotificationManager mNotificationManager;
     private readonly DesktopNotifications mDesktop;
-    private readonly Task<bool> mAnswers;
+    private readonly Task<bool> mSupportCheck;
 
     /// <summary>Without a window, the game plans no reminders, and doesn't touch those of another game that has one.</summary>
-    public AppNotifications() : this(Services.Current.HasWindow ? World.Current.Options.DataFolder : null, Services.Current.HasWindow ? DesktopNotifications.UsualBus : null) { }
+    public AppNotifications() : this(Services.Current.HasWindow ? World.Current.Options.DataFolder : null, Services.Current.HasWindow ? DesktopNotifications.SessionBusAddress : null) { }
 
     /// <param name="profile">The player's folder.</param>
-    /// <param name="bus">The message bus of his desktop.</param>
-    public AppNotifications(string? profile, string? bus)
+    /// <param name="busAddress">The message bus of his desktop.</param>
+    public AppNotifications(string? profile, string? busAddress)
     {
-        mDesktop = new DesktopNotifications(bus);
+        mDesktop = new DesktopNotifications(busAddress);
         mNotificationManager = new(profile == null ? null : Path.Combine(profile, "reminders"), mDesktop);
-        mAnswers = bus == null ? Task.FromResult(false) : Task.Run(mDesktop.Answers);
+        mSupportCheck = busAddress == null ? Task.FromResult(false) : Task.Run(mDesktop.CheckAvailability);
     }
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
     /// <summary>Whether this desktop shows notifications; false until it has answered.</summary>
-    public bool isSupported => mAnswers is { IsCompletedSuccessfully: true } && mAnswers.GetAwaiter().GetResult();
+    public bool isSupported => mSupportCheck is { IsCompletedSuccessfully: true } && mSupportCheck.GetAwaiter().GetResult();
 
     /// <summary>Shows a notification at once, for something that is only true at this moment.</summary>
-    public void TellNow(string text)
+    public void ShowNow(string text)
     {
         if (IsEnabled() && isSupported) _ = Task.Run(() => mDesktop.Show(TITLE, text));
     }
@@ -73,12 +73,12 @@ public sealed class AppNotifications
     public bool HasInitialized() => mInitialized;
 
     /// <summary>Call when the game restarts because the player has come back: the planned reminders stay until it has loaded.</summary>
-    public void KeepList() => mInitialized = false;
+    public void KeepReminders() => mInitialized = false;
 
     public void RefreshSettings() => (mTournamentNotificationsEnabled, mHQNotificationsEnabled, mSponsorNotificationsEnabled) =
-        (Wants(TOURNAMENT_NOTIFICATIONS_ENABLED), Wants(HQ_NOTIFICATIONS_ENABLED), Wants(SPONSOR_NOTIFICATIONS_ENABLED));
+        (IsSettingOn(TOURNAMENT_NOTIFICATIONS_ENABLED), IsSettingOn(HQ_NOTIFICATIONS_ENABLED), IsSettingOn(SPONSOR_NOTIFICATIONS_ENABLED));
 
-    private static bool Wants(string key) => Preferences.GetInt(key, 1) == 1;
+    private static bool IsSettingOn(string key) => Preferences.GetInt(key, 1) == 1;
 
     /// <summary>Whether the player has allowed notifications.</summary>
     public static bool IsEnabled() => Preferences.GetInt(HAS_ACCEPTED) == 1;
@@ -102,8 +102,8 @@ public sealed class AppNotifications
     public void AskForPermission(bool again = false)
     {
         if (mInitialized || !isSupported || !Game.IsActiveAndComplete() || Game.instance.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false }) return;
-        _ = long.TryParse(Preferences.GetText(PREF_NOTIFICATIONS_TIMELASTASKED, "0"), CultureInfo.InvariantCulture, out var asked);
-        if (again || Now.Ticks - asked > TimeSpan.TicksPerDay * DaysBetweenQuestions) UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()?.Show();
+        _ = long.TryParse(Preferences.GetText(PREF_NOTIFICATIONS_TIMELASTASKED, "0"), CultureInfo.InvariantCulture, out var lastAskedTicks);
+        if (again || Now.Ticks - lastAskedTicks > TimeSpan.TicksPerDay * DaysBetweenPermissionRequests) UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()?.Show();
     }
 
     public static void RemindMeLater()
@@ -130,8 +130,8 @@ public sealed class AppNotifications
     public static void RetrieveStoredRaceNotifyTime()
     {
         if (!Preferences.Has(STORED_RACE_NOTIFY_TIME)) return;
-        if (ReadStored<StoredRaceNotificationTime>(STORED_RACE_NOTIFY_TIME) is { NotifyTime: > 0 } stored && stored.NotifyTime < DateTime.MaxValue.Ticks)
-            Game.instance.raceQueueManager?.SetTournamentNotifyTime(new(stored.NotifyTime, DateTimeKind.Utc));
+        if (ReadStored<StoredRaceNotificationTime>(STORED_RACE_NOTIFY_TIME) is { NotifyTime: > 0 } storedTime && storedTime.NotifyTime < DateTime.MaxValue.Ticks)
+            Game.instance.raceQueueManager?.SetTournamentNotifyTime(new(storedTime.NotifyTime, DateTimeKind.Utc));
         else StoreTournamentNotificationTime(null);
     }
 
@@ -160,7 +160,7 @@ public sealed class AppNotifications
     // ---- Planning reminders ----
 
     /// <summary>The planned reminders with their IDs, earliest first.</summary>
-    public IEnumerable<(int Id, Reminder Reminder)> Scheduled => mNotificationManager.Scheduled;
+    public IEnumerable<(int Id, Reminder Reminder)> PlannedReminders => mNotificationManager.PlannedReminders;
 
     public void ClearAllNotifications() => mNotificationManager.ClearAllNotifications();
 
@@ -173,29 +173,29 @@ public sealed class AppNotifications
         if (!mInitialized && IsEnabled()) return;
         ClearAllNotifications();
         if (!mInitialized || !Game.IsActiveAndComplete() || !IsEnabled()) return;
-        Plan();
-        mNotificationManager.HandOver();
+        PlanReminders();
+        mNotificationManager.HandOverReminders();
     }
 
     /// <summary>Plans the reminders for everything that will be ready or start while the game is closed.</summary>
-    public void Plan()
+    public void PlanReminders()
     {
         RefreshSettings();
-        ScheduleStoredNews();
-        var pending = ScheduleSponsor();
-        pending |= ScheduleVIP();
+        ScheduleStoredReminder();
+        var pending = ScheduleSponsorReminder();
+        pending |= ScheduleVIPReminders();
         pending |= ScheduleHeadquartersNotifications();
         pending |= SchedulePartsNotifications();
-        ScheduleFreeReward();
-        if (EngineLeft() is { } engine)
+        ScheduleFreeRewardReminder();
+        if (GetEngineTimeLeft() is { } engine)
         {
             ScheduleNotification(Now + engine, Texts.NotifyEngineBuilt, CUSTOM_ENGINE_UPGRADE_BUILT);
             pending = true;
         }
         ScheduleTournamentNotifications();
-        if (mLastRacePlacement == 0) ScheduleNotification(SECONDS_6_HOURS, OneOf(WonLastRaceText), WON_LAST_RACE);
-        else if (mLastRacePlacement <= 2) ScheduleNotification(SECONDS_6_HOURS, OneOf(PodiumLastRaceText), PODIUM_LAST_RACE);
-        if (!pending) ScheduleReturn();
+        if (mLastRacePlacement == 0) ScheduleNotification(SECONDS_6_HOURS, ChooseRandom(WonLastRaceText), WON_LAST_RACE);
+        else if (mLastRacePlacement <= 2) ScheduleNotification(SECONDS_6_HOURS, ChooseRandom(PodiumLastRaceText), PODIUM_LAST_RACE);
+        if (!pending) ScheduleComebackReminders();
     }
 
     private void ScheduleNotification(DateTime date, string text, int id) => ScheduleNotification((int)(date - Now).TotalSeconds, text, id);
@@ -204,9 +204,9 @@ public sealed class AppNotifications
     private void ScheduleNotification(int seconds, string text, int id, string name = "") =>
         mNotificationManager.ScheduleNotification(seconds, TITLE, Localisation.Format(text, name), id, 0);
 
-    private static string OneOf(string[] texts) => texts[Services.Current.Random.Next(texts.Length)];
+    private static string ChooseRandom(string[] texts) => texts[Services.Current.Random.Next(texts.Length)];
 
-    private void ScheduleStoredNews()
+    private void ScheduleStoredReminder()
     {
         if (!Preferences.Has(STORED_KEY)) return;
         if (ReadStored<StoredNotification>(STORED_KEY) is { } news && news.Time - Now.Ticks is > 30 * TimeSpan.TicksPerSecond and < 365 * TimeSpan.TicksPerDay and var left)
@@ -218,31 +218,31 @@ public sealed class AppNotifications
         Preferences.Save();
     }
 
-    private static TimeSpan? SponsorLeft() => Game.instance.userDataManager.sponsorData is { sponsorID: >= 0, state: SponsorState.InProgress } sponsor
+    private static TimeSpan? GetSponsorTimeLeft() => Game.instance.userDataManager.sponsorData is { sponsorID: >= 0, state: SponsorState.InProgress } sponsor
         ? Ahead(ServerTime.GetCorrectedLocalTimeOffset(sponsor.endTime) - Now) : null;
 
     private static TimeSpan? Ahead(TimeSpan left) => left >= TimeSpan.FromSeconds(1) ? left : null;
 
-    private bool ScheduleSponsor()
+    private bool ScheduleSponsorReminder()
     {
-        if (!mSponsorNotificationsEnabled || SponsorLeft() is not { } left) return false;
-        ScheduleNotification(Now + left, OneOf(SponsorText), SPONSOR_OFFSET);
+        if (!mSponsorNotificationsEnabled || GetSponsorTimeLeft() is not { } left) return false;
+        ScheduleNotification(Now + left, ChooseRandom(SponsorText), SPONSOR_OFFSET);
         return true;
     }
 
-    private bool ScheduleVIP()
+    private bool ScheduleVIPReminders()
     {
         if (Game.instance.vipManager is not { } vip || !vip.HasVIPToken()) return false;
-        var expires = vip.GetVIPExpirationTime();
-        var left = expires - Now;
+        var expirationTime = vip.GetVIPExpirationTime();
+        var left = expirationTime - Now;
         var next = Now + left - TimeSpan.FromDays(left.Days);
         foreach (var (days, text, id) in new[] { (0, Texts.NotifyVip1, VIP_NEXT_DAY), (2, Texts.NotifyVip2, VIP_3_DAY), (11, Texts.NotifyVip3, VIP_12_DAY) })
-            if (vip.HasLifetimeVIP() || next.AddDays(days) < expires) ScheduleNotification(next.AddDays(days), text, id);
-        if (!vip.HasLifetimeVIP()) ScheduleNotification(expires.AddHours(1), Texts.NotifyVip4, VIP_FINISHED);
+            if (vip.HasLifetimeVIP() || next.AddDays(days) < expirationTime) ScheduleNotification(next.AddDays(days), text, id);
+        if (!vip.HasLifetimeVIP()) ScheduleNotification(expirationTime.AddHours(1), Texts.NotifyVip4, VIP_FINISHED);
         return true;
     }
 
-    private static (TimeSpan Left, Project? Project)? HeadquartersLeft()
+    private static (TimeSpan Left, Project? Project)? GetFactoryTimeLeft()
     {
         if (Game.instance.headquarters is not { data: not null } factory) return null;
         var upgrade = factory.isUpgrading ? Ahead(factory.GetUpgradeTimeLeft()) : null;
@@ -255,7 +255,7 @@ public sealed class AppNotifications
     /// <summary>Plans a reminder for the extension or project in the factory that will be finished next. Returns whether it did.</summary>
     private bool ScheduleHeadquartersNotifications()
     {
-        if (!mHQNotificationsEnabled || HeadquartersLeft() is not var (left, project)) return false;
+        if (!mHQNotificationsEnabled || GetFactoryTimeLeft() is not var (left, project)) return false;
         var seconds = (int)left.TotalSeconds;
         if (project == null) ScheduleNotification(seconds, Texts.NotifyFactoryUpgraded, HQ_UPGRADING);
         else if (project.notification.Length > 0) ScheduleNotification(seconds, project.notification, HQ_PROJECT);
@@ -263,18 +263,18 @@ public sealed class AppNotifications
         return true;
     }
 
-    private static (TimeSpan Left, PartType Part)? PartLeft()
+    private static (TimeSpan Left, PartType Part)? GetPartTimeLeft()
     {
         (TimeSpan Left, PartType Part)? next = null;
         foreach (var part in new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension })
-            if (Game.instance.partsManager.GetBuildingPart(part) is { } building && Ahead(PartsManager.GetBuildTimeRemaining(building)) is { } left && !(next?.Left <= left))
+            if (Game.instance.partsManager.GetBuildingPart(part) is { } partInProgress && Ahead(PartsManager.GetBuildTimeRemaining(partInProgress)) is { } left && !(next?.Left <= left))
                 next = (left, part);
         return next;
     }
 
     private bool SchedulePartsNotifications()
     {
-        if (PartLeft() is not var (left, part)) return false;
+        if (GetPartTimeLeft() is not var (left, part)) return false;
         var (text, id) = part switch
         {
             PartType.Brakes => (Texts.NotifyBrakesBuilt, BRAKES_BUILT),
@@ -289,23 +289,23 @@ public sealed class AppNotifications
     /// Plans the reminder of the free reward. If that is ready already, the
     /// reminder comes in two to three hours, at a full hour of the player's clock.
     /// </summary>
-    private void ScheduleFreeReward()
+    private void ScheduleFreeRewardReminder()
     {
         if (FreeRewardsManager.GetRewards().Count == 0) return;
-        var (left, local) = (Game.instance.retentionRewards.freeRewards.GetCollectTime() - Now, Now + TimeZoneInfo.Local.GetUtcOffset(Now));
-        if (left <= TimeSpan.Zero) left = TimeSpan.FromHours(3) - TimeSpan.FromTicks(local.Ticks % TimeSpan.TicksPerHour);
+        var (left, localTime) = (Game.instance.retentionRewards.freeRewards.GetCollectTime() - Now, Now + TimeZoneInfo.Local.GetUtcOffset(Now));
+        if (left <= TimeSpan.Zero) left = TimeSpan.FromHours(3) - TimeSpan.FromTicks(localTime.Ticks % TimeSpan.TicksPerHour);
         ScheduleNotification(Math.Max((int)left.TotalSeconds, 300), Texts.NotifyFreeReward, MONEY_TO_COLLET_3_HOURS);
     }
 
-    private static TimeSpan? EngineLeft() => Game.instance.customEngineManager.GetBuildingTimeLeft() is { } left ? Ahead(left) : null;
+    private static TimeSpan? GetEngineTimeLeft() => Game.instance.customEngineManager.GetBuildingTimeLeft() is { } left ? Ahead(left) : null;
 
     private void ScheduleTournamentNotifications()
     {
         if (!mTournamentNotificationsEnabled || Game.instance.player.playerChampionshipData.currentSeriesID < Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier) return;
-        var today = TournamentClock.At(ServerTime.GetCurrentServerTime());
+        var today = TournamentSchedule.At(ServerTime.GetCurrentServerTime());
         var tick = TitleDataManager.GetNextDailyTickTime();
         var days = (today.CountdownDays < 1 ? today.TotalDays - today.DayIndex : today.CountdownDays) - 1;
-        ScheduleNotification(tick.AddDays(days).AddHours(8), OneOf(TournamentRaceStartingText), TOURNAMENT_STARTED);
+        ScheduleNotification(tick.AddDays(days).AddHours(8), ChooseRandom(TournamentRaceStartingText), TOURNAMENT_STARTED);
         var queue = Game.instance.raceQueueManager;
         if (queue.isNotifyTimeUpcoming || queue.isNotifyTimeOccuring)
         {
@@ -331,13 +331,13 @@ public sealed class AppNotifications
     /// Plans reminders to come back to the game, for a player who has no other:
     /// after one, two, three and four days, and when the next season has begun.
     /// </summary>
-    private void ScheduleReturn()
+    private void ScheduleComebackReminders()
     {
         if (!CanScheduleSpecial24HourNotification()) ScheduleNotification(SECONDS_24_HOURS, Texts.NotifyAway1, TIME_OFFSET_24);
         ScheduleNotification(SECONDS_48_HOURS, Texts.NotifyAway2, TIME_OFFSET_48);
         ScheduleNotification(SECONDS_72_HOURS, Texts.NotifyAway3, TIME_OFFSET_72);
         ScheduleNotification(SECONDS_96_HOURS, Texts.NotifyAway4, TIME_OFFSET_96);
-        ScheduleNotification(GameUtility.GetNextSeasonTime().AddHours(12), OneOf(LeaderboardResetText), SEASON_END_OFFSET);
+        ScheduleNotification(GameUtility.GetNextSeasonTime().AddHours(12), ChooseRandom(LeaderboardResetText), SEASON_END_OFFSET);
     }
 
     /// <summary>Plans a reminder if one good race could promote the player. Returns whether it did.</summary>
@@ -346,7 +346,7 @@ public sealed class AppNotifications
         var progress = Game.instance.player.playerChampionshipData;
         if (progress?.currentChampionship is not { } championship || progress.currentSeriesID > 5 || progress.shouldShowSeriesSelect) return false;
         if (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship) + progress.GetTotalChampionshipPoints(championship) <= championship.PointsForPromotion) return false;
-        ScheduleNotification(SECONDS_24_HOURS, OneOf(CanYouGetPromotedText), CLOSE_PROMOTED, championship.Name);
+        ScheduleNotification(SECONDS_24_HOURS, ChooseRandom(CanYouGetPromotedText), CLOSE_PROMOTED, championship.Name);
         return true;
     }
 }

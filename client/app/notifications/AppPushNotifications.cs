@@ -7,12 +7,12 @@ using Career;
 /// </summary>
 public sealed class AppPushNotifications
 {
-    private const float AsksEvery = 5, LooksEvery = 60;
+    private const float InvitationPollSeconds = 5, FriendPollSeconds = 60;
 
     /// <summary>The invitations about which the player has been notified, so that each is shown only once.</summary>
-    private readonly HashSet<(string Sender, long Sent)> _told = [];
-    private float _time = AsksEvery, _sinceLook = LooksEvery;
-    private bool _isAsking;
+    private readonly HashSet<(string Sender, long Sent)> _notifiedInvitations = [];
+    private float _secondsSinceInvitationPoll = InvitationPollSeconds, _secondsSinceFriendPoll = FriendPollSeconds;
+    private bool _isRequesting;
 
     /// <summary>The friends who were online when the game last asked; null before the first time.</summary>
     private HashSet<string>? _onlineFriends;
@@ -25,7 +25,7 @@ public sealed class AppPushNotifications
     }
 
     /// <summary>Call when the game has started or restarted: replies to earlier requests won't arrive any more.</summary>
-    public void Initialize() => (_time, _sinceLook, _onlineFriends, _isAsking) = (AsksEvery, LooksEvery, null, false);
+    public void Initialize() => (_secondsSinceInvitationPoll, _secondsSinceFriendPoll, _onlineFriends, _isRequesting) = (InvitationPollSeconds, FriendPollSeconds, null, false);
 
     /// <summary>
     /// Asks a player who invites others for permission to notify him. Asks
@@ -35,43 +35,43 @@ public sealed class AppPushNotifications
 
     public void Update()
     {
-        LookForFriends();
-        if (_isAsking || (_time += Clock.RealDelta) < AsksEvery || !IsWanted()) return;
-        (_time, _isAsking) = (0, true);
+        CheckForOnlineFriends();
+        if (_isRequesting || (_secondsSinceInvitationPoll += Clock.RealDelta) < InvitationPollSeconds || !CanReceiveInvitations()) return;
+        (_secondsSinceInvitationPoll, _isRequesting) = (0, true);
         BackendCalls.Send(server => server.PushNotifications_GetGroupInvitations(), open =>
         {
-            _isAsking = false;
-            open.ForEach(Receive);
-        }, () => _isAsking = false, onError: _ => _isAsking = false, skip_queue: true);
+            _isRequesting = false;
+            open.ForEach(NotifyOfInvitation);
+        }, () => _isRequesting = false, onError: _ => _isRequesting = false, skip_queue: true);
     }
 
-    private void LookForFriends()
+    private void CheckForOnlineFriends()
     {
-        if ((_sinceLook += Clock.RealDelta) < LooksEvery || !IsWanted() || !AppNotifications.IsEnabled() || !Game.instance.userDataManager.notifyFriendsOnline) return;
-        _sinceLook = 0;
+        if ((_secondsSinceFriendPoll += Clock.RealDelta) < FriendPollSeconds || !CanReceiveInvitations() || !AppNotifications.IsEnabled() || !Game.instance.userDataManager.notifyFriendsOnline) return;
+        _secondsSinceFriendPoll = 0;
         Game.instance.facebookFriendsManager.GetFriends(friends =>
         {
-            foreach (var friend in Arrived(friends)) App.instance.notifications.TellNow(Localisation.Format(Texts.FriendHasCome, friend.DisplayName));
+            foreach (var friend in GetNewlyOnlineFriends(friends)) App.instance.notifications.ShowNow(Localisation.Format(Texts.FriendHasCome, friend.DisplayName));
         }, _ => { });
     }
 
     /// <summary>The friends who have come online since the last call; none at the first call.</summary>
-    public List<FriendData> Arrived(List<FriendData> friends)
+    public List<FriendData> GetNewlyOnlineFriends(List<FriendData> friends)
     {
-        var (before, here) = (_onlineFriends, friends.FindAll(FacebookFriendsManager.IsHere));
-        _onlineFriends = [.. here.Select(friend => friend.PlayfabID)];
-        return before == null ? [] : here.FindAll(friend => !before.Contains(friend.PlayfabID));
+        var (previouslyOnline, onlineFriends) = (_onlineFriends, friends.FindAll(FacebookFriendsManager.IsOnline));
+        _onlineFriends = [.. onlineFriends.Select(friend => friend.PlayfabID)];
+        return previouslyOnline == null ? [] : onlineFriends.FindAll(friend => !previouslyOnline.Contains(friend.PlayfabID));
     }
 
-    private static bool IsWanted() => Game.IsActive() && Game.instance.player?.playerChampionshipData?.currentSeriesID >= HomeEntries.FriendsTier
+    private static bool CanReceiveInvitations() => Game.IsActive() && Game.instance.player?.playerChampionshipData?.currentSeriesID >= AvailableRaces.FriendsUnlockTier
         && UIManager.InstanceExists && UIManager.instance.currentScreen is HomeScreen or CreateLobbyScreen or LobbyScreen;
 
-    private void Receive(PWFInviteData invitation)
+    private void NotifyOfInvitation(PWFInviteData invitation)
     {
-        if (!_told.Add((invitation.SenderPlayfabID, invitation.Sent))) return;
+        if (!_notifiedInvitations.Add((invitation.SenderPlayfabID, invitation.Sent))) return;
         Services.Current.GroupInvitation?.Invoke(Json.Write(invitation));
-        if (World.Current.IsInFront) return;
-        App.instance.notifications.TellNow(Localisation.Format(Texts.LobbyInvite, GameUtility.TeamName(invitation.SenderDisplayName)));
+        if (World.Current.HasWindowFocus) return;
+        App.instance.notifications.ShowNow(Localisation.Format(Texts.LobbyInvite, GameUtility.TeamName(invitation.SenderDisplayName)));
     }
 }
 

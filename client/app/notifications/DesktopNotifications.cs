@@ -14,24 +14,24 @@ public sealed class DesktopNotifications(string? address)
     /// Address of the session's message bus, which every Linux desktop puts into this variable; null if there is none. The
     /// D-Bus library could find it by itself, but would also ask the X server, with another library that may be missing.
     /// </summary>
-    public static string? UsualBus => OperatingSystem.IsLinux() ? Environment.GetEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS") : null;
+    public static string? SessionBusAddress => OperatingSystem.IsLinux() ? Environment.GetEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS") : null;
 
-    public string? Bus => address;
+    public string? BusAddress => address;
 
     /// <summary>Whether the desktop's notification service answers. If the desktop starts the service on demand, this call starts it.</summary>
-    public async Task<bool> Answers() => await OnBus(async bus => (await Capabilities(bus)).Length >= 0);
+    public async Task<bool> CheckAvailability() => await RunOnBus(async connection => (await GetCapabilities(connection)).Length >= 0);
 
     /// <returns>The notification, with which it can be closed again; null if it couldn't be shown.</returns>
-    public async Task<ShownNotification?> Show(string title, string text) => await OnBus(async bus =>
+    public async Task<ShownNotification?> Show(string title, string text) => await RunOnBus(async connection =>
     {
         // Some desktops read the text as markup and others show it as it stands.
-        if ((await Capabilities(bus)).Contains("body-markup")) text = WebUtility.HtmlEncode(text);
-        var id = await bus.CallMethodAsync(Message(), static (message, _) => message.GetBodyReader().ReadUInt32());
-        return new ShownNotification(await Service(bus), id);
+        if ((await GetCapabilities(connection)).Contains("body-markup")) text = WebUtility.HtmlEncode(text);
+        var id = await connection.CallMethodAsync(CreateShowMessage(), static (message, _) => message.GetBodyReader().ReadUInt32());
+        return new ShownNotification(await GetServiceID(connection), id);
 
-        MessageBuffer Message()
+        MessageBuffer CreateShowMessage()
         {
-            using var writer = Call(bus, "Notify", "susssasa{sv}i");
+            using var writer = BeginCall(connection, "Notify", "susssasa{sv}i");
             writer.WriteString("Undercut");
             writer.WriteUInt32(0);
             writer.WriteString("");
@@ -44,25 +44,25 @@ public sealed class DesktopNotifications(string? address)
         }
     });
 
-    public async Task Close(IReadOnlyCollection<ShownNotification> shown) => await OnBus(async bus =>
+    public async Task Close(IReadOnlyCollection<ShownNotification> notifications) => await RunOnBus(async connection =>
     {
         // Notification IDs begin anew with every desktop session, so an old ID may now belong to another program's notification.
-        var service = await Service(bus);
-        foreach (var notification in shown.Where(notification => notification.Service == service)) await bus.CallMethodAsync(Message(notification.Id));
+        var service = await GetServiceID(connection);
+        foreach (var notification in notifications.Where(notification => notification.Service == service)) await connection.CallMethodAsync(CreateCloseMessage(notification.Id));
         return true;
 
-        MessageBuffer Message(uint id)
+        MessageBuffer CreateCloseMessage(uint id)
         {
-            using var writer = Call(bus, "CloseNotification", "u");
+            using var writer = BeginCall(connection, "CloseNotification", "u");
             writer.WriteUInt32(id);
             return writer.CreateMessage();
         }
     });
 
-    private async Task<T?> OnBus<T>(Func<DBusConnection, Task<T>> work)
+    private async Task<T?> RunOnBus<T>(Func<DBusConnection, Task<T>> action)
     {
         if (address == null) return default;
-        using var bus = new DBusConnection(address);
+        using var connection = new DBusConnection(address);
         try
         {
             return await Connected().WaitAsync(Timeout).ConfigureAwait(false);
@@ -74,33 +74,33 @@ public sealed class DesktopNotifications(string? address)
 
         async Task<T> Connected()
         {
-            await bus.ConnectAsync().ConfigureAwait(false);
-            return await work(bus).ConfigureAwait(false);
+            await connection.ConnectAsync().ConfigureAwait(false);
+            return await action(connection).ConfigureAwait(false);
         }
     }
 
-    private static MessageWriter Call(DBusConnection bus, string member, string? signature = null)
+    private static MessageWriter BeginCall(DBusConnection connection, string methodName, string? signature = null)
     {
-        var writer = bus.GetMessageWriter();
-        writer.WriteMethodCallHeader(Name, Path, Name, member, signature);
+        var writer = connection.GetMessageWriter();
+        writer.WriteMethodCallHeader(Name, Path, Name, methodName, signature);
         return writer;
     }
 
-    private static Task<string[]> Capabilities(DBusConnection bus)
+    private static Task<string[]> GetCapabilities(DBusConnection connection)
     {
-        using var writer = Call(bus, "GetCapabilities");
-        return bus.CallMethodAsync(writer.CreateMessage(), static (message, _) => message.GetBodyReader().ReadArrayOfString());
+        using var writer = BeginCall(connection, "GetCapabilities");
+        return connection.CallMethodAsync(writer.CreateMessage(), static (message, _) => message.GetBodyReader().ReadArrayOfString());
     }
 
     /// <summary>Identifies the running notification service, because its notification IDs begin anew when it restarts.</summary>
-    private static async Task<string> Service(DBusConnection bus) => $"{await CallBus(bus, "GetId", null)} {await CallBus(bus, "GetNameOwner", Name)}";
+    private static async Task<string> GetServiceID(DBusConnection connection) => $"{await CallBus(connection, "GetId", null)} {await CallBus(connection, "GetNameOwner", Name)}";
 
-    private static Task<string> CallBus(DBusConnection bus, string member, string? name)
+    private static Task<string> CallBus(DBusConnection connection, string methodName, string? name)
     {
-        using var writer = bus.GetMessageWriter();
-        writer.WriteMethodCallHeader("org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", member, name == null ? null : "s");
+        using var writer = connection.GetMessageWriter();
+        writer.WriteMethodCallHeader("org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", methodName, name == null ? null : "s");
         if (name != null) writer.WriteString(name);
-        return bus.CallMethodAsync(writer.CreateMessage(), static (message, _) => message.GetBodyReader().ReadString());
+        return connection.CallMethodAsync(writer.CreateMessage(), static (message, _) => message.GetBodyReader().ReadString());
     }
 }
 

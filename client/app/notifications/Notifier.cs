@@ -10,52 +10,52 @@ public sealed record Reminder(DateTime Due, string Title, string Text);
 /// </summary>
 public static class Notifier
 {
-    private static readonly TimeSpan PollInterval = TimeSpan.FromSeconds(2), TryAgain = TimeSpan.FromMinutes(1);
-    private const int Attempts = 5, LargestList = 100_000;
+    private static readonly TimeSpan PollInterval = TimeSpan.FromSeconds(2), RetryDelay = TimeSpan.FromMinutes(1);
+    private const int MaxAttempts = 5, MaxListBytes = 100_000;
 
-    public static string ShownBy(string list) => Path.ChangeExtension(list, ".shown");
+    public static string GetShownListPath(string list) => Path.ChangeExtension(list, ".shown");
 
     /// <summary>Runs the notifier as a program of its own, which doesn't end when a console is closed.</summary>
-    public static int Stay(string list, TimeSpan ahead)
+    public static int RunAsProgram(string list, TimeSpan ahead)
     {
-        using var hangUp = OnlyOnRequest(PosixSignal.SIGHUP);
-        using var interrupt = OnlyOnRequest(PosixSignal.SIGINT);
+        using var hangUp = IgnoreSignal(PosixSignal.SIGHUP);
+        using var interrupt = IgnoreSignal(PosixSignal.SIGINT);
         var clock = new GameClock();
         clock.Move(ahead);
-        return Run(list, clock, new(DesktopNotifications.UsualBus)).GetAwaiter().GetResult();
+        return Run(list, clock, new(DesktopNotifications.SessionBusAddress)).GetAwaiter().GetResult();
 
-        static PosixSignalRegistration OnlyOnRequest(PosixSignal signal) => PosixSignalRegistration.Create(signal, context => context.Cancel = true);
+        static PosixSignalRegistration IgnoreSignal(PosixSignal signal) => PosixSignalRegistration.Create(signal, context => context.Cancel = true);
     }
 
     public static async Task<int> Run(string list, GameClock clock, DesktopNotifications desktop)
     {
-        var (waiting, shown, failures) = (Read<Reminder>(list), new List<ShownNotification>(), 0);
-        while (waiting.Count > 0 && File.Exists(list))
+        var (pendingReminders, shownNotifications, failureCount) = (Read<Reminder>(list), new List<ShownNotification>(), 0);
+        while (pendingReminders.Count > 0 && File.Exists(list))
         {
             // When the machine wakes up after a night, several reminders may be due: they are shown together.
             var now = clock.UtcNow;
-            var due = waiting.FindAll(reminder => reminder.Due <= now);
-            if (due.Count == 0)
+            var dueReminders = pendingReminders.FindAll(reminder => reminder.Due <= now);
+            if (dueReminders.Count == 0)
             {
-                var left = waiting.Min(reminder => reminder.Due) - now;
+                var left = pendingReminders.Min(reminder => reminder.Due) - now;
                 await Task.Delay(left < PollInterval ? left : PollInterval).ConfigureAwait(false);
                 continue;
             }
-            if (await desktop.Show(due[0].Title, string.Join('\n', due.Select(reminder => reminder.Text))).ConfigureAwait(false) is not { } notification)
+            if (await desktop.Show(dueReminders[0].Title, string.Join('\n', dueReminders.Select(reminder => reminder.Text))).ConfigureAwait(false) is not { } notification)
             {
-                if (++failures == Attempts) break;
-                await Task.Delay(TryAgain).ConfigureAwait(false);
+                if (++failureCount == MaxAttempts) break;
+                await Task.Delay(RetryDelay).ConfigureAwait(false);
                 continue;
             }
-            waiting.RemoveAll(due.Contains);
-            shown.Add(notification);
-            Write(ShownBy(list), shown);
+            pendingReminders.RemoveAll(dueReminders.Contains);
+            shownNotifications.Add(notification);
+            WriteEntries(GetShownListPath(list), shownNotifications);
 
             // Without its list, the notifier isn't needed any more: the game has started
             // in this very moment. It may not know of this notification, so close it here.
             if (File.Exists(list)) continue;
-            await desktop.Close(shown).ConfigureAwait(false);
-            File.Delete(ShownBy(list));
+            await desktop.Close(shownNotifications).ConfigureAwait(false);
+            File.Delete(GetShownListPath(list));
         }
         File.Delete(list);
         return 0;
@@ -66,7 +66,7 @@ public static class Notifier
     {
         try
         {
-            return new FileInfo(file) is { Exists: true, Length: < LargestList } ? JsonSerializer.Deserialize<List<T>>(File.ReadAllText(file)) ?? [] : [];
+            return new FileInfo(file) is { Exists: true, Length: < MaxListBytes } ? JsonSerializer.Deserialize<List<T>>(File.ReadAllText(file)) ?? [] : [];
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or JsonException)
         {
@@ -74,5 +74,5 @@ public static class Notifier
         }
     }
 
-    public static void Write<T>(string file, List<T> entries) => File.WriteAllText(file, JsonSerializer.Serialize(entries));
+    public static void WriteEntries<T>(string file, List<T> entries) => File.WriteAllText(file, JsonSerializer.Serialize(entries));
 }

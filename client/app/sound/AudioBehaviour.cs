@@ -15,19 +15,19 @@ public sealed class AudioBehaviour
     private readonly List<int> mAvailableClipIDs = [];
     private readonly SoundSource mAudioSource;
     private bool mMuted = true;
-    private float mVolume = 1, mFadeTo = 1;
+    private float mVolume = 1, mFadeTargetVolume = 1;
     private float mFadeTimer, mFadeDuration;
 
     public AudioBehaviour(SoundLibrary library, string name)
     {
-        var recipe = library.Recipe(name);
+        var recipe = library.GetRecipe(name);
         (mLibrary, mName) = (library, name);
         audioType = name == "music" ? AudioType.Music : AudioType.Sfx;
         loop = recipe?.Loop ?? name == "music";
-        var passes = name.StartsWith("driveBy");
-        var group = audioType == AudioType.Music ? SoundGroup.Music : passes || (loop && name != "moneyGain") ? SoundGroup.Bed : SoundGroup.Front;
+        var isDriveBy = name.StartsWith("driveBy");
+        var group = audioType == AudioType.Music ? SoundGroup.Music : isDriveBy || (loop && name != "moneyGain") ? SoundGroup.Background : SoundGroup.Front;
         // While money is counted, its sound is stopped and started again in every frame, so a loop has to go on where it was.
-        mAudioSource = new(group, voices: passes ? 3 : 1) { Loop = loop, Ducks = recipe?.Ducks ?? false, ContinuesWithin = loop ? 0.1f : 0 };
+        mAudioSource = new(group, maxVoices: isDriveBy ? 3 : 1) { Loop = loop, ShouldDuckOthers = recipe?.ShouldDuckOthers ?? false, MaxPauseToContinue = loop ? 0.1f : 0 };
         ResetAvailableClipIDs();
     }
 
@@ -36,7 +36,7 @@ public sealed class AudioBehaviour
 
     public bool isMuted => mMuted;
     public bool isPlaying => mAudioSource.IsPlaying;
-    public bool isFadingOut => mFadeDuration > 0 && mFadeTo == 0;
+    public bool isFadingOut => mFadeDuration > 0 && mFadeTargetVolume == 0;
 
     /// <summary>Plays the next take.</summary>
     public void Play(float fade = 0) => Play(GetClipID(), fade);
@@ -45,10 +45,10 @@ public sealed class AudioBehaviour
     {
         if (loop && isPlaying) return;
         mInstanceCount++;
-        if (mLibrary.Clip(mName, clip) is not { } sound) return;
+        if (mLibrary.GetClip(mName, clip) is not { } sound) return;
 
         (mVolume, mFadeDuration) = (fade > 0.0001f ? 0 : clipVolume, fade > 0.0001f ? fade : 0);
-        (mFadeTimer, mFadeTo) = (0, clipVolume);
+        (mFadeTimer, mFadeTargetVolume) = (0, clipVolume);
         Apply();
         mAudioSource.Play(sound);
     }
@@ -59,12 +59,12 @@ public sealed class AudioBehaviour
         if (mAvailableClipIDs.Count == 0) return 0;
         var position = RandomUtility.GetRandom(0, mAvailableClipIDs.Count);
         var clip = mAvailableClipIDs[position];
-        CountAsPlayed(clip);
+        MarkAsPlayed(clip);
         return clip;
     }
 
     /// <summary>Keeps a take from being chosen again before all others have been played. Does no harm if it had been played already.</summary>
-    public void CountAsPlayed(int clip)
+    public void MarkAsPlayed(int clip)
     {
         if (mAvailableClipIDs.IndexOf(clip) is >= 0 and var position) RemoveAvailableClipID(position);
         if (mAvailableClipIDs.Count == 0) ResetAvailableClipIDs();
@@ -75,13 +75,13 @@ public sealed class AudioBehaviour
     public void ResetAvailableClipIDs()
     {
         mAvailableClipIDs.Clear();
-        mAvailableClipIDs.AddRange(Enumerable.Range(0, mLibrary.Takes(mName)));
+        mAvailableClipIDs.AddRange(Enumerable.Range(0, mLibrary.GetTakeCount(mName)));
     }
 
     public void FadeOut(float duration)
     {
         if (!isPlaying || duration <= 0.0001f) return;
-        (mFadeTimer, mFadeDuration, mFadeTo) = (0, duration, 0);
+        (mFadeTimer, mFadeDuration, mFadeTargetVolume) = (0, duration, 0);
     }
 
     public void Stop()
@@ -116,9 +116,9 @@ public sealed class AudioBehaviour
         if (mFadeDuration <= 0) return;
         mFadeTimer += seconds;
         var share = Math.Clamp(mFadeTimer / mFadeDuration, 0, 1);
-        ChangeVolume(mFadeTo > 0 ? clipVolume * share : clipVolume * (1 - share));
+        ChangeVolume(mFadeTargetVolume > 0 ? clipVolume * share : clipVolume * (1 - share));
         if (share < 1) return;
         mFadeDuration = 0;
-        if (mFadeTo == 0) mAudioSource.Stop();
+        if (mFadeTargetVolume == 0) mAudioSource.Stop();
     }
 }

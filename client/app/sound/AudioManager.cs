@@ -11,20 +11,20 @@ public sealed class AudioManager : Component
         Screen_TransitionWipe, FindingPlayers, Rival_Reveal, Qualifying_Animation, Purchase_Complete, PostRace_Results, Engine_Upgrade,
     }
 
-    private const float MusicFade = 0.5f;
+    private const float MusicFadeSeconds = 0.5f;
 
     private readonly Dictionary<string, AudioBehaviour> mAudioBehaviours = [];
-    private readonly Soundscape mScape;
-    private bool mChangingMusic;
-    private float mMusicTime;
-    private int? mAwaitedMusic;
+    private readonly Soundscape mSoundscape;
+    private bool mIsChangingMusic;
+    private float mSecondsSinceMusicStart;
+    private int? mPendingMusicIndex;
 
     public AudioManager()
     {
         library = new SoundLibrary();
-        foreach (var name in library.Names) mAudioBehaviours[name] = new AudioBehaviour(library, name);
+        foreach (var name in library.SoundNames) mAudioBehaviours[name] = new AudioBehaviour(library, name);
         AnimationSounds = [.. Enum.GetNames<SoundQue>().Select(cue => mAudioBehaviours[cue == nameof(SoundQue.Button_Click) ? nameof(confirmationClick) : cue])];
-        mScape = new(this);
+        mSoundscape = new(this);
     }
 
     protected override void OnCreate() => Node.Add<ButtonClickSound>();
@@ -87,27 +87,27 @@ public sealed class AudioManager : Component
     {
         var seconds = Clock.SmoothDelta;
         foreach (var behaviour in mAudioBehaviours.Values) behaviour.Fade(seconds);
-        mScape.Update(seconds);
-        if (mAwaitedMusic is { } piece && (mMusicTime += seconds) > 2 && UIManager.instance.currentScreenName != nameof(UIScreenType.SessionHUD)) PlayMusic(piece);
-        else if (mChangingMusic && !music.isPlaying) PlayNextPiece();
+        mSoundscape.Update(seconds);
+        if (mPendingMusicIndex is { } musicIndex && (mSecondsSinceMusicStart += seconds) > 2 && UIManager.instance.currentScreenName != nameof(UIScreenType.SessionHUD)) PlayMusic(musicIndex);
+        else if (mIsChangingMusic && !music.isPlaying) PlayNextPiece();
     }
 
     private void PlayNextPiece()
     {
-        mChangingMusic = false;
+        mIsChangingMusic = false;
         PlayMusic(music.GetClipID());
     }
 
     /// <summary>Plays a piece of music. On the very first start it may not be rendered yet, and is then played as soon as it is.</summary>
-    private void PlayMusic(int piece)
+    private void PlayMusic(int musicIndex)
     {
-        mMusicTime = 0;
-        music.Play(piece, 0);
-        mAwaitedMusic = music.isPlaying ? null : piece;
+        mSecondsSinceMusicStart = 0;
+        music.Play(musicIndex, 0);
+        mPendingMusicIndex = music.isPlaying ? null : musicIndex;
     }
 
-    public void Mute(AudioBehaviour.AudioType type) => ForAll(type, behaviour => behaviour.Mute());
-    public void UnMute(AudioBehaviour.AudioType type) => ForAll(type, behaviour => behaviour.UnMute());
+    public void Mute(AudioBehaviour.AudioType type) => ForEachSound(type, behaviour => behaviour.Mute());
+    public void UnMute(AudioBehaviour.AudioType type) => ForEachSound(type, behaviour => behaviour.UnMute());
 
     /// <summary>Mutes or unmutes a channel, as the player has set it.</summary>
     public void ReloadFromPrefs(AudioBehaviour.AudioType type)
@@ -123,9 +123,9 @@ public sealed class AudioManager : Component
     }
 
     /// <summary>Stops all effects; music goes on.</summary>
-    public void StopAll() => ForAll(AudioBehaviour.AudioType.Sfx, behaviour => behaviour.Stop());
+    public void StopAll() => ForEachSound(AudioBehaviour.AudioType.Sfx, behaviour => behaviour.Stop());
 
-    private void ForAll(AudioBehaviour.AudioType type, Action<AudioBehaviour> action)
+    private void ForEachSound(AudioBehaviour.AudioType type, Action<AudioBehaviour> action)
     {
         foreach (var behaviour in mAudioBehaviours.Values)
             if (behaviour.audioType == type) action(behaviour);
@@ -140,7 +140,7 @@ public sealed class AudioManager : Component
     {
         if (music.isPlaying) return;
         PlayMusic(1);
-        music.CountAsPlayed(1);
+        music.MarkAsPlayed(1);
     }
 
     /// <summary>Plays the next piece of music, after fading out the current one.</summary>
@@ -151,8 +151,8 @@ public sealed class AudioManager : Component
             PlayNextPiece();
             return;
         }
-        music.FadeOut(MusicFade);
-        mChangingMusic = true;
+        music.FadeOut(MusicFadeSeconds);
+        mIsChangingMusic = true;
     }
 
     public void PlayCarsAmbience() => (IsElectric ? ambienceCarsFormulaE : ambienceCars).Play();
@@ -164,7 +164,7 @@ public sealed class AudioManager : Component
     }
 
     /// <summary>Whether the cars are racing and can be heard.</summary>
-    public bool CarsAreHeard => (IsElectric ? ambienceCarsFormulaE : ambienceCars) is { isPlaying: true, isMuted: false };
+    public bool AreCarsAudible => (IsElectric ? ambienceCarsFormulaE : ambienceCars) is { isPlaying: true, isMuted: false };
 
     public void PlayCarsDriveBy()
     {

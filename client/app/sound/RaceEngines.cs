@@ -1,7 +1,7 @@
 using System.Numerics;
 
 /// <summary>The values of a car on which its engine sound depends.</summary>
-public readonly record struct HeardCar(int Id, Vector3 Position, Vector3 Velocity, bool InPitLane, bool Runs = true);
+public readonly record struct AudibleCar(int Id, Vector3 Position, Vector3 Velocity, bool IsInPitLane, bool IsEngineRunning = true);
 
 /// <summary>
 /// The engine sounds of the followed car and the four nearest ones. Races run faster
@@ -19,17 +19,17 @@ public sealed class RaceEngines
     /// Seconds that an engine's sound lags behind when the car gets faster. Cars reach their top
     /// speed in a moment, so the sound would otherwise hold one note along the whole straight.
     /// </summary>
-    private const float RunsUpFor = 1.5f;
+    private const float AccelerationLagSeconds = 1.5f;
 
     /// <summary>Seconds that the sound lags behind when the car brakes. Otherwise its pitch would drop by an octave at once.</summary>
-    private const float RunsDownFor = 0.25f;
+    private const float BrakingLagSeconds = 0.25f;
 
     /// <summary>Seconds in which the clutch of the first gear takes hold or lets go.</summary>
-    private const float Clutch = 0.5f;
+    private const float ClutchSeconds = 0.5f;
 
     private readonly SoundLibrary _library;
-    private readonly Dictionary<int, Gearbox> _cars = [];
-    private readonly List<(float Distance, HeardCar Car)> _near = [];
+    private readonly Dictionary<int, Gearbox> _gearboxes = [];
+    private readonly List<(float Distance, AudibleCar Car)> _nearestCars = [];
 
     public RaceEngines(SoundLibrary library) => _library = library;
 
@@ -45,32 +45,32 @@ public sealed class RaceEngines
         public int Gear = gear;
 
         /// <summary>Grows to 1 while the car is among the nearest, and back to 0: an engine never begins or ends at once.</summary>
-        public float Presence;
+        public float FadeLevel;
         public bool IsNear;
-        public float Speed = speed, Shifted = 1, Lift, Blip, Slip;
+        public float Speed = speed, SecondsSinceShift = 1, ThrottleLiftSeconds, ThrottleBlipSeconds, ClutchSlip;
 
         /// <summary>Sets the engine's revs and load for a speed in metres per second, and changes gears where needed.</summary>
-        public void Drive(float speed, float top, int gears, bool limiter, float seconds, double now)
+        public void Drive(float speed, float top, int gearCount, bool isLimiterOn, float seconds, double now)
         {
-            var stands = speed < 2;
-            speed = float.Lerp(Speed, speed, Math.Min(1, seconds / (speed > Speed ? RunsUpFor : RunsDownFor)));
-            var gain = seconds > 0 ? (speed - Speed) / seconds : 0;
+            var isStanding = speed < 2;
+            speed = float.Lerp(Speed, speed, Math.Min(1, seconds / (speed > Speed ? AccelerationLagSeconds : BrakingLagSeconds)));
+            var acceleration = seconds > 0 ? (speed - Speed) / seconds : 0;
             Speed = speed;
-            Shifted += seconds;
-            Lift -= seconds;
-            Blip -= seconds;
-            float Reach(int gear) => top * MathF.Pow(0.72f, gears - gear);
-            if (Gear < gears && gain > 0 && speed > 0.98f * Reach(Gear) && Shifted > 0.3f) (Gear, Shifted, Lift) = (Gear + 1, 0, 0.05f);
-            else if (Gear > 1 && speed < 0.88f * Reach(Gear - 1) && Shifted > 0.18f) (Gear, Shifted, Blip) = (Gear - 1, 0, 0.08f);
+            SecondsSinceShift += seconds;
+            ThrottleLiftSeconds -= seconds;
+            ThrottleBlipSeconds -= seconds;
+            float GetTopSpeedInGear(int gear) => top * MathF.Pow(0.72f, gearCount - gear);
+            if (Gear < gearCount && acceleration > 0 && speed > 0.98f * GetTopSpeedInGear(Gear) && SecondsSinceShift > 0.3f) (Gear, SecondsSinceShift, ThrottleLiftSeconds) = (Gear + 1, 0, 0.05f);
+            else if (Gear > 1 && speed < 0.88f * GetTopSpeedInGear(Gear - 1) && SecondsSinceShift > 0.18f) (Gear, SecondsSinceShift, ThrottleBlipSeconds) = (Gear - 1, 0, 0.08f);
 
             // A car that stands in its box idles. On the way there, the pit lane's speed limiter keeps interrupting the power.
-            Engine.Limits = limiter && !stands;
-            Engine.Load = stands ? 0 : Lift > 0 ? 0 : Blip > 0 ? 0.8f : gain > 1 ? 1 : gain < -3 ? 0
+            Engine.IsSpeedLimiterOn = isLimiterOn && !isStanding;
+            Engine.Load = isStanding ? 0 : ThrottleLiftSeconds > 0 ? 0 : ThrottleBlipSeconds > 0 ? 0.8f : acceleration > 1 ? 1 : acceleration < -3 ? 0
                 // In corners, the load goes up and down, because drivers don't hold the throttle still.
                 : 0.42f + 0.22f * MathF.Sin((float)(now * 9 % Math.Tau) + Engine.Seed);
-            var slips = Gear == 1 && !stands && !limiter && gain > 1;
-            Slip = Math.Clamp(Slip + (slips ? seconds : -seconds) / Clutch, 0, 1);
-            Engine.Rev = Math.Max(Math.Min(1.02f, speed / Reach(Gear)), 0.62f * Slip);
+            var isClutchSlipping = Gear == 1 && !isStanding && !isLimiterOn && acceleration > 1;
+            ClutchSlip = Math.Clamp(ClutchSlip + (isClutchSlipping ? seconds : -seconds) / ClutchSeconds, 0, 1);
+            Engine.EngineSpeed = Math.Max(Math.Min(1.02f, speed / GetTopSpeedInGear(Gear)), 0.62f * ClutchSlip);
         }
 
         /// <summary>
@@ -78,76 +78,76 @@ public sealed class RaceEngines
         /// already be at the other end of the track, so its position isn't updated.
         /// </summary>
         /// <returns>False once nothing is left to hear.</returns>
-        public bool Leave(float seconds)
+        public bool FadeOut(float seconds)
         {
-            var left = Presence > 0 ? Math.Max(0, 1 - seconds / Fade / Presence) : 0;
+            var left = FadeLevel > 0 ? Math.Max(0, 1 - seconds / Fade / FadeLevel) : 0;
             Engine.Left *= left;
             Engine.Right *= left;
-            return (Presence -= seconds / Fade) > -0.5f;
+            return (FadeLevel -= seconds / Fade) > -0.5f;
         }
     }
 
-    public void Update(ReadOnlySpan<HeardCar> cars, int followed, Vector3 right, float seconds)
+    public void Update(ReadOnlySpan<AudibleCar> cars, int followedCarId, Vector3 right, float seconds)
     {
         if (cars.IsEmpty || Volume <= 0)
         {
             Stop(seconds);
             return;
         }
-        var center = cars[0];
+        var followedCar = cars[0];
         foreach (var car in cars)
-            if (car.Id == followed) center = car;
+            if (car.Id == followedCarId) followedCar = car;
         // The listener is above the followed car, wherever the camera is.
-        var ear = center.Position + new Vector3(0, 15, 0);
+        var listenerPosition = followedCar.Position + new Vector3(0, 15, 0);
 
-        _near.Clear();
+        _nearestCars.Clear();
         foreach (var car in cars)
-            if (car.Runs) _near.Add((Vector3.Distance(car.Position, ear) + (car.Id == center.Id ? -1000 : 0), car));
-        _near.Sort(static (a, b) => a.Distance.CompareTo(b.Distance));
-        if (_near.Count > Max) _near.RemoveRange(Max, _near.Count - Max);
+            if (car.IsEngineRunning) _nearestCars.Add((Vector3.Distance(car.Position, listenerPosition) + (car.Id == followedCar.Id ? -1000 : 0), car));
+        _nearestCars.Sort(static (a, b) => a.Distance.CompareTo(b.Distance));
+        if (_nearestCars.Count > Max) _nearestCars.RemoveRange(Max, _nearestCars.Count - Max);
 
-        var gears = _library.CarClass == "electric" ? 1 : 4;
-        var changed = false;
-        foreach (var box in _cars.Values) box.IsNear = false;
-        foreach (var (_, car) in _near)
+        var gearCount = _library.CarClass == "electric" ? 1 : 4;
+        var hasChanged = false;
+        foreach (var gearbox in _gearboxes.Values) gearbox.IsNear = false;
+        foreach (var (_, car) in _nearestCars)
         {
-            if (!_cars.TryGetValue(car.Id, out var box))
+            if (!_gearboxes.TryGetValue(car.Id, out var gearbox))
             {
-                _cars[car.Id] = box = new Gearbox(new RunningEngine(_library.Engine, car.Id), car.Velocity.Length(), gears);
-                changed = true;
+                _gearboxes[car.Id] = gearbox = new Gearbox(new RunningEngine(_library.Engine, car.Id), car.Velocity.Length(), gearCount);
+                hasChanged = true;
             }
-            box.IsNear = true;
+            gearbox.IsNear = true;
         }
 
         foreach (var car in cars)
         {
-            if (!_cars.TryGetValue(car.Id, out var box) || !box.IsNear) continue;
-            box.Presence = Math.Clamp(box.Presence + seconds / Fade, 0, 1);
-            box.Drive(car.Velocity.Length(), TopSpeed, gears, car.InPitLane, seconds, Clock.Time);
+            if (!_gearboxes.TryGetValue(car.Id, out var gearbox) || !gearbox.IsNear) continue;
+            gearbox.FadeLevel = Math.Clamp(gearbox.FadeLevel + seconds / Fade, 0, 1);
+            gearbox.Drive(car.Velocity.Length(), TopSpeed, gearCount, car.IsInPitLane, seconds, Clock.Time);
 
-            var offset = car.Position - ear;
+            var offset = car.Position - listenerPosition;
             var distance = Math.Max(1, offset.Length());
-            var leaving = Vector3.Dot(car.Velocity - center.Velocity, offset) / distance;
-            box.Engine.Rev *= Math.Clamp(SpeedOfSound / (SpeedOfSound + leaving), 0.88f, 1.12f);
-            box.Engine.Cut = 16_000 / (1 + distance / 18);
+            var recedingSpeed = Vector3.Dot(car.Velocity - followedCar.Velocity, offset) / distance;
+            gearbox.Engine.EngineSpeed *= Math.Clamp(SpeedOfSound / (SpeedOfSound + recedingSpeed), 0.88f, 1.12f);
+            gearbox.Engine.MaxFrequency = 16_000 / (1 + distance / 18);
             var angle = (Math.Clamp(Vector3.Dot(offset, right) / distance, -1, 1) * 0.85f + 1) * MathF.PI / 4;
-            var gain = 27 / (12 + distance) * Volume * box.Presence;
-            box.Engine.Left = MathF.Cos(angle) * 1.41421f * gain;
-            box.Engine.Right = MathF.Sin(angle) * 1.41421f * gain;
+            var carVolume = 27 / (12 + distance) * Volume * gearbox.FadeLevel;
+            gearbox.Engine.Left = MathF.Cos(angle) * 1.41421f * carVolume;
+            gearbox.Engine.Right = MathF.Sin(angle) * 1.41421f * carVolume;
         }
-        foreach (var (id, box) in _cars)
-            if (!box.IsNear && !box.Leave(seconds)) changed |= _cars.Remove(id);
-        if (changed) Sound.Engines = [.. _cars.Values.Select(box => box.Engine)];
+        foreach (var (id, gearbox) in _gearboxes)
+            if (!gearbox.IsNear && !gearbox.FadeOut(seconds)) hasChanged |= _gearboxes.Remove(id);
+        if (hasChanged) Sound.Engines = [.. _gearboxes.Values.Select(gearbox => gearbox.Engine)];
     }
 
     /// <summary>Fades out all engines and removes them. Called in every frame without a race.</summary>
     public void Stop(float seconds)
     {
-        if (_cars.Count == 0) return;
-        var heard = false;
-        foreach (var box in _cars.Values) heard |= box.Leave(seconds);
-        if (heard) return;
-        _cars.Clear();
+        if (_gearboxes.Count == 0) return;
+        var isAnyAudible = false;
+        foreach (var gearbox in _gearboxes.Values) isAnyAudible |= gearbox.FadeOut(seconds);
+        if (isAnyAudible) return;
+        _gearboxes.Clear();
         Sound.Engines = [];
     }
 }

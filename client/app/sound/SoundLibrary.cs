@@ -21,16 +21,16 @@ public sealed class SoundLibrary
 
     public EngineSound Engine => (_engines ??= EngineSound.Read(ContentFolder.Path("sounds", "engines.txt"))).GetValueOrDefault(CarClass, _engines["gp"]);
 
-    public SoundRecipe? Recipe(string name) => _recipes.GetValueOrDefault(name);
+    public SoundRecipe? GetRecipe(string name) => _recipes.GetValueOrDefault(name);
 
-    public IEnumerable<string> Names => _recipes.Keys.Append("music");
+    public IEnumerable<string> SoundNames => _recipes.Keys.Append("music");
 
-    public int Takes(string name) => name == "music" ? Music.Length : Recipe(name)?.Takes ?? 0;
+    public int GetTakeCount(string name) => name == "music" ? Music.Length : GetRecipe(name)?.VariantCount ?? 0;
 
-    public SoundClip? Clip(string name, int take)
+    public SoundClip? GetClip(string name, int take)
     {
         if (name == "music") return Open(Music[take]);
-        return Recipe(name) is { } recipe ? Open(SoundStudio.FileName(recipe, SoundStudio.ClassesOf(name).Contains(CarClass) ? CarClass : "gp", take)) : null;
+        return GetRecipe(name) is { } recipe ? Open(SoundStudio.GetFileName(recipe, SoundStudio.GetCarClasses(name).Contains(CarClass) ? CarClass : "gp", take)) : null;
     }
 
     private SoundClip? Open(string file)

@@ -7,10 +7,10 @@ using System.Numerics;
 public sealed class Soundscape
 {
     /// <summary>Seconds in which a background sound fades in or out.</summary>
-    private const float Swell = 1.5f;
+    private const float FadeSeconds = 1.5f;
 
     /// <summary>How far from the line, as a share of the lap, the grandstand is heard.</summary>
-    private const float Grandstand = 0.12f;
+    private const float GrandstandRange = 0.12f;
 
     /// <summary>Pages and dialogs that play a sound when they open.</summary>
     private static readonly Dictionary<string, string> OpeningSounds = new()
@@ -26,73 +26,73 @@ public sealed class Soundscape
 
     private readonly AudioManager _audio;
     private readonly RaceEngines _engines;
-    private readonly Dictionary<AudioBehaviour, (float Level, float Target)> _beds = [];
-    private readonly AudioBehaviour[] _names;
-    private readonly List<HeardCar> _cars = [];
-    private string _screen = "";
-    private UIDialogBox? _dialog;
-    private float _announces, _zoom, _atLine = 1, _runs = 1;
-    private SessionManager.Flag _flag;
-    private int _ownCarsOut;
+    private readonly Dictionary<AudioBehaviour, (float Level, float Target)> _soundLevels = [];
+    private readonly AudioBehaviour[] _backgroundSounds;
+    private readonly List<AudibleCar> _audibleCars = [];
+    private string _screenName = "";
+    private UIDialogBox? _topDialog;
+    private float _secondsToAnnouncement, _zoom, _closenessToLine = 1, _raceVolume = 1;
+    private SessionManager.Flag _previousFlag;
+    private int _retiredOwnCars;
 
     public Soundscape(AudioManager audio)
     {
         _audio = audio;
         _engines = new(audio.library);
-        _names = [audio.ambienceLocation, audio.ambiencePitlane, audio.ambienceCrowd, audio.rain, audio["FE_Ambience"]];
-        foreach (var bed in _names) _beds[bed] = default;
+        _backgroundSounds = [audio.ambienceLocation, audio.ambiencePitlane, audio.ambienceCrowd, audio.rain, audio["FE_Ambience"]];
+        foreach (var backgroundSound in _backgroundSounds) _soundLevels[backgroundSound] = default;
     }
 
     public void Update(float seconds)
     {
-        foreach (var bed in _names) SetTarget(bed, 0);
+        foreach (var backgroundSound in _backgroundSounds) SetTarget(backgroundSound, 0);
         if (UIManager.instance is { } ui && Game.IsActive() && Game.instance.sessionManager is { } session)
         {
-            if (ui.currentScreenName != _screen) OnScreen(_screen = ui.currentScreenName);
-            WatchDialogs(ui);
-            Choose(session, seconds);
+            if (ui.currentScreenName != _screenName) OnScreenOpened(_screenName = ui.currentScreenName);
+            CheckForNewDialog(ui);
+            ChooseSounds(session, seconds);
         }
-        foreach (var bed in _names) Swing(bed, seconds);
+        foreach (var backgroundSound in _backgroundSounds) UpdateLevel(backgroundSound, seconds);
         // In a new player's first race there is music, which gets quieter while the engines can be heard.
-        Sound.MusicVolume += ((_screen == nameof(UIScreenType.SessionHUD) && _audio.CarsAreHeard ? 0.5f : 1) - Sound.MusicVolume) * Math.Min(1, seconds * 3);
+        Sound.MusicVolume += ((_screenName == nameof(UIScreenType.SessionHUD) && _audio.AreCarsAudible ? 0.5f : 1) - Sound.MusicVolume) * Math.Min(1, seconds * 3);
     }
 
-    private void SetTarget(AudioBehaviour bed, float level) => _beds[bed] = (_beds[bed].Level, level);
+    private void SetTarget(AudioBehaviour backgroundSound, float level) => _soundLevels[backgroundSound] = (_soundLevels[backgroundSound].Level, level);
 
-    private void Swing(AudioBehaviour bed, float seconds)
+    private void UpdateLevel(AudioBehaviour backgroundSound, float seconds)
     {
-        var (level, target) = _beds[bed];
+        var (level, target) = _soundLevels[backgroundSound];
         if (level == 0 && target == 0) return;
-        var step = seconds / Swell;
+        var step = seconds / FadeSeconds;
         level = target > level ? Math.Min(target, level + step) : Math.Max(target, level - step);
-        _beds[bed] = (level, target);
-        if (level == 0) bed.Stop();
+        _soundLevels[backgroundSound] = (level, target);
+        if (level == 0) backgroundSound.Stop();
         else
         {
-            bed.Play();
-            bed.ChangeVolume(level);
+            backgroundSound.Play();
+            backgroundSound.ChangeVolume(level);
         }
     }
 
     // ---- Pages ----
 
-    private void OnScreen(string name)
+    private void OnScreenOpened(string name)
     {
-        _announces = name is nameof(UIScreenType.TyreSelectScreen) ? 1 : 0;
-        _audio.library.CarClass = ClassOfCars();
+        _secondsToAnnouncement = name is nameof(UIScreenType.TyreSelectScreen) ? 1 : 0;
+        _audio.library.CarClass = GetCarClass();
         if (OpeningSounds.TryGetValue(name, out var sound)) _audio[sound].Play();
     }
 
-    private void WatchDialogs(UIManager ui)
+    private void CheckForNewDialog(UIManager ui)
     {
         var top = ui.dialogBoxManager is { isReady: true, openDialogs: [.., var last] } ? last : null;
-        if (top == _dialog) return;
-        _dialog = top;
+        if (top == _topDialog) return;
+        _topDialog = top;
         if (top != null && OpeningSounds.TryGetValue(top.GetType().Name, out var sound)) _audio[sound].Play();
     }
 
     /// <summary>The class of the cars in the race, which is that of the player's own car.</summary>
-    private static string ClassOfCars() => CarRenderManager.instance.GetBody(Game.instance.player?.team?.GetLiveryData()) switch
+    private static string GetCarClass() => CarRenderManager.instance.GetBodyClass(Game.instance.player?.team?.GetLiveryData()) switch
     {
         "Endurance" => "endurance",
         "GT" => "gt",
@@ -103,15 +103,15 @@ public sealed class Soundscape
         _ => "gp",
     };
 
-    private void Choose(SessionManager session, float seconds)
+    private void ChooseSounds(SessionManager session, float seconds)
     {
         var races = false;
-        switch (_screen)
+        switch (_screenName)
         {
             case nameof(UIScreenType.CircuitOverviewScreen): SetTarget(_audio.ambienceLocation, 1); break;
             case nameof(UIScreenType.TyreSelectScreen):
                 SetTarget(_audio.ambiencePitlane, 1);
-                Announce(seconds);
+                UpdateAnnouncement(seconds);
                 break;
             case nameof(UIScreenType.QualifyingScreen): SetTarget(_audio.ambienceCrowd, 0.4f); break;
             case nameof(UIScreenType.GridScreen):
@@ -127,23 +127,23 @@ public sealed class Soundscape
                 if (Game.instance.stateManager?.currentState?.group == EGameStateGroup.Frontend) SetTarget(_audio["FE_Ambience"], 1);
                 break;
         }
-        if (races) HearRace(session, seconds);
+        if (races) UpdateRaceSounds(session, seconds);
         else
         {
             _engines.Stop(seconds);
-            (Sound.Distance, _zoom, _flag, _ownCarsOut) = (0, 0, SessionManager.Flag.None, 0);
+            (Sound.Distance, _zoom, _previousFlag, _retiredOwnCars) = (0, 0, SessionManager.Flag.None, 0);
         }
     }
 
-    private void Announce(float seconds)
+    private void UpdateAnnouncement(float seconds)
     {
-        if (_announces <= 0 || (_announces -= seconds) > 0) return;
+        if (_secondsToAnnouncement <= 0 || (_secondsToAnnouncement -= seconds) > 0) return;
         _audio.pitlaneTannoy.Play();
     }
 
     // ---- The race ----
 
-    private void HearRace(SessionManager session, float seconds)
+    private void UpdateRaceSounds(SessionManager session, float seconds)
     {
         // The sound follows the zoom slowly, like the camera.
         _zoom += (SessionHUD.GetNormalizedSliderValue() - _zoom) * Math.Min(1, seconds * 3);
@@ -153,62 +153,62 @@ public sealed class Soundscape
         var isPaused = Game.instance.stateManager?.currentState switch
         {
             LocalSimRaceState race => race.IsPaused,
-            TutorialSessionState => LocalSimRaceState.IsCovered,
+            TutorialSessionState => LocalSimRaceState.IsRaceCovered,
             _ => false,
         };
-        _runs = Math.Clamp(_runs + (isPaused ? -seconds : seconds) / 0.3f, 0, 1);
-        _audio.ambienceCars.ChangeVolume(volume * _runs);
-        _audio.ambienceCarsFormulaE.ChangeVolume(volume * _runs);
+        _raceVolume = Math.Clamp(_raceVolume + (isPaused ? -seconds : seconds) / 0.3f, 0, 1);
+        _audio.ambienceCars.ChangeVolume(volume * _raceVolume);
+        _audio.ambienceCarsFormulaE.ChangeVolume(volume * _raceVolume);
         // These sounds are played for each car that crosses the line, so they get quieter when the followed car is far from it.
-        _audio.driveBy.ChangeVolume(volume * _runs * _atLine);
+        _audio.driveBy.ChangeVolume(volume * _raceVolume * _closenessToLine);
         SetTarget(_audio.ambienceLocation, 1);
         SetTarget(_audio.rain, session.mEventDetails?.weather.GetNormalizedRain() is > 0 and var rain ? 0.35f + 0.65f * rain : 0);
 
         var camera = App.IsActive() ? App.instance.sessionCameraManager : null;
-        var followed = 0;
-        _cars.Clear();
+        var followedCarId = 0;
+        _audibleCars.Clear();
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)
         {
-            if (vehicle.visualVehicle is { } figure && figure.Node == camera?.target)
+            if (vehicle.visualVehicle is { } carVisual && carVisual.Node == camera?.target)
             {
-                followed = vehicle.id;
-                HearPlace(vehicle);
+                followedCarId = vehicle.id;
+                UpdateTracksideSounds(vehicle);
             }
             var (sin, cos) = MathF.SinCos(vehicle.heading01 * MathF.Tau);
-            _cars.Add(new(vehicle.id, new(vehicle.position.x, 0, vehicle.position.z), new Vector3(sin, 0, cos) * vehicle.speed,
+            _audibleCars.Add(new(vehicle.id, new(vehicle.position.x, 0, vehicle.position.z), new Vector3(sin, 0, cos) * vehicle.speed,
                 vehicle.pathController.IsOnPitlanePath(), !vehicle.vehicleData.isRetired));
         }
         // Before the start, the recording of the grid is heard instead of the engines.
-        _engines.Volume = _audio.CarsAreHeard && !isPaused ? volume : 0;
-        _engines.Update(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(_cars), followed,
+        _engines.Volume = _audio.AreCarsAudible && !isPaused ? volume : 0;
+        _engines.Update(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(_audibleCars), followedCarId,
             camera?.cameraController.GetCamera()?.Node.Transform.Right ?? Vector3.UnitX, seconds);
-        Warn(session);
+        PlayEventSounds(session);
     }
 
     /// <summary>
     /// Sets the background sounds for the position of the followed car:
     /// the grandstand near the line, the crews in the pits.
     /// </summary>
-    private void HearPlace(RacingVehicle vehicle)
+    private void UpdateTracksideSounds(RacingVehicle vehicle)
     {
         var lap = vehicle.pathController.GetDistanceAlongTrackPath01();
-        _atLine = 1 - Math.Clamp(Math.Min(lap, 1 - lap) / Grandstand, 0, 1);
-        SetTarget(_audio.ambienceCrowd, float.Lerp(0.25f, 1, _atLine));
+        _closenessToLine = 1 - Math.Clamp(Math.Min(lap, 1 - lap) / GrandstandRange, 0, 1);
+        SetTarget(_audio.ambienceCrowd, float.Lerp(0.25f, 1, _closenessToLine));
         if (vehicle.pathController.IsOnPitlanePath()) SetTarget(_audio.ambiencePitlane, 1);
     }
 
-    private void Warn(SessionManager session)
+    private void PlayEventSounds(SessionManager session)
     {
-        if (session.flag != _flag)
+        if (session.flag != _previousFlag)
         {
-            _flag = session.flag;
-            if (_flag is SessionManager.Flag.Yellow or SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar) _audio.warning.Play();
-            if (_flag == SessionManager.Flag.Chequered) _audio.applause.Play();
+            _previousFlag = session.flag;
+            if (_previousFlag is SessionManager.Flag.Yellow or SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar) _audio.warning.Play();
+            if (_previousFlag == SessionManager.Flag.Chequered) _audio.applause.Play();
         }
-        var isOut = 0;
+        var retiredCars = 0;
         foreach (var vehicle in session.standings)
-            if (vehicle.vehicleData.isRetired && vehicle.driver.IsPlayersDriver()) isOut++;
-        if (isOut > _ownCarsOut) _audio.failure.Play();
-        _ownCarsOut = isOut;
+            if (vehicle.vehicleData.isRetired && vehicle.driver.IsPlayersDriver()) retiredCars++;
+        if (retiredCars > _retiredOwnCars) _audio.failure.Play();
+        _retiredOwnCars = retiredCars;
     }
 }

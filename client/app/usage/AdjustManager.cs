@@ -14,7 +14,7 @@ public static class AdjustManager
 
     public sealed record Settings(string AppToken, Dictionary<string, EventToken> EventTokens);
 
-    public static void Start() => Start(Json.Read<Settings>(Content.Resource<string>("Data/Attribution")!));
+    public static void Start() => Start(Json.Read<Settings>(Content.LoadResource<string>("Data/Attribution")!));
     public static void Start(Settings settings) => Services.Current.Attribution = settings;
 
     /// <summary>Reports a moment. Does nothing if its name is unknown or has no token on this platform.</summary>

@@ -5,8 +5,8 @@ using System.Text;
 /// <summary>Writes JSON without spaces and in ASCII, because both sender and receiver compute a checksum of it.</summary>
 public static class EventJson
 {
-    public static string Write(IEnumerable<KeyValuePair<string, object>> members) => $"{{{Members(members)}}}";
-    public static string Members(IEnumerable<KeyValuePair<string, object>> members) => string.Join(',', members.Select(member => $"{Quote(member.Key)}:{Value(member.Value)}"));
+    public static string WriteObject(IEnumerable<KeyValuePair<string, object>> members) => $"{{{WriteMembers(members)}}}";
+    public static string WriteMembers(IEnumerable<KeyValuePair<string, object>> members) => string.Join(',', members.Select(member => $"{Quote(member.Key)}:{Value(member.Value)}"));
 
     private static string Value(object value) => value switch
     {
@@ -20,9 +20,9 @@ public static class EventJson
 
     public static string Quote(string text)
     {
-        var quoted = new StringBuilder("\"", text.Length + 2);
-        foreach (var letter in text)
-            quoted.Append(letter switch
+        var quotedText = new StringBuilder("\"", text.Length + 2);
+        foreach (var character in text)
+            quotedText.Append(character switch
             {
                 '"' => "\\\"",
                 '\\' => "\\\\",
@@ -31,9 +31,9 @@ public static class EventJson
                 '\n' => "\\n",
                 '\r' => "\\r",
                 '\t' => "\\t",
-                >= ' ' and <= '~' => letter.ToString(),
-                _ => $"\\u{(int)letter:x4}",
+                >= ' ' and <= '~' => character.ToString(),
+                _ => $"\\u{(int)character:x4}",
             });
-        return quoted.Append('"').ToString();
+        return quotedText.Append('"').ToString();
     }
 }

@@ -19,11 +19,11 @@ public sealed record ServerResponse(string userId, IReadOnlyList<UserProperty> c
     {
         try
         {
-            if (JsonNode.Parse(text) is not JsonObject answer) return null;
+            if (JsonNode.Parse(text) is not JsonObject reply) return null;
             var contents = new List<UserProperty>();
-            foreach (var item in answer["content"] as JsonArray ?? [])
+            foreach (var item in reply["content"] as JsonArray ?? [])
             {
-                if (item is JsonObject one && Word(one["type"]) == "user_property" && Word(one["name"]) is { Length: > 0 } name && Word(one["value"]) is { } value) contents.Add(new(name, value));
+                if (item is JsonObject one && ReadText(one["type"]) == "user_property" && ReadText(one["name"]) is { Length: > 0 } name && ReadText(one["value"]) is { } value) contents.Add(new(name, value));
                 else logger.Warning($"Invalid content format {item}");
             }
             return new(userId, contents, events);
@@ -33,38 +33,38 @@ public sealed record ServerResponse(string userId, IReadOnlyList<UserProperty> c
             return null;
         }
 
-        static string? Word(JsonNode? node) => node is JsonValue value && value.TryGetValue(out string? word) ? word : null;
+        static string? ReadText(JsonNode? node) => node is JsonValue value && value.TryGetValue(out string? textValue) ? textValue : null;
     }
 }
 
 /// <summary>Stores the properties that the collector has sent, by player, and publishes them.</summary>
 public sealed class ServerContentPersistence(string? folder, TallyhornLogger logger)
 {
-    private const int LargestFile = 100_000;
+    private const int MaxFileBytes = 100_000;
 
-    private readonly Dictionary<string, Dictionary<string, string>> _known = Load(folder, logger);
+    private readonly Dictionary<string, Dictionary<string, string>> _propertiesByUser = Load(folder, logger);
 
-    public static string? FileIn(string? folder) => folder == null ? null : Path.Combine(folder, "SCP.data");
+    public static string? GetFilePath(string? folder) => folder == null ? null : Path.Combine(folder, "SCP.data");
 
-    public IReadOnlyDictionary<string, string> Of(string userId) => _known.GetValueOrDefault(userId) ?? [];
+    public IReadOnlyDictionary<string, string> GetProperties(string userId) => _propertiesByUser.GetValueOrDefault(userId) ?? [];
 
-    public void Receive(ServerResponse response)
+    public void StoreAndPublish(ServerResponse response)
     {
         // At the start of a session, the collector sends all properties again, so remove the old ones.
-        var isAnew = response.originClientEvents.Contains("client_init") && _known.Remove(response.userId);
-        if (response.contents.Count == 0 && !isAnew) return;
-        if (!_known.TryGetValue(response.userId, out var known)) _known[response.userId] = known = [];
-        foreach (var content in response.contents) known[content.name] = content.value;
+        var hasRemovedOld = response.originClientEvents.Contains("client_init") && _propertiesByUser.Remove(response.userId);
+        if (response.contents.Count == 0 && !hasRemovedOld) return;
+        if (!_propertiesByUser.TryGetValue(response.userId, out var userProperties)) _propertiesByUser[response.userId] = userProperties = [];
+        foreach (var property in response.contents) userProperties[property.name] = property.value;
         Save();
-        foreach (var content in response.contents) EventDispatcher.GlobalInstance.Publish(ServerResponse.EventDispatcherEventName, content);
+        foreach (var property in response.contents) EventDispatcher.GlobalInstance.Publish(ServerResponse.EventDispatcherEventName, property);
     }
 
     private void Save()
     {
-        if (FileIn(folder) is not { } file) return;
+        if (GetFilePath(folder) is not { } file) return;
         try
         {
-            File.WriteAllText(file, JsonSerializer.Serialize(_known));
+            File.WriteAllText(file, JsonSerializer.Serialize(_propertiesByUser));
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
@@ -74,7 +74,7 @@ public sealed class ServerContentPersistence(string? folder, TallyhornLogger log
 
     private static Dictionary<string, Dictionary<string, string>> Load(string? folder, TallyhornLogger logger)
     {
-        if (FileIn(folder) is not { } file || new FileInfo(file) is not { Exists: true, Length: < LargestFile }) return [];
+        if (GetFilePath(folder) is not { } file || new FileInfo(file) is not { Exists: true, Length: < MaxFileBytes }) return [];
         try
         {
             return JsonSerializer.Deserialize<Dictionary<string, Dictionary<string, string>>>(File.ReadAllText(file)) ?? [];

@@ -17,23 +17,23 @@ public sealed class Tallyhorn : IDisposable
     public const int eventsPerPackage = 20, transmissionInterval = 5000;
 
     /// <summary>How many events can wait. If nothing gets through for weeks, the oldest are dropped.</summary>
-    private const int MaxEvents = 5000, LargestFile = 10_000_000;
+    private const int MaxEvents = 5000, MaxFileBytes = 10_000_000;
 
-    private static readonly TimeSpan LongestPause = TimeSpan.FromMinutes(5);
+    private static readonly TimeSpan MaxSendInterval = TimeSpan.FromMinutes(5);
 
     public sealed record Event(string globalParametersJson, string type, string json, long timeCreated);
 
     /// <param name="Callback">Gets the reply; null for the packages that are sent regularly.</param>
-    private sealed record PendingPackage(List<Event> Package, Task<HttpResponseMessage> Answer, Action<TransmitResponse>? Callback, bool IsDue);
+    private sealed record PendingPackage(List<Event> Events, Task<HttpResponseMessage> ReplyTask, Action<TransmitResponse>? Callback, bool IsRegular);
 
     private readonly string? _folder;
     private readonly string _userId;
     private readonly HttpClient _http;
     private readonly List<PendingPackage> _pendingPackages = [];
     private List<Event> _events = [];
-    private double _next;
-    private TimeSpan _pause = TimeSpan.FromMilliseconds(transmissionInterval);
-    private long _last;
+    private double _nextSendTime;
+    private TimeSpan _sendInterval = TimeSpan.FromMilliseconds(transmissionInterval);
+    private long _lastEventTime;
 
     public Tallyhorn(string? folder, string userId, HttpMessageHandler handler)
     {
@@ -52,12 +52,12 @@ public sealed class Tallyhorn : IDisposable
     public bool Started { get; private set; }
 
     /// <summary>How many packages were dropped because the collector refused them.</summary>
-    public int Dropped { get; private set; }
+    public int DroppedPackages { get; private set; }
 
-    public int Waiting => _events.Count + _pendingPackages.Sum(shipment => shipment.Package.Count);
+    public int Waiting => _events.Count + _pendingPackages.Sum(pendingPackage => pendingPackage.Events.Count);
 
-    private string? File => FileIn(_folder);
-    private static string? FileIn(string? folder) => folder == null ? null : Path.Combine(folder, "Tallyhorn.data");
+    private string? FilePath => GetFilePath(_folder);
+    private static string? GetFilePath(string? folder) => folder == null ? null : Path.Combine(folder, "Tallyhorn.data");
 
     /// <summary>
     /// Decides by chance whether to send an event of which only a percentage is needed. Doesn't
@@ -77,11 +77,11 @@ public sealed class Tallyhorn : IDisposable
     {
         if (Started) return;
         Started = true;
-        if (!System.IO.File.Exists(File)) return;
+        if (!System.IO.File.Exists(FilePath)) return;
         try
         {
-            if (new FileInfo(File).Length <= LargestFile)
-                _events = [.. (JsonSerializer.Deserialize<List<Event?>>(System.IO.File.ReadAllText(File)) ?? []).OfType<Event>().Where(IsOwn), .. _events];
+            if (new FileInfo(FilePath).Length <= MaxFileBytes)
+                _events = [.. (JsonSerializer.Deserialize<List<Event?>>(System.IO.File.ReadAllText(FilePath)) ?? []).OfType<Event>().Where(IsOwnEvent), .. _events];
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or JsonException)
         {
@@ -89,23 +89,23 @@ public sealed class Tallyhorn : IDisposable
         }
 
         // Delete the file now: if this run is killed, the next one must not send these events again.
-        Erase(File);
+        DeleteFile(FilePath);
         Logger.Info($"{_events.Count} events deserialized");
     }
 
     /// <summary>Whether a stored event is complete and meant for this collector: each one knows the installation by another name.</summary>
-    private bool IsOwn(Event entry) => entry is { globalParametersJson: ['{', ..], type.Length: > 0, json: ['{', ..] } && entry.globalParametersJson.Contains(_userId);
+    private bool IsOwnEvent(Event entry) => entry is { globalParametersJson: ['{', ..], type.Length: > 0, json: ['{', ..] } && entry.globalParametersJson.Contains(_userId);
 
     public void Stop()
     {
         if (!Started) return;
         Started = false;
-        foreach (var shipment in _pendingPackages.ToArray()) Requeue(shipment);
-        if (File == null || _events.Count == 0) return;
+        foreach (var pendingPackage in _pendingPackages.ToArray()) Requeue(pendingPackage);
+        if (FilePath == null || _events.Count == 0) return;
         try
         {
-            System.IO.File.WriteAllText(File + ".new", JsonSerializer.Serialize(_events));
-            System.IO.File.Move(File + ".new", File, true);
+            System.IO.File.WriteAllText(FilePath + ".new", JsonSerializer.Serialize(_events));
+            System.IO.File.Move(FilePath + ".new", FilePath, true);
             _events.Clear();
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
@@ -115,13 +115,13 @@ public sealed class Tallyhorn : IDisposable
     }
 
     /// <summary>Deletes all events and replies that are stored on this machine.</summary>
-    public static void EraseAll(string? folder)
+    public static void DeleteStoredEvents(string? folder)
     {
-        Erase(FileIn(folder));
-        Erase(ServerContentPersistence.FileIn(folder));
+        DeleteFile(GetFilePath(folder));
+        DeleteFile(ServerContentPersistence.GetFilePath(folder));
     }
 
-    private static void Erase(string? file)
+    private static void DeleteFile(string? file)
     {
         if (file == null) return;
         try
@@ -142,9 +142,9 @@ public sealed class Tallyhorn : IDisposable
     private Event Create(string type, string json)
     {
         // Each event needs a different time, because the collector identifies events by it.
-        _last = Math.Max(Services.Current.Clock.UtcNow.Ticks, _last + TimeSpan.TicksPerMillisecond);
+        _lastEventTime = Math.Max(Services.Current.Clock.UtcNow.Ticks, _lastEventTime + TimeSpan.TicksPerMillisecond);
         if (SessionId == "") Metrics.SendCounterMetric("invalid_event_key", 1, ("missing_key", "session_id"));
-        return new(EventJson.Write([new("user_id", _userId), new("session_id", SessionId)]), type, json, _last);
+        return new(EventJson.WriteObject([new("user_id", _userId), new("session_id", SessionId)]), type, json, _lastEventTime);
     }
 
     public void Queue(string type, string json)
@@ -189,19 +189,19 @@ public sealed class Tallyhorn : IDisposable
     /// <param name="now">Running time in seconds.</param>
     public void Update(double now)
     {
-        foreach (var shipment in _pendingPackages.FindAll(shipment => shipment.Answer.IsCompleted))
+        foreach (var pendingPackage in _pendingPackages.FindAll(pendingPackage => pendingPackage.ReplyTask.IsCompleted))
         {
-            Finish(shipment);
-            if (shipment.IsDue) _next = now + _pause.TotalSeconds;
+            FinishPackage(pendingPackage);
+            if (pendingPackage.IsRegular) _nextSendTime = now + _sendInterval.TotalSeconds;
         }
-        if (Started && now >= _next && _events.Count > 0 && Environment is { } environment && !_pendingPackages.Exists(shipment => shipment.IsDue))
+        if (Started && now >= _nextSendTime && _events.Count > 0 && Environment is { } environment && !_pendingPackages.Exists(pendingPackage => pendingPackage.IsRegular))
             Send(ExtractPackage(), environment, null, true);
     }
 
-    private void Send(List<Event> package, EnvironmentProperties environment, Action<TransmitResponse>? callback, bool isDue)
+    private void Send(List<Event> package, EnvironmentProperties environment, Action<TransmitResponse>? callback, bool isRegular)
     {
         Logger.Info($"Transmitting {package.Count} events");
-        _pendingPackages.Add(new(package, Post(CreateBody(package, Services.Current.Clock.UtcNow.Ticks), environment), callback, isDue));
+        _pendingPackages.Add(new(package, Post(CreateBody(package, Services.Current.Clock.UtcNow.Ticks), environment), callback, isRegular));
     }
 
     private Task<HttpResponseMessage> Post(string body, EnvironmentProperties environment)
@@ -214,69 +214,69 @@ public sealed class Tallyhorn : IDisposable
     }
 
     /// <summary>Puts a package's events back at the front of the queue, and tells its callback that they weren't sent.</summary>
-    private void Requeue(PendingPackage shipment)
+    private void Requeue(PendingPackage pendingPackage)
     {
-        _pendingPackages.Remove(shipment);
-        _events.InsertRange(0, shipment.Package);
-        shipment.Callback?.Invoke(new(TransmitResponseError.FailedToTransmit));
+        _pendingPackages.Remove(pendingPackage);
+        _events.InsertRange(0, pendingPackage.Events);
+        pendingPackage.Callback?.Invoke(new(TransmitResponseError.FailedToTransmit));
     }
 
-    private void Finish(PendingPackage shipment)
+    private void FinishPackage(PendingPackage pendingPackage)
     {
-        if (!shipment.Answer.IsCompletedSuccessfully)
+        if (!pendingPackage.ReplyTask.IsCompletedSuccessfully)
         {
             Logger.Info("Unable to reach Tallyhorn server, going to requeue events");
-            Metrics.ReportException("Transmit", shipment.Answer.Exception?.InnerException?.GetType().Name ?? nameof(TimeoutException));
-            Wait();
+            Metrics.ReportException("Transmit", pendingPackage.ReplyTask.Exception?.InnerException?.GetType().Name ?? nameof(TimeoutException));
+            RequeueAndWait();
             return;
         }
-        using var answer = shipment.Answer.GetAwaiter().GetResult();
-        var status = answer.StatusCode;
+        using var reply = pendingPackage.ReplyTask.GetAwaiter().GetResult();
+        var status = reply.StatusCode;
         Logger.Info($"The collector answered {(int)status}");
         if (status != HttpStatusCode.OK) Metrics.SendCounterMetric("evt_http_req_status", 1, ("status_code", $"{(int)status}"));
         if (status is HttpStatusCode.RequestTimeout or HttpStatusCode.TooManyRequests or >= HttpStatusCode.InternalServerError)
         {
-            Wait();
+            RequeueAndWait();
             return;
         }
-        _pendingPackages.Remove(shipment);
-        _pause = TimeSpan.FromMilliseconds(transmissionInterval);
-        if (status >= HttpStatusCode.BadRequest) Dropped++;
-        Read(answer, shipment);
+        _pendingPackages.Remove(pendingPackage);
+        _sendInterval = TimeSpan.FromMilliseconds(transmissionInterval);
+        if (status >= HttpStatusCode.BadRequest) DroppedPackages++;
+        Read(reply, pendingPackage);
 
-        void Wait()
+        void RequeueAndWait()
         {
-            Requeue(shipment);
-            _pause = _pause * 2 < LongestPause ? _pause * 2 : LongestPause;
+            Requeue(pendingPackage);
+            _sendInterval = _sendInterval * 2 < MaxSendInterval ? _sendInterval * 2 : MaxSendInterval;
         }
     }
 
-    private void Read(HttpResponseMessage answer, PendingPackage shipment)
+    private void Read(HttpResponseMessage reply, PendingPackage pendingPackage)
     {
-        using var text = new StreamReader(answer.Content.ReadAsStream());
-        var response = ServerResponse.Read(text.ReadToEnd(), _userId, shipment.Package.Select(entry => entry.type).ToHashSet(), Logger);
-        if (response != null) Contents.Receive(response);
-        shipment.Callback?.Invoke(new(response == null ? TransmitResponseError.FailedToParseResponseFromServer : TransmitResponseError.None, response));
+        using var text = new StreamReader(reply.Content.ReadAsStream());
+        var response = ServerResponse.Read(text.ReadToEnd(), _userId, pendingPackage.Events.Select(entry => entry.type).ToHashSet(), Logger);
+        if (response != null) Contents.StoreAndPublish(response);
+        pendingPackage.Callback?.Invoke(new(response == null ? TransmitResponseError.FailedToParseResponseFromServer : TransmitResponseError.None, response));
     }
 
     /// <summary>One line of JSON, with the events of each type together.</summary>
     public static string CreateBody(IReadOnlyCollection<Event> package, long now)
     {
         var body = new StringBuilder(128 + package.Sum(entry => 128 + entry.json.Length));
-        body.Append(CultureInfo.InvariantCulture, $"{{\"global_parameters\":{{\"timestamp\":{Milliseconds(now)},{package.First().globalParametersJson[1..]},\"events\":{{");
+        body.Append(CultureInfo.InvariantCulture, $"{{\"global_parameters\":{{\"timestamp\":{ToMilliseconds(now)},{package.First().globalParametersJson[1..]},\"events\":{{");
         var type = "";
         foreach (var entry in package.OrderBy(entry => entry.type, StringComparer.Ordinal))
         {
             if (entry.type != type) body.Append(type == "" ? "" : "],").Append(EventJson.Quote(entry.type)).Append(":[");
             else body.Append(',');
             type = entry.type;
-            body.Append(CultureInfo.InvariantCulture, $"{{\"timestamp\":{Milliseconds(entry.timeCreated)},\"event_age\":{Milliseconds(now - entry.timeCreated)}");
-            var rest = entry.json[1..].TrimStart();
-            body.Append(rest.StartsWith('}') ? "" : ",").Append(rest);
+            body.Append(CultureInfo.InvariantCulture, $"{{\"timestamp\":{ToMilliseconds(entry.timeCreated)},\"event_age\":{ToMilliseconds(now - entry.timeCreated)}");
+            var remainingJson = entry.json[1..].TrimStart();
+            body.Append(remainingJson.StartsWith('}') ? "" : ",").Append(remainingJson);
         }
         return body.Append("]}}").ToString();
 
-        static long Milliseconds(long ticks) => ticks / TimeSpan.TicksPerMillisecond;
+        static long ToMilliseconds(long ticks) => ticks / TimeSpan.TicksPerMillisecond;
     }
 }
 
@@ -285,22 +285,22 @@ public sealed class CollectorHandler(string source) : HttpMessageHandler
 {
     protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request, CancellationToken cancellationToken)
     {
-        var answer = new TaskCompletionSource<HttpResponseMessage>();
-        cancellationToken.Register(() => answer.TrySetCanceled(cancellationToken));
+        var completion = new TaskCompletionSource<HttpResponseMessage>();
+        cancellationToken.Register(() => completion.TrySetCanceled(cancellationToken));
         using var body = new StreamReader(request.Content!.ReadAsStream(cancellationToken));
         if (request.RequestUri!.Host == TallyhornDatadog.Host)
-            PlayFabUtils.Backend.Send(new Career.EventCounterRequest(source, body.ReadToEnd()), _ => answer.TrySetResult(new(HttpStatusCode.OK)), Refused);
+            PlayFabUtils.Backend.Send(new Career.EventCounterRequest(source, body.ReadToEnd()), _ => completion.TrySetResult(new(HttpStatusCode.OK)), OnRefused);
         else PlayFabUtils.Backend.Send(new Career.EventPackageRequest(Header("apikey"), Header("checksum"), body.ReadToEnd()),
-            reply => answer.TrySetResult(new(HttpStatusCode.OK) { Content = new StringContent(reply.Answer) }), Refused);
-        return answer.Task;
+            reply => completion.TrySetResult(new(HttpStatusCode.OK) { Content = new StringContent(reply.Answer) }), OnRefused);
+        return completion.Task;
 
-        void Refused(Career.BackendError error) => answer.TrySetResult(new(StatusOf(error.Code)));
+        void OnRefused(Career.BackendError error) => completion.TrySetResult(new(GetStatusCode(error.Code)));
 
         string Header(string name) => request.Headers.GetValues(name).First();
     }
 
     /// <summary>The HTTP status for an error of the backend. Only the one for a refused package makes the sender drop it.</summary>
-    private static HttpStatusCode StatusOf(int code) => code switch
+    private static HttpStatusCode GetStatusCode(int code) => code switch
     {
         Career.BackendErrorCode.InvalidRequest => HttpStatusCode.BadRequest,
         Career.BackendErrorCode.APIClientRequestRateLimitExceeded => HttpStatusCode.TooManyRequests,

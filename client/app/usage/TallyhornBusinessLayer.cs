@@ -5,7 +5,7 @@ public interface IBusinessLayerDelegate
 {
     void ReportInitEvent();
     void ReportClientInitEvent();
-    void ReportMatchEvent(Guid match, long seconds);
+    void ReportMatchEvent(Guid matchId, long seconds);
     void ReportSessionEvent(long seconds);
 }
 
@@ -13,9 +13,9 @@ public interface IBusinessLayerDelegate
 /// Measures the length of the player's sessions and races. After a short
 /// break the session goes on; after a longer one a new session begins.
 /// </summary>
-public sealed class TallyhornBusinessLayer(Tallyhorn library, IBusinessLayerDelegate reports)
+public sealed class TallyhornBusinessLayer(Tallyhorn library, IBusinessLayerDelegate reporter)
 {
-    private const int LongestBreak = 120_000;
+    private const int MaxBreakMilliseconds = 120_000;
 
     private readonly Stopwatch sessionTimer = new(), backgroundTimer = new(), matchTimer = new();
     private Guid? currentMatchId;
@@ -29,8 +29,8 @@ public sealed class TallyhornBusinessLayer(Tallyhorn library, IBusinessLayerDele
     private void StartNewSession()
     {
         library.SessionId = $"{Guid.NewGuid()}";
-        reports.ReportInitEvent();
-        reports.ReportClientInitEvent();
+        reporter.ReportInitEvent();
+        reporter.ReportClientInitEvent();
         StartNewMicroSession();
     }
 
@@ -43,8 +43,8 @@ public sealed class TallyhornBusinessLayer(Tallyhorn library, IBusinessLayerDele
     private void EndMicroSession()
     {
         var session = Seconds(sessionTimer);
-        if (matchTimer.IsRunning) reports.ReportMatchEvent(currentMatchId!.Value, Seconds(matchTimer));
-        reports.ReportSessionEvent(session);
+        if (matchTimer.IsRunning) reporter.ReportMatchEvent(currentMatchId!.Value, Seconds(matchTimer));
+        reporter.ReportSessionEvent(session);
     }
 
     private static long Seconds(Stopwatch timer)
@@ -54,10 +54,10 @@ public sealed class TallyhornBusinessLayer(Tallyhorn library, IBusinessLayerDele
         return seconds;
     }
 
-    public void OnPause(bool paused)
+    public void OnPause(bool isPaused)
     {
-        if (paused == backgroundTimer.IsRunning) return;
-        if (paused)
+        if (isPaused == backgroundTimer.IsRunning) return;
+        if (isPaused)
         {
             backgroundTimer.Start();
             EndMicroSession();
@@ -65,9 +65,9 @@ public sealed class TallyhornBusinessLayer(Tallyhorn library, IBusinessLayerDele
             return;
         }
         library.Start();
-        var away = backgroundTimer.ElapsedMilliseconds;
+        var awayMilliseconds = backgroundTimer.ElapsedMilliseconds;
         backgroundTimer.Reset();
-        if (away > LongestBreak) StartNewSession();
+        if (awayMilliseconds > MaxBreakMilliseconds) StartNewSession();
         else StartNewMicroSession();
     }
 
@@ -81,7 +81,7 @@ public sealed class TallyhornBusinessLayer(Tallyhorn library, IBusinessLayerDele
     public void OnMatchEnd()
     {
         if (!matchTimer.IsRunning) return;
-        reports.ReportMatchEvent(currentMatchId!.Value, Seconds(matchTimer));
+        reporter.ReportMatchEvent(currentMatchId!.Value, Seconds(matchTimer));
         currentMatchId = null;
     }
 }

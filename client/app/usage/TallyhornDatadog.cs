@@ -24,7 +24,7 @@ public sealed class TallyhornDatadog(HttpClient http)
     public const string Host = "metrics.events.localhost";
 
     private const string AppId = "hbtallyhorn";
-    private const int LongestTag = 99;
+    private const int MaxTagLength = 99;
 
     private static readonly string Header = CreateHeader();
 
@@ -37,9 +37,9 @@ public sealed class TallyhornDatadog(HttpClient http)
     }
 
     private static string Tags(IEnumerable<(string Name, string Value)> tags) =>
-        $"[{string.Join(',', tags.Select(tag => $"{{\"tagVal\":{EventJson.Quote(Cut(tag.Value))},\"tagName\":{EventJson.Quote(Cut(tag.Name))}}}"))}]";
+        $"[{string.Join(',', tags.Select(tag => $"{{\"tagVal\":{EventJson.Quote(Truncate(tag.Value))},\"tagName\":{EventJson.Quote(Truncate(tag.Name))}}}"))}]";
 
-    private static string Cut(string text) => text.Length <= LongestTag ? text : text[..LongestTag];
+    private static string Truncate(string text) => text.Length <= MaxTagLength ? text : text[..MaxTagLength];
 
     private static bool ShouldSkipEvent(float sampleRate) => !Tallyhorn.ShouldQueue((int)MathF.Round(sampleRate * 100));
 

@@ -9,7 +9,7 @@ public static class TallyhornDefaults
     public static string DeviceArchitecture => $"{RuntimeInformation.ProcessArchitecture}";
     public static double DeviceDisplayHeight => World.Current.Height;
     public static double DeviceDisplayWidth => World.Current.Width;
-    public static string DeviceLanguage => DeviceLanguages.CodeOf(DeviceLanguages.Current);
+    public static string DeviceLanguage => DeviceLanguages.GetLanguageCode(DeviceLanguages.Current);
     public static int DeviceNrCores => Environment.ProcessorCount;
 
     /// <summary>The machine's memory in megabytes.</summary>
@@ -17,7 +17,7 @@ public static class TallyhornDefaults
     public static string OsVersion => RuntimeInformation.OSDescription;
     public static string Platform => OperatingSystem.IsWindows() ? "windows" : OperatingSystem.IsMacOS() ? "osx" : OperatingSystem.IsLinux() ? "linux" : "?";
     public static string DeviceType => $"Unknown (platform=\"{Platform}\")";
-    public static string Timezone => TimezoneOf(TimeZoneInfo.Local.GetUtcOffset(Services.Current.Clock.UtcNow));
+    public static string Timezone => FormatTimezone(TimeZoneInfo.Local.GetUtcOffset(Services.Current.Clock.UtcNow));
 
-    public static string TimezoneOf(TimeSpan offset) => $"GMT{(offset < TimeSpan.Zero ? '-' : '+')}{offset:hh\\:mm}";
+    public static string FormatTimezone(TimeSpan offset) => $"GMT{(offset < TimeSpan.Zero ? '-' : '+')}{offset:hh\\:mm}";
 }

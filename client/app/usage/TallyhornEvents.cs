@@ -13,12 +13,12 @@ public abstract class TallyhornEvent(string type, params string[] required)
 
     public string Type => type;
 
-    /// <param name="longest">A longer text is reported in the log, but not cut.</param>
-    protected void Set(string key, object? value, int longest = int.MaxValue, [CallerMemberName] string field = "")
+    /// <param name="maxLength">A longer text is reported in the log, but not cut.</param>
+    protected void Set(string key, object? value, int maxLength = int.MaxValue, [CallerMemberName] string field = "")
     {
         if (value is null or "" or ICollection { Count: 0 }) return;
         if (!_setFields.Add(field)) _errors.Add($"Field '{field}' was already set, overwriting");
-        if (value is string text && text.Length > longest) _errors.Add($"Field '{field}' is too big, maximum size is {longest}");
+        if (value is string text && text.Length > maxLength) _errors.Add($"Field '{field}' is too big, maximum size is {maxLength}");
         _fields[key] = value;
     }
 
@@ -35,7 +35,7 @@ public abstract class TallyhornEvent(string type, params string[] required)
         _errors.ForEach(logger.Warning);
     }
 
-    public string Serialize() => EventJson.Members(_fields);
+    public string Serialize() => EventJson.WriteMembers(_fields);
 
     public void Queue(Tallyhorn library)
     {
@@ -126,14 +126,14 @@ public sealed class TutorialStep() : TallyhornEvent("tutorial_step", nameof(Step
     public int StepId { set => Set("step_id", value); }
 }
 
-public abstract class VirtualCurrencyEvent(string type, int longestCurrency, int longestProduct) : TallyhornEvent(type, nameof(CurrencyName), nameof(ProductId))
+public abstract class VirtualCurrencyEvent(string type, int maxCurrencyLength, int maxProductLength) : TallyhornEvent(type, nameof(CurrencyName), nameof(ProductId))
 {
     public double CurrencyAmount { set => Set("currency_amount", value); }
-    public string CurrencyName { set => Set("currency_name", value, longestCurrency); }
-    public long HcBalance { set => Set("hc_balance", value); }
+    public string CurrencyName { set => Set("currency_name", value, maxCurrencyLength); }
+    public long HardCurrencyBalance { set => Set("hc_balance", value); }
     public string ProductFamily { set => Set("product_family", value, 256); }
-    public string ProductId { set => Set("product_id", value, longestProduct); }
-    public long ScBalance { set => Set("sc_balance", value); }
+    public string ProductId { set => Set("product_id", value, maxProductLength); }
+    public long SoftCurrencyBalance { set => Set("sc_balance", value); }
 }
 
 public sealed class VirtualCurrencyEarning() : VirtualCurrencyEvent("virtual_currency_earning", 256, 10);

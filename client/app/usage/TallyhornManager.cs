@@ -18,8 +18,8 @@ public static class TallyhornManager
     internal sealed class State(Tallyhorn library)
     {
         public readonly Tallyhorn Library = library;
-        public readonly TallyhornBusinessLayer Business = new(library, new TallyhornBusinessLayerDelegate());
-        public int[]? Balances;
+        public readonly TallyhornBusinessLayer BusinessLayer = new(library, new TallyhornBusinessLayerDelegate());
+        public int[]? SavedBalances;
         public int TutorialStep;
     }
 
@@ -34,23 +34,23 @@ public static class TallyhornManager
     /// <summary>Call when the player has logged in. Starts the event library if he has agreed.</summary>
     public static void OnPlayfabStart()
     {
-        UsageConsent.SendForgetting();
+        UsageConsent.SendDeletionRequests();
         if (UsageConsent.Source is not { } source) return;
         if (Current == null)
         {
             Services.Current.UsageEvents = new(new Tallyhorn(World.Current.Options.DataFolder, source, new CollectorHandler(source)));
-            Current!.Business.Setup();
+            Current!.BusinessLayer.Setup();
             Services.Current.Events.AddSubscriber(Hb.Ads.EventReport.AnalyticsEvent, OnAnalyticsEvent, typeof(TallyhornManager));
         }
         PlayFabUtils.Backend.Send(new StartEventsRequest(source), reply =>
         {
             if (UsageConsent.Source == source && Current is { } state) state.Library.Setup(new(source, reply.Key));
-            else UsageConsent.Forget(source);
+            else UsageConsent.RequestDeletion(source);
         }, _ => { });
     }
 
     public static void Update() => Current?.Library.Update(Clock.RealTime);
-    public static void OnPause(bool paused) => Current?.Business.OnPause(paused);
+    public static void OnPause(bool isPaused) => Current?.BusinessLayer.OnPause(isPaused);
 
     /// <summary>Call when the player has withdrawn his consent.</summary>
     public static void End()
@@ -79,15 +79,15 @@ public static class TallyhornManager
         state.TutorialStep = 0;
     }
 
-    public static void OnMatchStart() => Current?.Business.OnMatchStart();
-    public static void OnMatchEnd() => Current?.Business.OnMatchEnd();
+    public static void OnMatchStart() => Current?.BusinessLayer.OnMatchStart();
+    public static void OnMatchEnd() => Current?.BusinessLayer.OnMatchEnd();
 
-    internal static void QueueTallyhornEvent(Func<TallyhornEvent> build)
+    internal static void QueueTallyhornEvent(Func<TallyhornEvent> createEvent)
     {
         if (Current is not { } state) return;
         try
         {
-            var entry = build();
+            var entry = createEvent();
             entry.Queue(state.Library);
             App.instance.analyticsManager.TryAddLog(entry.GetType().Name, $"{{{entry.Serialize()}}}");
             if (entry is not Attribution) AdjustManager.LogEvent(entry.Type);
@@ -105,11 +105,11 @@ public static class TallyhornManager
     }
 
     /// <summary>Queues usage events from other libraries, like the one for adverts, which don't know this class.</summary>
-    private static void OnAnalyticsEvent(object? told)
+    private static void OnAnalyticsEvent(object? eventData)
     {
-        if (told is IReadOnlyDictionary<string, object> { Count: > 0 } report && report.GetValueOrDefault("event_name") is string { Length: > 0 } name
-            && report.GetValueOrDefault("payload") is IEnumerable<KeyValuePair<string, object>> payload)
-            Current?.Library.Queue(name, EventJson.Write(payload));
+        if (eventData is IReadOnlyDictionary<string, object> { Count: > 0 } eventFields && eventFields.GetValueOrDefault("event_name") is string { Length: > 0 } name
+            && eventFields.GetValueOrDefault("payload") is IEnumerable<KeyValuePair<string, object>> payload)
+            Current?.Library.Queue(name, EventJson.WriteObject(payload));
     }
 
     // ---- Money ----
@@ -117,11 +117,11 @@ public static class TallyhornManager
     /// <summary>Stores the current balances. Call before a reply from the backend changes them.</summary>
     public static void SaveCurrencyDataSnapshot()
     {
-        if (Current is { } state) state.Balances = [.. Enumerable.Range(0, (int)CurrencyType.Count).Select(type => Wallet.Get((CurrencyType)type))];
+        if (Current is { } state) state.SavedBalances = [.. Enumerable.Range(0, (int)CurrencyType.Count).Select(type => Wallet.Get((CurrencyType)type))];
     }
 
     public static int GetCurrencyDiffFromSnapshot(CurrencyType currency, int amount) =>
-        Current?.Balances is { } before && (uint)currency < (uint)before.Length ? amount - before[(int)currency] : 0;
+        Current?.SavedBalances is { } savedBalances && (uint)currency < (uint)savedBalances.Length ? amount - savedBalances[(int)currency] : 0;
 
     public static void OnVirtualCurrencyPurchaseEvent(VCPurchaseEvent kind, CurrencyType currency, int amount = 0, bool useSnapshot = false) =>
         QueueTallyhornEvent(() => Fill(new VirtualCurrencyPurchase(), $"{kind}", $"{kind}", currency, useSnapshot ? GetCurrencyDiffFromSnapshot(currency, amount) : amount));
@@ -150,7 +150,7 @@ public static class TallyhornManager
     private static VirtualCurrencyEvent Fill(VirtualCurrencyEvent entry, string product, string family, CurrencyType currency, int amount)
     {
         (entry.ProductId, entry.ProductFamily, entry.CurrencyName, entry.CurrencyAmount) = (product, family, $"{currency}", amount);
-        (entry.ScBalance, entry.HcBalance) = (Wallet.money, Wallet.tokens);
+        (entry.SoftCurrencyBalance, entry.HardCurrencyBalance) = (Wallet.money, Wallet.tokens);
         return entry;
     }
 }
@@ -168,22 +168,22 @@ public sealed class TallyhornBusinessLayerDelegate : IBusinessLayerDelegate
 
     public void ReportSessionEvent(long seconds) => TallyhornManager.QueueTallyhornEvent(() => new Session { SessionLength = seconds });
 
-    public void ReportMatchEvent(Guid match, long seconds) => TallyhornManager.QueueTallyhornEvent(() =>
+    public void ReportMatchEvent(Guid matchId, long seconds) => TallyhornManager.QueueTallyhornEvent(() =>
     {
         var (game, progress, team) = (Game.instance, Game.instance.player.playerChampionshipData, Game.instance.player.team);
         var (results, race) = (game.sessionManager.eventResultsManager, MultiplayerClient.instance.game.circuitDetails);
         var entry = new Match
         {
-            MatchId = race is { matchUuid: { Length: > 0 } known } ? known : $"{match}", Duration = seconds, Gamemode = $"{MultiplayerClient.instance.data.mGameMode}", Tier = progress.currentSeriesID,
+            MatchId = race is { matchUuid: { Length: > 0 } onlineMatchId } ? onlineMatchId : $"{matchId}", Duration = seconds, Gamemode = $"{MultiplayerClient.instance.data.mGameMode}", Tier = progress.currentSeriesID,
             ChampionshipId = progress.currentChampionshipID, DriverIds = results.GetDriverIds(team), StrategyIds = EventResultsManager.GetStrategyIds(team),
             EngineIds = EventResultsManager.GetEngineIds(team), CarLivery = EventResultsManager.GetCarLiveries(team),
-            CarPerformance = Numbers(EventResultsManager.GetCarPerformance(team)), QualifyingPower = Numbers(EventResultsManager.GetQualifyingPower(team)),
-            QualifyPositionsResults = Numbers(EventResultsManager.GetQualifyingPositions(team)), RacePositionsResults = Numbers(results.GetRacePositions(team)),
+            CarPerformance = ToObjects(EventResultsManager.GetCarPerformance(team)), QualifyingPower = ToObjects(EventResultsManager.GetQualifyingPower(team)),
+            QualifyPositionsResults = ToObjects(EventResultsManager.GetQualifyingPositions(team)), RacePositionsResults = ToObjects(results.GetRacePositions(team)),
         };
         if (race != null) (entry.CircuitName, entry.CircuitLayout, entry.Weather) = ($"{race.GetCircuit()}", $"{race.GetLayout()}", race.weatherCurve);
         return entry;
 
-        static IReadOnlyList<object> Numbers(IEnumerable<int> numbers) => [.. numbers];
+        static IReadOnlyList<object> ToObjects(IEnumerable<int> numbers) => [.. numbers];
     });
 }
 

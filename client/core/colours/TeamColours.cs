@@ -43,7 +43,7 @@ public sealed class TeamColours
     /// The player has those of the first team until he chooses another livery.
     /// </summary>
     public readonly IReadOnlyList<TeamColor> teamColours = [.. Rivals.All.Select(team =>
-        TeamColor.Of(SKColor.Parse(team.Primary), SKColor.Parse(team.Secondary), SKColor.Parse(team.Tertiary)))];
+        TeamColor.Of(SKColor.Parse(team.PrimaryColour), SKColor.Parse(team.SecondaryColour), SKColor.Parse(team.TertiaryColour)))];
 
     public TeamColor playerColour, yourTeam;
     public readonly TeamColor rivalColour = TeamColor.Of(Theme.Bad, Theme.Bone, Theme.Dark1);

@@ -14,21 +14,21 @@ public sealed class UICardColorsAsset
 {
     public static readonly UICardColorsAsset instance = new();
 
-    private readonly UICardColorDetails[] _grades = [.. Theme.Qualities.Select(quality => new UICardColorDetails(
+    private readonly UICardColorDetails[] _gradeColours = [.. Theme.Qualities.Select(quality => new UICardColorDetails(
         new(quality.Deep, quality.Mid), quality.Light, new(quality.Light.Alpha(.53f), quality.Light.Alpha(0))))];
 
-    public UICardColorDetails commonColours => _grades[0];
-    public UICardColorDetails uncommonColours => _grades[1];
-    public UICardColorDetails greatColours => _grades[2];
-    public UICardColorDetails rareColours => _grades[3];
-    public UICardColorDetails epicColours => _grades[4];
-    public UICardColorDetails legendaryColours => _grades[5];
+    public UICardColorDetails commonColours => _gradeColours[0];
+    public UICardColorDetails uncommonColours => _gradeColours[1];
+    public UICardColorDetails greatColours => _gradeColours[2];
+    public UICardColorDetails rareColours => _gradeColours[3];
+    public UICardColorDetails epicColours => _gradeColours[4];
+    public UICardColorDetails legendaryColours => _gradeColours[5];
 
     /// <returns>The colours; null for "any" and for invalid values.</returns>
-    public UICardColorDetails? GetColoursForRarity(GameEnums.Rarity rarity) => _grades.ElementAtOrDefault((int)rarity);
+    public UICardColorDetails? GetColoursForRarity(GameEnums.Rarity rarity) => _gradeColours.ElementAtOrDefault((int)rarity);
 
     /// <param name="quality">The quality, from 0 for average up to legendary.</param>
-    public UICardColorDetails? GetColoursForQuality(int quality) => _grades.ElementAtOrDefault(quality);
+    public UICardColorDetails? GetColoursForQuality(int quality) => _gradeColours.ElementAtOrDefault(quality);
 
     public readonly CardVariantColours[] cardVariants =
     [

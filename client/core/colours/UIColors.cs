@@ -13,22 +13,22 @@ public sealed class UIColors
     public static readonly UIColors instance = new();
 
     // The race
-    public readonly SKColor[] engineModeColors = Table(
+    public readonly SKColor[] engineModeColors = ParseColours(
         "FF3F6E FF6A5A FFC95A 9BD36A 6FC7A0 FF9A4D 6CB6FF 4F8DF0 C77BFF 7FE08A 54D6D0 2FB9E8 B48CFF F2D16B C9B46A");
-    public readonly SKColor[] drivingStyleColors = Table("FF4950 FDDD56 1AD480 C83FD4 49E5E2");
+    public readonly SKColor[] drivingStyleColors = ParseColours("FF4950 FDDD56 1AD480 C83FD4 49E5E2");
     public readonly SKColor[] tyreCompoundColors = Theme.Tyres;
     public readonly SKColor tyreStatBoostColor = Theme.Good;
-    public readonly SKColor[] tyreConditionColors = Table("F6EFE3 FFB86B F45353 F45353");
+    public readonly SKColor[] tyreConditionColors = ParseColours("F6EFE3 FFB86B F45353 F45353");
 
     /// <summary>The colours of tyre conditions in rows with the colour of the player's team as background.</summary>
-    public readonly SKColor[] playerTyreConditionColors = Table("F6EFE3 FFE08A FFD0C8 FFD0C8");
-    public readonly SKColor[] bodyWorkDamageColors = Table("83D457 E5CF4E F0913C F45353 BA1414");
+    public readonly SKColor[] playerTyreConditionColors = ParseColours("F6EFE3 FFE08A FFD0C8 FFD0C8");
+    public readonly SKColor[] bodyWorkDamageColors = ParseColours("83D457 E5CF4E F0913C F45353 BA1414");
     public readonly SKColor sessionHUDPositiveColor = Theme.Good, sessionHUDNegativeColor = Theme.Bad;
     public readonly SKColor forecastSlickTreadColor = Theme.Tyres[(int)TyreSet.Compound.Medium];
     public readonly SKColor forecastInterTreadColor = Theme.Tyres[(int)TyreSet.Compound.Intermediate];
     public readonly SKColor forecastWetTreadColor = Theme.Tyres[(int)TyreSet.Compound.Wet];
 
-    public readonly SKColor[] drivingStyleButtonColors = Table("FF6A5A FFC95A 6FC7A0 FF3F6E 4F8DF0");
+    public readonly SKColor[] drivingStyleButtonColors = ParseColours("FF6A5A FFC95A 6FC7A0 FF3F6E 4F8DF0");
     public readonly SKColor tyreTempHighColor = Theme.Bad, tyreTempLowColor = Theme.Hex("6CB6FF");
     public readonly SKColor weatherScreenGrey = Theme.Bone3, weatherScreenGreen = Theme.Good;
     public readonly SKColor defaultTextDarkColorGridScreen = Theme.OnBone, standingsPositiveColor = Theme.Good;
@@ -36,9 +36,9 @@ public sealed class UIColors
     public readonly SKColor tutorialInfoHighlightColor = Theme.Amber;
 
     // Levels and conditions
-    public readonly ColourWithText[] statLevelColors = Levels("5FC368 95C55E CCC95C D8A44C");
-    public readonly ColourWithText[] carStatLevelColors = Levels("5FC368 95C55E CCC95C D8A44C");
-    public readonly ColourWithText[] comparisonLevelColours = Levels("83D457 E5CF4E F0913C F45353");
+    public readonly ColourWithText[] statLevelColors = ParseLevelColours("5FC368 95C55E CCC95C D8A44C");
+    public readonly ColourWithText[] carStatLevelColors = ParseLevelColours("5FC368 95C55E CCC95C D8A44C");
+    public readonly ColourWithText[] comparisonLevelColours = ParseLevelColours("83D457 E5CF4E F0913C F45353");
     public readonly ColourWithText[] HQLevelColours = [.. Theme.Qualities.Select(quality => Level(quality.Light))];
     public readonly ColourWithText[] partLevelColours = [.. Theme.Qualities.Select(quality => Level(quality.Light))];
     public readonly SKColor[] conditionColors =
@@ -46,24 +46,24 @@ public sealed class UIColors
         UIConstants.conditionColor6, UIConstants.conditionColor5, UIConstants.conditionColor4,
         UIConstants.conditionColor3, UIConstants.conditionColor2, UIConstants.conditionColor1,
     ];
-    public readonly SKColor[] chemistryLineColors = Table("F45353 F0913C E5CF4E 83D457");
+    public readonly SKColor[] chemistryLineColors = ParseColours("F45353 F0913C E5CF4E 83D457");
 
     // People
     public readonly SKColor relationshipPositiveColor = Theme.Good, relationshipNegativeColor = Theme.Bad;
     public readonly SKColor traitPositiveColor = Theme.Good, traitNegativeColor = Theme.Bad;
 
     /// <summary>The skin tones: three for each group of heads, see <see cref="GetSkinTones"/>.</summary>
-    public readonly SKColor[] characterSkinToneColors = Table("F3CDB2 D49A6E 8E5A3B E8B48F B57A50 65402D F3CDB2 D49A6E 8E5A3B");
-    public readonly SKColor[] characterHairColors = Table("1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90");
+    public readonly SKColor[] characterSkinToneColors = ParseColours("F3CDB2 D49A6E 8E5A3B E8B48F B57A50 65402D F3CDB2 D49A6E 8E5A3B");
+    public readonly SKColor[] characterHairColors = ParseColours("1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90");
 
-    public readonly SKColor[] pitCrewStaminaColor = Table("83D457"), staminaLevelColors = Table("83D457 E5CF4E F0913C F45353");
+    public readonly SKColor[] pitCrewStaminaColor = ParseColours("83D457"), staminaLevelColors = ParseColours("83D457 E5CF4E F0913C F45353");
     public readonly SKColor portraitStaffDefaultBottomColor = Theme.Dark1;
     public readonly SKColor[] playerPortraitColors = Theme.Series;
 
     // Set-up, votes and parts
-    public readonly SKColor[] setupCardsColor = Theme.Classes, setupQualityBracketColors = Table("F45353 F0913C E5CF4E 83D457");
-    public readonly SKColor[] setupQualityColors = Table("F45353 F0913C E5CF4E 83D457");
-    public readonly SKColor[] voteOptionColors = Table("5B9FFF FFC65E 83D457"), partPatchColors = Table("83D457 E5CF4E F45353");
+    public readonly SKColor[] setupCardsColor = Theme.ClassColours, setupQualityBracketColors = ParseColours("F45353 F0913C E5CF4E 83D457");
+    public readonly SKColor[] setupQualityColors = ParseColours("F45353 F0913C E5CF4E 83D457");
+    public readonly SKColor[] voteOptionColors = ParseColours("5B9FFF FFC65E 83D457"), partPatchColors = ParseColours("83D457 E5CF4E F45353");
     public readonly SKColor mechanicSpannerOff = Theme.Bone3, mechanicSpannerOn = Theme.Amber;
     public readonly SKColor[] mechanicBonusBacking = [Theme.Dark1, Theme.Good];
 
@@ -75,14 +75,14 @@ public sealed class UIColors
     public readonly SKColor[] conditionTextColor = [Theme.OnBone, Theme.OnBone, Theme.OnBone, Theme.Bone, Theme.Bone];
 
     // The career
-    public readonly SKColor[] championshipClassColours = Theme.Classes;
+    public readonly SKColor[] championshipClassColours = Theme.ClassColours;
     public readonly SeriesColour[] seriesColours = [.. Theme.Series.Select(Series)];
     public readonly SKColor[] leaderboardTierColours = [Theme.Bronze, Theme.Silver, Theme.Gold, Theme.Platinum];
-    public readonly SKColor[] leaderboardTypeColours = Table("5B9FFF 83D457");
-    public readonly SKColor[] currencyColour = Table("8FD66B FF8F6B FFC65E B48CFF 7FE0D2");
-    public readonly SKColor[] engineStatusColor = Table("83D457 E5CF4E F45353");
-    public readonly ColourGradient[] rankBadgeGradients = Gradients("A86A3C C98A54 B9C0CC DDE3EC D9962B FFC65E 6CB6FF 9BD3FF B48CFF F2D16B");
-    public readonly SeriesColour[] endGameRankColours = [.. Table("B8733F C98A54 B9C0CC FFC65E 9BD3FF B48CFF").Select(Series)];
+    public readonly SKColor[] leaderboardTypeColours = ParseColours("5B9FFF 83D457");
+    public readonly SKColor[] currencyColour = ParseColours("8FD66B FF8F6B FFC65E B48CFF 7FE0D2");
+    public readonly SKColor[] engineStatusColor = ParseColours("83D457 E5CF4E F45353");
+    public readonly ColourGradient[] rankBadgeGradients = ParseGradients("A86A3C C98A54 B9C0CC DDE3EC D9962B FFC65E 6CB6FF 9BD3FF B48CFF F2D16B");
+    public readonly SeriesColour[] endGameRankColours = [.. ParseColours("B8733F C98A54 B9C0CC FFC65E 9BD3FF B48CFF").Select(Series)];
     public readonly SKColor[] leaderboardRewardEntryTextColours = [Theme.Bone, Theme.Bone2];
     public readonly ColourGradient vipGoldGradient = new(Theme.Hex("FFE39A"), Theme.Hex("D9962B"));
     public readonly ColourGradient vipSilverGradient = new(Theme.Hex("EEF1F7"), Theme.Hex("98A2B8"));
@@ -110,9 +110,9 @@ public sealed class UIColors
         for (var i = 0; i < 3 && first >= 0; i++) tones[i] = characterSkinToneColors[first + i];
     }
 
-    private static SKColor[] Table(string colours) => [.. colours.Split(' ').Select(Theme.Hex)];
-    private static ColourWithText[] Levels(string colours) => [.. Table(colours).Select(Level)];
+    private static SKColor[] ParseColours(string colours) => [.. colours.Split(' ').Select(Theme.Hex)];
+    private static ColourWithText[] ParseLevelColours(string colours) => [.. ParseColours(colours).Select(Level)];
     private static ColourWithText Level(SKColor colour) => new(colour, !colour.IsLight());
-    private static ColourGradient[] Gradients(string colours) => [.. Table(colours).Select(colour => Series(colour).gradient)];
+    private static ColourGradient[] ParseGradients(string colours) => [.. ParseColours(colours).Select(colour => Series(colour).gradient)];
     private static SeriesColour Series(SKColor colour) => new(colour, new(Theme.Mix(Theme.Dark1, colour, 0.45f), colour));
 }

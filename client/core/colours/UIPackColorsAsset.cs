@@ -14,7 +14,7 @@ public sealed class UIPackColorsAsset
     public static readonly UIPackColorsAsset instance = new();
 
     public readonly UIPackColorDetails[] packColors = [.. new[] { ("B9743A", "F2D3B0"), ("9AA3B8", "FFFFFF"), ("E8B04C", "FFF1C9"), ("8FD6DE", "FFFFFF") }
-        .Select(metal => new UIPackColorDetails(Theme.Hex(metal.Item1), Theme.Dark0, Theme.Hex(metal.Item2), Theme.Hex(metal.Item1)))];
+        .Select(colourCodes => new UIPackColorDetails(Theme.Hex(colourCodes.Item1), Theme.Dark0, Theme.Hex(colourCodes.Item2), Theme.Hex(colourCodes.Item1)))];
 
     /// <summary>The colours of a pack. A pack that has none gets those of the first one.</summary>
     public UIPackColorDetails GetColorsForPackID(int pack) => pack < packColors.Length ? packColors[pack] : packColors[0];

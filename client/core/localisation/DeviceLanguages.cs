@@ -3,9 +3,9 @@ using System.Globalization;
 /// <summary>Reads the device's language from the environment variables that desktop programs follow.</summary>
 public static class DeviceLanguages
 {
-    private static readonly string[] Settings = ["LC_ALL", "LC_MESSAGES", "LANG"];
+    private static readonly string[] LanguageVariables = ["LC_ALL", "LC_MESSAGES", "LANG"];
 
-    private static readonly Dictionary<string, DeviceLanguage> Codes = new()
+    private static readonly Dictionary<string, DeviceLanguage> LanguageCodes = new()
     {
         ["af"] = DeviceLanguage.Afrikaans, ["ar"] = DeviceLanguage.Arabic, ["eu"] = DeviceLanguage.Basque,
         ["be"] = DeviceLanguage.Belarusian, ["bg"] = DeviceLanguage.Bulgarian, ["ca"] = DeviceLanguage.Catalan,
@@ -28,8 +28,8 @@ public static class DeviceLanguages
     /// The code of a language, as in the environment variables; "--" for an unknown
     /// language. If a language has several codes, like Norwegian, this is the last one.
     /// </summary>
-    public static string CodeOf(DeviceLanguage language) => language == DeviceLanguage.ChineseTraditional ? "zh"
-        : Codes.LastOrDefault(entry => entry.Value == language).Key ?? "--";
+    public static string GetLanguageCode(DeviceLanguage language) => language == DeviceLanguage.ChineseTraditional ? "zh"
+        : LanguageCodes.LastOrDefault(entry => entry.Value == language).Key ?? "--";
 
     public static DeviceLanguage Current => Read(Environment.GetEnvironmentVariable);
 
@@ -37,14 +37,14 @@ public static class DeviceLanguages
     /// Reads the language from the first variable that isn't empty or, if all are empty,
     /// from the system. It is English if that value names no language or is "C".
     /// </summary>
-    public static DeviceLanguage Read(Func<string, string?> setting)
+    public static DeviceLanguage Read(Func<string, string?> getVariable)
     {
-        var locale = Settings.Select(setting).FirstOrDefault(value => !string.IsNullOrEmpty(value));
+        var locale = LanguageVariables.Select(getVariable).FirstOrDefault(value => !string.IsNullOrEmpty(value));
         locale ??= CultureInfo.CurrentUICulture.Name;
 
         if (locale.StartsWith("zh_TW", StringComparison.Ordinal) || locale.StartsWith("zh_HK", StringComparison.Ordinal))
             return DeviceLanguage.ChineseTraditional;
         var code = locale.Split('_', '-', '.', '@')[0].ToLowerInvariant();
-        return code is "" or "c" or "posix" ? DeviceLanguage.English : Codes.GetValueOrDefault(code, DeviceLanguage.Unknown);
+        return code is "" or "c" or "posix" ? DeviceLanguage.English : LanguageCodes.GetValueOrDefault(code, DeviceLanguage.Unknown);
     }
 }

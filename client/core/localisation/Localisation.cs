@@ -47,7 +47,7 @@ public static class Localisation
     /// <summary>The separator between thousands in the player's language.</summary>
     public static char NumberGroupSeparator => numberFormatter.NumberGroupSeparator[0];
 
-    private const string NotTranslated = "<color=#008080ff><b>String in database not yet translated, {0}</b></color>";
+    private const string NotTranslatedFormat = "<color=#008080ff><b>String in database not yet translated, {0}</b></color>";
 
     /// <summary>The languages that the player can choose, in the order of the menu.</summary>
     public static readonly IReadOnlyList<DeviceLanguage> supportedLanguages =
@@ -58,7 +58,7 @@ public static class Localisation
 
     private sealed record LanguageInfo(string Column, string Locale, int Index, string Name);
 
-    private static readonly Dictionary<DeviceLanguage, LanguageInfo> Infos = new()
+    private static readonly Dictionary<DeviceLanguage, LanguageInfo> LanguageInfos = new()
     {
         [DeviceLanguage.English] = new("English", "en-gb", 0, "English"),
         [DeviceLanguage.French] = new("French", "fr", 1, "Français"),
@@ -97,10 +97,10 @@ public static class Localisation
     {
         if (IsValidLanguage(DeviceLanguages.Current)) State.Language = DeviceLanguages.Current;
 
-        if (Preferences.GetText(PreferenceKeys.Language) is { Length: > 0 } stored)
+        if (Preferences.GetText(PreferenceKeys.Language) is { Length: > 0 } storedLanguage)
         {
-            if (Enum.TryParse<DeviceLanguage>(stored, out var language) && Enum.IsDefined(language)) State.Language = language;
-            else Debug.LogWarning($"The stored language \"{stored}\" is unknown; using {State.Language}.");
+            if (Enum.TryParse<DeviceLanguage>(storedLanguage, out var language) && Enum.IsDefined(language)) State.Language = language;
+            else Debug.LogWarning($"The stored language \"{storedLanguage}\" is unknown; using {State.Language}.");
         }
         LoadData();
     }
@@ -109,10 +109,10 @@ public static class Localisation
 
     public static void LoadData()
     {
-        WriteNumbersForTheReader();
+        SetDefaultNumberFormat();
         State.GenderTable.LoadGenderTableDatabase();
         var column = GetCurrentLanguageColumnName();
-        State.Entries = (PublishedTexts(column) ?? BuiltInTexts(column)).entries;
+        State.Entries = (LoadPublishedTexts(column) ?? LoadBuiltInTexts(column)).entries;
         ProfaneUtility.Load();
     }
 
@@ -120,7 +120,7 @@ public static class Localisation
     /// Makes the number format of the player's language the default. Code that
     /// writes files or data must therefore pass the invariant culture.
     /// </summary>
-    private static void WriteNumbersForTheReader()
+    private static void SetDefaultNumberFormat()
     {
         var culture = (CultureInfo)CultureInfo.InvariantCulture.Clone();
         culture.NumberFormat = numberFormatter;
@@ -134,9 +134,9 @@ public static class Localisation
     public static void SetCurrentLanguage(DeviceLanguage language, bool load)
     {
         Preferences.SetText(PreferenceKeys.Language, language.ToString());
-        var changes = language != State.Language;
+        var isNewLanguage = language != State.Language;
         State.Language = language;
-        if (changes && load)
+        if (isNewLanguage && load)
         {
             LoadData();
             foreach (var label in State.LabelsInView) label.RefreshText();
@@ -158,55 +158,55 @@ public static class Localisation
     public static string GetLanguageLocalisation(DeviceLanguage language) => Info(language).Name;
 
     /// <summary>The format for lap times and gaps. It is the same in all languages, as on real timing screens.</summary>
-    public static string GetLapTimeFormatting(bool shortForm) => shortForm ? LapTimeFormatEnglishShort : LapTimeFormatEnglishLong;
+    public static string GetLapTimeFormatting(bool isShort) => isShort ? LapTimeFormatEnglishShort : LapTimeFormatEnglishLong;
 
     public static bool HasID(string? key) => key != null && State.Entries is { } entries && entries.ContainsKey(key);
 
     /// <summary>The text of a key. If there is no such key, returns the key itself.</summary>
-    public static string TextOf(string key, object? about = null) => HasID(key) ? Localise(key, about) : key;
+    public static string TextOf(string key, object? context = null) => HasID(key) ? Localise(key, context) : key;
 
     /// <summary>Joins a name and its value with a colon, as the player's language writes it: "Level 30: Glasswork".</summary>
     public static string Pair(string name, string value) => Format(Texts.NameAndValue, name, value);
 
     /// <summary>Writes the text of a key. If the key is unknown, the key itself is written.</summary>
-    public static void Localise(string? key, Label? field, object? about = null)
+    public static void Localise(string? key, Label? field, object? context = null)
     {
         if (!field.IsAlive() || string.IsNullOrEmpty(key)) return;
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
-        if (HasID(key)) Localise(wrapper.stringBuilder, key, about);
+        if (HasID(key)) Localise(wrapper.stringBuilder, key, context);
         else wrapper.stringBuilder.Append(key);
         field.SetText(wrapper.stringBuilder);
     }
 
     /// <summary>The text of a key; empty for an unknown one.</summary>
-    /// <param name="about">A <see cref="StringVariableParser"/> for the placeholders, or the person or word whose gender the text follows.</param>
-    public static string Localise(string? key, object? about = null)
+    /// <param name="context">A <see cref="StringVariableParser"/> for the placeholders, or the person or word whose gender the text follows.</param>
+    public static string Localise(string? key, object? context = null)
     {
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
-        Localise(wrapper.stringBuilder, key, about);
+        Localise(wrapper.stringBuilder, key, context);
         return wrapper.stringBuilder.ToString();
     }
 
     /// <summary>The text of a key, with a number and perhaps a name in its placeholders.</summary>
-    public static string Format(string key, int number, string words = "") => Localise(key, new StringVariableParser { intValue1 = number, stringValue1 = words });
+    public static string Format(string key, int number, string name = "") => Localise(key, new StringVariableParser { intValue1 = number, stringValue1 = name });
 
     public static string Format(string key, int number, int second) => Localise(key, new StringVariableParser { intValue1 = number, intValue2 = second });
 
     /// <summary>The text of a key, with one or two names in its placeholders.</summary>
-    public static string Format(string key, string words, string others = "") => Localise(key, new StringVariableParser { stringValue1 = words, stringValue2 = others });
+    public static string Format(string key, string name, string otherName = "") => Localise(key, new StringVariableParser { stringValue1 = name, stringValue2 = otherName });
 
     /// <summary>Appends the text of a key; nothing for an unknown one.</summary>
-    public static void Localise(StringBuilder builder, string? key, object? about = null)
+    public static void Localise(StringBuilder builder, string? key, object? context = null)
     {
         if (string.IsNullOrEmpty(key) || State.Entries is not { } entries || !entries.TryGetValue(key, out var entry)) return;
-        var given = about as StringVariableParser ?? new() { subject = about };
-        var agreesWith = about is null or StringVariableParser ? LocalisationUtility.GetObject(entry.genderTarget, given) : about;
-        GetSpecialStringsData(key, SpecialStringsGenderTable.GetGenderText(entry, agreesWith), builder, given);
+        var values = context as StringVariableParser ?? new() { subject = context };
+        var genderSource = context is null or StringVariableParser ? LocalisationUtility.GetObject(entry.genderTarget, values) : context;
+        GetSpecialStringsData(key, SpecialStringsGenderTable.GetGenderText(entry, genderSource), builder, values);
     }
 
-    public static void Localise(Enum value, Label? field, object? about = null) => Localise(GetEnumLocalisationID(value), field, about);
-    public static string Localise(Enum value, object? about = null) => Localise(GetEnumLocalisationID(value), about);
-    public static void Localise(StringBuilder builder, Enum value, object? about = null) => Localise(builder, GetEnumLocalisationID(value), about);
+    public static void Localise(Enum value, Label? field, object? context = null) => Localise(GetEnumLocalisationID(value), field, context);
+    public static string Localise(Enum value, object? context = null) => Localise(GetEnumLocalisationID(value), context);
+    public static void Localise(StringBuilder builder, Enum value, object? context = null) => Localise(builder, GetEnumLocalisationID(value), context);
 
     public static string GetEnumLocalisationID(Enum value)
     {
@@ -220,39 +220,39 @@ public static class Localisation
     }
 
     /// <summary>Writes a variant of a text and fills in its placeholders. A placeholder without a value is shown by its name, in teal.</summary>
-    public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder, StringVariableParser about)
+    public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder, StringVariableParser context)
     {
-        var copied = 0;
+        var copiedLength = 0;
         // Copy the values, because the first placeholder for a number clears the ordinal, which the caller may need again.
-        about = about with { };
+        context = context with { };
         foreach (var placeholder in variant.spStrings)
         {
-            builder.Append(variant.text, copied, placeholder.index - copied);
-            copied = placeholder.index;
+            builder.Append(variant.text, copiedLength, placeholder.index - copiedLength);
+            copiedLength = placeholder.index;
 
             var length = builder.Length;
-            LocalisationUtility.GetData(placeholder.spString, builder, about);
+            LocalisationUtility.GetData(placeholder.spString, builder, context);
             if (builder.Length == length) builder.Append("<color=#008080ff><b>{").Append(placeholder.spString).Append("}</b></color>");
-            else if (currentLanguage == DeviceLanguage.French) Elide(builder, length);
+            else if (currentLanguage == DeviceLanguage.French) ElideFrenchVowel(builder, length);
         }
-        builder.Append(variant.text, copied, variant.text.Length - copied);
+        builder.Append(variant.text, copiedLength, variant.text.Length - copiedLength);
 
-        if (builder.Length == 0) builder.AppendFormat(CultureInfo.InvariantCulture, NotTranslated, key);
+        if (builder.Length == 0) builder.AppendFormat(CultureInfo.InvariantCulture, NotTranslatedFormat, key);
     }
 
     /// <summary>Shortens "de" and "que" before a French name that begins with a vowel: "d’Okembe", "qu’Arrowden".</summary>
-    private static void Elide(StringBuilder builder, int name)
+    private static void ElideFrenchVowel(StringBuilder builder, int name)
     {
         if (name < 3 || !"AEIOUÉÈÊÎ".Contains(char.ToUpperInvariant(builder[name])) || builder[name - 1] != ' ' || builder[name - 2] != 'e') return;
-        var before = name > 3 ? builder[name - 4] : ' ';
-        if (builder[name - 3] is 'd' or 'D' ? !char.IsLetter(before) : builder[name - 3] == 'u' && before is 'q' or 'Q') builder.Remove(name - 2, 2).Insert(name - 2, '’');
+        var previousCharacter = name > 3 ? builder[name - 4] : ' ';
+        if (builder[name - 3] is 'd' or 'D' ? !char.IsLetter(previousCharacter) : builder[name - 3] == 'u' && previousCharacter is 'q' or 'Q') builder.Remove(name - 2, 2).Insert(name - 2, '’');
     }
 
     private static LanguageInfo Info(DeviceLanguage language) =>
-        Infos.GetValueOrDefault(language) ?? Infos[DeviceLanguage.English];
+        LanguageInfos.GetValueOrDefault(language) ?? LanguageInfos[DeviceLanguage.English];
 
     /// <summary>Downloaded texts that are newer than this version of the game and replace its own; null if there are none.</summary>
-    private static LocalisedLanguageAsset? PublishedTexts(string column)
+    private static LocalisedLanguageAsset? LoadPublishedTexts(string column)
     {
         if (Services.Current.AssetBundles is not { state: AssetBundleManager.State.Finished } bundles
             || bundles.GetAsset<byte[]>(column, AssetBundleNames.LOCALISATION_DATA) is not { } texts) return null;
@@ -268,7 +268,7 @@ public static class Localisation
         }
     }
 
-    public static LocalisedLanguageAsset BuiltInTexts(string column)
+    public static LocalisedLanguageAsset LoadBuiltInTexts(string column)
     {
         using var stream = typeof(Localisation).Assembly.GetManifestResourceStream($"texts/{column}")
             ?? throw new FileNotFoundException($"The game was built without the texts of {column}.");

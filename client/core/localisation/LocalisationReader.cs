@@ -8,8 +8,8 @@ public static class LocalisationReader
     public static void LoadFromFile(
         string path, Dictionary<string, LocalisationEntry> entries, bool fromBundles, string? languageColumn = null)
     {
-        var text = fromBundles ? Content.Asset<string>(path[(path.LastIndexOf('/') + 1)..], "localisation") : Content.Resource<string>(path);
-        foreach (var row in Rows(path, text, languageColumn, "ID"))
+        var text = fromBundles ? Content.Asset<string>(path[(path.LastIndexOf('/') + 1)..], "localisation") : Content.LoadResource<string>(path);
+        foreach (var row in ReadRows(path, text, languageColumn, "ID"))
         {
             if (!entries.TryAdd(row[0], new(row[0], row[1])))
                 Debug.LogError($"LOCALISATION: Duplicate string ID ({row[0]}) found in {path}");
@@ -18,7 +18,7 @@ public static class LocalisationReader
 
     public static void LoadGenderTable(string path, Dictionary<string, SpecialStringsGenderTable.Data> table)
     {
-        foreach (var row in Rows(path, Content.Resource<string>(path), null, "Key", "Special String"))
+        foreach (var row in ReadRows(path, Content.LoadResource<string>(path), null, "Key", "Special String"))
         {
             if (!table.TryAdd(row[0], new(row[0], row[1], row[2])))
                 Debug.LogError($"LOCALISATION: Duplicate gender entry ({row[0]}) found in {path}");
@@ -26,20 +26,20 @@ public static class LocalisationReader
     }
 
     /// <summary>Returns the key, the text in this language and the other requested columns of every row that has a key.</summary>
-    private static IEnumerable<string[]> Rows(string path, string? text, string? languageColumn, string key, params string[] others)
+    private static IEnumerable<string[]> ReadRows(string path, string? text, string? languageColumn, string key, params string[] otherColumns)
     {
         if (text == null) yield break;
         var reader = new SheetReader(text);
-        string[] names = [key, languageColumn ?? Localisation.GetCurrentLanguageColumnName(), .. others];
-        var columns = Array.ConvertAll(names, reader.Column);
+        string[] columnNames = [key, languageColumn ?? Localisation.GetCurrentLanguageColumnName(), .. otherColumns];
+        var columns = Array.ConvertAll(columnNames, reader.FindColumn);
 
         while (reader.ReadRecord() is { } fields)
         {
             if (fields.Count > reader.Header.Count)
-                Debug.LogWarning($"Field with more entries than there are columns - some data will be ignored! Check your data! {Place()}");
+                Debug.LogWarning($"Field with more entries than there are columns - some data will be ignored! Check your data! {DescribeLocation()}");
             if (fields.Count < reader.Header.Count)
             {
-                Debug.LogWarning($"Field with fewer entries than there are columns - data is missing and can't be read. This row is being skipped. Check your data! {Place()}");
+                Debug.LogWarning($"Field with fewer entries than there are columns - data is missing and can't be read. This row is being skipped. Check your data! {DescribeLocation()}");
                 continue;
             }
             if (columns[1] < 0) Debug.LogWarning($"Missing field, line {reader.Line} in file \"{path}\"");
@@ -47,7 +47,7 @@ public static class LocalisationReader
             string[] row = [.. columns.Select(column => column < 0 ? "" : fields[column])];
             if (row[0].Length > 0) yield return row;
 
-            string Place() => $"File: {path}, line: {reader.Line}, columns: {reader.Header.Count}, values in row: {fields.Count}";
+            string DescribeLocation() => $"File: {path}, line: {reader.Line}, columns: {reader.Header.Count}, values in row: {fields.Count}";
         }
     }
 }

@@ -20,7 +20,7 @@ public sealed class SheetReader
     private int _nextLine = 1;
 
     /// <summary>The index of a column; -1 if there is none.</summary>
-    public int Column(string name)
+    public int FindColumn(string name)
     {
         for (var i = 0; i < Header.Count; i++)
             if (Header[i] == name) return i;

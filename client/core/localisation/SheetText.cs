@@ -6,7 +6,7 @@ using System.Text;
 /// </summary>
 public static class SheetText
 {
-    public const string GenderEnd = "</gender>";
+    public const string GenderEndTag = "</gender>";
 
     /// <summary>A gender variant of a text, with the condition for using it.</summary>
     public sealed record GenderVariation(string target, string gender, string text);
@@ -15,10 +15,10 @@ public static class SheetText
     /// <exception cref="FormatException">The gender variants have a syntax error.</exception>
     public static ParsedLocalisationEntry Prepare(string id, string sheetText)
     {
-        if (!sheetText.Contains(GenderEnd, StringComparison.Ordinal))
+        if (!sheetText.Contains(GenderEndTag, StringComparison.Ordinal))
             return new(id, "", [PrepareVariant("", sheetText)]);
 
-        var variants = GenderVariations(sheetText);
+        var variants = ParseGenderVariations(sheetText);
         if (variants.Count == 0) throw new FormatException($"{id} has no gender variant that can be read: {sheetText}");
         return new(id, variants[0].target, [.. variants.Select(variant => PrepareVariant(variant.gender, variant.text))]);
     }
@@ -28,17 +28,17 @@ public static class SheetText
     /// that has no condition or no text. A condition that isn't like "Subject=M" throws an exception.
     /// </summary>
     /// <exception cref="FormatException">A condition has no "=".</exception>
-    public static List<GenderVariation> GenderVariations(string sheetText)
+    public static List<GenderVariation> ParseGenderVariations(string sheetText)
     {
         var variations = new List<GenderVariation>();
-        foreach (var part in sheetText.Split(GenderEnd)[..^1])
+        foreach (var part in sheetText.Split(GenderEndTag)[..^1])
         {
             var open = part.IndexOf('^');
-            var close = open < 0 ? -1 : part.IndexOf('>', open);
-            if (close < 0) break;
+            var closingBracket = open < 0 ? -1 : part.IndexOf('>', open);
+            if (closingBracket < 0) break;
 
-            var conditions = part[(open + 1)..close];
-            var text = part[(close + 1)..].Trim();
+            var conditions = part[(open + 1)..closingBracket];
+            var text = part[(closingBracket + 1)..].Trim();
             if (conditions.Length == 0 || text.Length == 0) break;
 
             foreach (var condition in conditions.Split(','))
@@ -63,8 +63,8 @@ public static class SheetText
     /// Whether no line may break at a space. French has spaces before some punctuation marks, and
     /// all languages may have one before percent signs and dashes, none of which may begin a line.
     /// </summary>
-    private static bool KeepsTogether(string text, int space) => text[space] == ' '
-        && (space + 1 < text.Length && text[space + 1] is '?' or '!' or ':' or ';' or '%' or '»' or '—' || space > 0 && text[space - 1] == '«');
+    private static bool IsNonBreakingSpace(string text, int spaceIndex) => text[spaceIndex] == ' '
+        && (spaceIndex + 1 < text.Length && text[spaceIndex + 1] is '?' or '!' or ':' or ';' or '%' or '»' or '—' || spaceIndex > 0 && text[spaceIndex - 1] == '«');
 
     private static ParsedLocText PrepareVariant(string gender, string sheetText)
     {
@@ -76,7 +76,7 @@ public static class SheetText
             var end = sheetText[i] == '{' ? sheetText.IndexOf('}', i) : -1;
             if (end < 0)
             {
-                text.Append(KeepsTogether(sheetText, i) ? '\u00A0' : sheetText[i]);
+                text.Append(IsNonBreakingSpace(sheetText, i) ? '\u00A0' : sheetText[i]);
                 continue;
             }
             placeholders.Add(new(text.Length, CleanupSpecialString(sheetText[(i + 1)..end])));

@@ -1,9 +1,9 @@
 /// <summary>The texts of driving styles and engine modes, which the simulation knows only as numbers.</summary>
 public static class SimLocalisation
 {
-    private readonly record struct ModeTexts(string Name, string Info, string Power = "", string Burn = "", string Wear = "");
+    private readonly record struct EngineModeTexts(string Name, string Info, string Power = "", string FuelBurn = "", string CarWear = "");
 
-    private static readonly Dictionary<EngineMode, ModeTexts> Modes = new()
+    private static readonly Dictionary<EngineMode, EngineModeTexts> Modes = new()
     {
         [EngineMode.SuperOvertake] = new(Texts.EngineSuperOvertake, Texts.EngineSuperOvertakeInfo, Texts.VeryHigh, Texts.VeryHigh, Texts.VeryHigh),
         [EngineMode.Overtake] = new(Texts.EngineOvertake, Texts.EngineOvertakeInfo, Texts.High, Texts.High, Texts.High),
@@ -23,9 +23,9 @@ public static class SimLocalisation
         [EngineMode.Count] = new(Texts.EngineModeSlotEmpty, Texts.EngineModeSlotEmptyInfo),
     };
 
-    private static readonly string[] Levels = [Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
+    private static readonly string[] LevelTexts = [Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
 
-    public static string GetLevelID(int level) => Levels[Math.Clamp(level, 0, Levels.Length - 1)];
+    public static string GetLevelID(int level) => LevelTexts[Math.Clamp(level, 0, LevelTexts.Length - 1)];
 
     public static string GetDrivingStyleID(DrivingStyle style) => style switch
     {
@@ -36,14 +36,14 @@ public static class SimLocalisation
         _ => Unknown(style),
     };
 
-    public static string GetEningeModeID(EngineMode mode) => Find(mode, static texts => texts.Name);
-    public static string GetEningeModeDescriptionID(EngineMode mode) => Find(mode, static texts => texts.Info);
-    public static string GetEningeModePowerID(EngineMode mode) => Find(mode, static texts => texts.Power);
-    public static string GetEningeModeFuelBurnID(EngineMode mode) => Find(mode, static texts => texts.Burn);
-    public static string GetEningeModeCarWearID(EngineMode mode) => Find(mode, static texts => texts.Wear);
+    public static string GetEningeModeID(EngineMode mode) => FindText(mode, static texts => texts.Name);
+    public static string GetEningeModeDescriptionID(EngineMode mode) => FindText(mode, static texts => texts.Info);
+    public static string GetEningeModePowerID(EngineMode mode) => FindText(mode, static texts => texts.Power);
+    public static string GetEningeModeFuelBurnID(EngineMode mode) => FindText(mode, static texts => texts.FuelBurn);
+    public static string GetEningeModeCarWearID(EngineMode mode) => FindText(mode, static texts => texts.CarWear);
 
-    private static string Find(EngineMode mode, Func<ModeTexts, string> which) =>
-        Modes.TryGetValue(mode, out var texts) && which(texts) is { Length: > 0 } key ? key : Unknown(mode);
+    private static string FindText(EngineMode mode, Func<EngineModeTexts, string> selectText) =>
+        Modes.TryGetValue(mode, out var texts) && selectText(texts) is { Length: > 0 } key ? key : Unknown(mode);
 
     /// <summary>The text for an unknown value. It isn't a text key, so labels show it unchanged.</summary>
     private static string Unknown(Enum value) => $"{value}_UnLoc";

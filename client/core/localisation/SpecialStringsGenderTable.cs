@@ -9,13 +9,13 @@ public sealed class SpecialStringsGenderTable
     /// The gender target of texts that agree with a word, such as a circuit's name,
     /// and not with a person. If no word is given, their first variant is used.
     /// </summary>
-    private const string Word = "Word";
+    private const string WordTarget = "Word";
 
     /// <summary>
     /// The beginning of the warning in the log if a text that depends on a person's
     /// gender is shown without a person. The gender is then wrong half of the time.
     /// </summary>
-    public const string SaidOfNobody = "Said of nobody: ";
+    public const string MissingPersonWarning = "Said of nobody: ";
 
     public Dictionary<string, Data> table = new(StringComparer.Ordinal);
 
@@ -38,10 +38,10 @@ public sealed class SpecialStringsGenderTable
     /// <summary>The first variant of a text that agrees with the target's gender. If there is none, the text's first variant.</summary>
     public static ParsedLocText GetGenderText(ParsedLocalisationEntry entry, object? target)
     {
-        if (entry.genderTarget.Length == 0 || (target == null && entry.genderTarget == Word)) return entry.text[0];
+        if (entry.genderTarget.Length == 0 || (target == null && entry.genderTarget == WordTarget)) return entry.text[0];
 
         // Warn even in languages without gender variants, so that the mistake is noticed in any language.
-        if (target == null) Log.WarningOnce(SaidOfNobody + entry.id);
+        if (target == null) Log.WarningOnce(MissingPersonWarning + entry.id);
         else if (entry.text.Count > 1)
         {
             foreach (var variant in entry.text)
@@ -52,11 +52,11 @@ public sealed class SpecialStringsGenderTable
 
     public static bool CheckPersonGender(string targetPath, string code, object? target)
     {
-        var wanted = code == "M" ? Person.Gender.Male : Person.Gender.Female;
-        if (target is IPerson person) return person.gender == wanted;
+        var wantedGender = code == "M" ? Person.Gender.Male : Person.Gender.Female;
+        if (target is IPerson person) return person.gender == wantedGender;
 
         var gender = Localisation.genderTable.GetWordGender(target);
-        if (gender.Length > 0) return gender == code || gender == wanted.ToString();
+        if (gender.Length > 0) return gender == code || gender == wantedGender.ToString();
         Log.WarningOnce($"Gender Issue: Could not find {targetPath} case reference");
         return false;
     }

@@ -4,7 +4,7 @@ using System.Text.RegularExpressions;
 /// One row of a text sheet: a text in all languages, and the name that code uses for it. Rows
 /// for social media posts have further columns: the event, the author, and the condition.
 /// </summary>
-public sealed record TextRow(string Place, string Id, string Name, IReadOnlyList<string> Texts, IReadOnlyList<string> Post);
+public sealed record TextRow(string Location, string Id, string Name, IReadOnlyList<string> Texts, IReadOnlyList<string> PostFields);
 
 /// <summary>Reads the text sheets in <c>content/texts</c>, for the build and its checks.</summary>
 public sealed partial class TextSheets
@@ -28,9 +28,9 @@ public sealed partial class TextSheets
     }
 
     /// <summary>The next free ID for a new row. IDs of new rows start at 20000001.</summary>
-    public string NextFreeId(string sheet)
+    public string NextFreeId(string sheetName)
     {
-        var start = $"KRD_{sheet}_";
+        var start = $"KRD_{sheetName}_";
         var last = Rows.Where(row => row.Id.StartsWith(start, StringComparison.Ordinal))
             .Select(row => int.Parse(row.Id[start.Length..])).Append(20_000_000).Max();
         return start + (last + 1);
@@ -46,34 +46,34 @@ public sealed partial class TextSheets
             return;
         }
         var reader = new SheetReader(text);
-        string[] expected = ["ID", "Name", .. Languages];
-        if (reader.Header.SequenceEqual([.. expected, .. PostColumns])) expected = [.. expected, .. PostColumns];
-        else if (!reader.Header.SequenceEqual(expected))
+        string[] expectedColumns = ["ID", "Name", .. Languages];
+        if (reader.Header.SequenceEqual([.. expectedColumns, .. PostColumns])) expectedColumns = [.. expectedColumns, .. PostColumns];
+        else if (!reader.Header.SequenceEqual(expectedColumns))
         {
-            Faults.Add($"{file}(1): error TEXT1: The columns must be {string.Join(", ", expected)}, with commas between them: save the sheet as CSV in UTF-8 with commas.");
+            Faults.Add($"{file}(1): error TEXT1: The columns must be {string.Join(", ", expectedColumns)}, with commas between them: save the sheet as CSV in UTF-8 with commas.");
             return;
         }
 
-        var sheet = Path.GetFileNameWithoutExtension(file);
+        var sheetName = Path.GetFileNameWithoutExtension(file);
         while (reader.ReadRecord() is { } fields)
         {
             var place = $"{file}({reader.Line})";
-            if (fields.Count != expected.Length)
-                Faults.Add($"{place}: error TEXT2: {fields[0]} has {fields.Count} fields, expected {expected.Length}. A text with a comma needs quotes around it, and those within it are doubled.");
-            else if (Check(sheet, fields) is { } fault)
+            if (fields.Count != expectedColumns.Length)
+                Faults.Add($"{place}: error TEXT2: {fields[0]} has {fields.Count} fields, expected {expectedColumns.Length}. A text with a comma needs quotes around it, and those within it are doubled.");
+            else if (CheckRow(sheetName, fields) is { } fault)
                 Faults.Add($"{place}: error TEXT3: {fields[0]} {fault}");
             else
                 Rows.Add(new(place, fields[0], fields[1], fields[2..(2 + Languages.Length)], fields[(2 + Languages.Length)..]));
         }
     }
 
-    private string? Check(string sheet, List<string> fields)
+    private string? CheckRow(string sheetName, List<string> fields)
     {
         var (id, name) = (fields[0], fields[1]);
-        if (!id.StartsWith($"KRD_{sheet}_", StringComparison.Ordinal) || id.Length != sheet.Length + 13 || !id[^8..].All(char.IsAsciiDigit))
-            return $"must be KRD_{sheet}_ and eight digits.";
-        if (!_ids.Add(id)) return "stands twice.";
-        if (name.Length > 0 && !_names.Add(name)) return $"has the name {name} of another text.";
+        if (!id.StartsWith($"KRD_{sheetName}_", StringComparison.Ordinal) || id.Length != sheetName.Length + 13 || !id[^8..].All(char.IsAsciiDigit))
+            return $"must be KRD_{sheetName}_ and eight digits.";
+        if (!_usedIds.Add(id)) return "stands twice.";
+        if (name.Length > 0 && !_usedNames.Add(name)) return $"has the name {name} of another text.";
         if (name.Any(character => !char.IsAsciiLetterOrDigit(character)) || (name.Length > 0 && !char.IsAsciiLetterUpper(name[0])))
             return $"has a name that code cannot use: {name}";
 
@@ -83,30 +83,30 @@ public sealed partial class TextSheets
         return null;
     }
 
-    private static string? CheckText(string text, string english)
+    private static string? CheckText(string text, string englishText)
     {
         if (text.Trim().Length == 0) return "has no text.";
-        if (!Writing().IsMatch(text)) return "must be written <gender^Subject=M>…</gender><gender^Subject=F>…</gender> with nothing beside it, or else without < and >.";
-        if (text.All(char.IsAsciiDigit) && !english.All(char.IsAsciiDigit)) return $"says only {text}: a spreadsheet took it for a number. Take the sheet from before, and open it with all columns as text.";
-        var expected = Placeholders(english).First();
-        return Placeholders(text).FirstOrDefault(found => found != expected) is { } wrong
-            ? $"must say \"{expected}\" like English, not \"{wrong}\": what stands in braces is never translated." : null;
+        if (!ValidTextRegex().IsMatch(text)) return "must be written <gender^Subject=M>…</gender><gender^Subject=F>…</gender> with nothing beside it, or else without < and >.";
+        if (text.All(char.IsAsciiDigit) && !englishText.All(char.IsAsciiDigit)) return $"says only {text}: a spreadsheet took it for a number. Take the sheet from before, and open it with all columns as text.";
+        var expectedPlaceholders = GetPlaceholders(englishText).First();
+        return GetPlaceholders(text).FirstOrDefault(placeholders => placeholders != expectedPlaceholders) is { } wrongPlaceholders
+            ? $"must say \"{expectedPlaceholders}\" like English, not \"{wrongPlaceholders}\": what stands in braces is never translated." : null;
     }
 
     /// <summary>The placeholders of each gender variant. They are sorted, because languages use them in different orders.</summary>
-    private static IEnumerable<string> Placeholders(string text) => text.Split(SheetText.GenderEnd, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)
-        .Select(variant => string.Join(' ', Placeholder().Matches(variant).Select(found => found.Value).Order(StringComparer.Ordinal)));
+    private static IEnumerable<string> GetPlaceholders(string text) => text.Split(SheetText.GenderEndTag, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)
+        .Select(variant => string.Join(' ', PlaceholderRegex().Matches(variant).Select(match => match.Value).Order(StringComparer.Ordinal)));
 
     [GeneratedRegex(@"\{[^{}]*\}")]
-    private static partial Regex Placeholder();
+    private static partial Regex PlaceholderRegex();
 
     /// <summary>
     /// Matches a valid text: either without tags, or made only of gender
     /// variants, because the game would leave out any text beside them.
     /// </summary>
     [GeneratedRegex(@"^([^<>]*|(<gender\^(Subject|Word)=[MFN]>\s*[^<>\s][^<>]*</gender>\s*)+)$")]
-    private static partial Regex Writing();
+    private static partial Regex ValidTextRegex();
 
-    private readonly HashSet<string> _ids = new(StringComparer.Ordinal);
-    private readonly HashSet<string> _names = new(StringComparer.Ordinal);
+    private readonly HashSet<string> _usedIds = new(StringComparer.Ordinal);
+    private readonly HashSet<string> _usedNames = new(StringComparer.Ordinal);
 }

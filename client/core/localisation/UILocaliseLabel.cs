@@ -5,8 +5,8 @@
 public class UILocaliseLabel : Component
 {
     private Label? mRichText;
-    private string mID = "", mSaid = "";
-    private object? mAbout;
+    private string mID = "", mShownText = "";
+    private object? mContext;
 
     public string id => mID;
     public string text => RichText.Text;
@@ -14,18 +14,18 @@ public class UILocaliseLabel : Component
     private Label RichText => mRichText ??= Node.GetOrAdd<Label>();
 
     /// <summary>Shows the text of a key. If there is no such key, the key itself is shown.</summary>
-    /// <param name="about">
+    /// <param name="context">
     /// The values for the placeholders, or the person or word whose gender the text follows.
     /// </param>
-    public void SetTextFromID(string key, object? about = null)
+    public void SetTextFromID(string key, object? context = null)
     {
-        (mID, mAbout) = (key, about);
-        RichText.Text = mSaid = Localisation.TextOf(key, about);
+        (mID, mContext) = (key, context);
+        RichText.Text = mShownText = Localisation.TextOf(key, context);
     }
 
     public void RefreshText()
     {
-        if (mID.Length > 0 && RichText.Text == mSaid) SetTextFromID(mID, mAbout);
+        if (mID.Length > 0 && RichText.Text == mShownText) SetTextFromID(mID, mContext);
     }
 
     protected override void OnActivate()

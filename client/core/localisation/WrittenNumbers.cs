@@ -14,9 +14,9 @@ public static class WrittenNumbers
         _ => Points,
     };
 
-    private static NumberFormatInfo Style(string thousands) => NumberFormatInfo.ReadOnly(new()
+    private static NumberFormatInfo Style(string thousandsSeparator) => NumberFormatInfo.ReadOnly(new()
     {
-        NumberGroupSeparator = thousands, PercentGroupSeparator = thousands, CurrencyGroupSeparator = thousands,
+        NumberGroupSeparator = thousandsSeparator, PercentGroupSeparator = thousandsSeparator, CurrencyGroupSeparator = thousandsSeparator,
         NumberDecimalSeparator = ",", PercentDecimalSeparator = ",", CurrencyDecimalSeparator = ",",
     });
 }

@@ -72,14 +72,14 @@ public class AnimatedFloat
     /// <summary>Sets whether to ignore the speed of the race. Otherwise, during a race, the value moves with the steps of the simulation.</summary>
     public void SetIgnoreSimulationDeltaTime(bool value) => mIgnoreSimulationDeltaTime = value;
 
-    /// <param name="unscaled">Whether to use real time, which goes on while the game is paused.</param>
-    public void Update(bool unscaled = false)
+    /// <param name="isRealTime">Whether to use real time, which goes on while the game is paused.</param>
+    public void Update(bool isRealTime = false)
     {
         if (mState != State.Animating) return;
 
-        mStateTimer += unscaled ? Clock.RealDelta
+        mStateTimer += isRealTime ? Clock.RealDelta
             : mIgnoreSimulationDeltaTime ? Clock.SmoothDelta
-            : Services.Current.RaceStep ?? Clock.SmoothDelta;
+            : Services.Current.RaceStepSeconds ?? Clock.SmoothDelta;
         if (mStateTimer <= mAnimationDelay) return;
 
         var progress = mAnimationDuration > 0 ? Math.Clamp((mStateTimer - mAnimationDelay) / mAnimationDuration, 0, 1) : 1;
@@ -91,5 +91,5 @@ public class AnimatedFloat
 public sealed partial class Services
 {
     /// <summary>The length of one step of the race, in seconds; null outside races.</summary>
-    public float? RaceStep { get; set; }
+    public float? RaceStepSeconds { get; set; }
 }

@@ -67,9 +67,9 @@ public static class MathsUtility
     public static bool LinePlaneIntersection(
         out Vector3 point, Vector3 linePosition, Vector3 lineDirection, Vector3 planeNormal, Vector3 planePoint)
     {
-        var crosses = SimMathf.LinePlaneIntersection(out var found, linePosition, lineDirection, planeNormal, planePoint);
-        point = found;
-        return crosses;
+        var hasIntersection = SimMathf.LinePlaneIntersection(out var intersection, linePosition, lineDirection, planeNormal, planePoint);
+        point = intersection;
+        return hasIntersection;
     }
 
     /// <summary>The average of the most recent vectors.</summary>

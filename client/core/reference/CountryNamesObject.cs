@@ -2,7 +2,7 @@ using Career;
 
 /// <summary>
 /// Names for people from one country. In its file, each line begins with the name of a list. <c>include</c> adds the lists of
-/// other files. <c>women</c> lists surname endings that differ for women, such as <c>ov=ova</c>; the first one that fits is used.
+/// other files. <c>femaleEndings</c> lists surname endings that differ for women, such as <c>ov=ova</c>; the first one that fits is used.
 /// </summary>
 public sealed class CountryNamesObject
 {
@@ -17,34 +17,34 @@ public sealed class CountryNamesObject
 
     private bool Read(string name)
     {
-        if (!Content.HasResource($"Data/Names/{name}") || Content.Resource<string>($"Data/Names/{name}") is not { } text) return false;
+        if (!Content.HasResource($"Data/Names/{name}") || Content.LoadResource<string>($"Data/Names/{name}") is not { } text) return false;
 
-        var women = Array.Empty<string>();
+        var femaleEndings = Array.Empty<string>();
         var surnames = new List<string>();
-        var others = Array.Empty<string>();
+        var includedFiles = Array.Empty<string>();
         foreach (var line in text.Split('\n', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries))
         {
             var words = line.Split(' ');
             switch (words[0])
             {
-                case "male": m_Male.AddRange(words[1..].Select(Spell)); break;
-                case "female": m_Female.AddRange(words[1..].Select(Spell)); break;
-                case "surnames": surnames.AddRange(words[1..].Select(Spell)); break;
-                case "women": women = words[1..]; break;
-                case "include": others = words[1..]; break;
+                case "male": m_Male.AddRange(words[1..].Select(ReplaceUnderscores)); break;
+                case "female": m_Female.AddRange(words[1..].Select(ReplaceUnderscores)); break;
+                case "surnames": surnames.AddRange(words[1..].Select(ReplaceUnderscores)); break;
+                case "women": femaleEndings = words[1..]; break;
+                case "include": includedFiles = words[1..]; break;
             }
         }
         m_Surnames.AddRange(surnames);
-        m_FemaleSurnames.AddRange(surnames.Select(surname => Daughters(surname, women)));
-        foreach (var other in others) Read(other);
+        m_FemaleSurnames.AddRange(surnames.Select(surname => GetFemaleSurname(surname, femaleEndings)));
+        foreach (var other in includedFiles) Read(other);
         return true;
     }
 
-    private static string Spell(string word) => word.Replace('_', ' ');
+    private static string ReplaceUnderscores(string word) => word.Replace('_', ' ');
 
-    private static string Daughters(string surname, string[] endings)
+    private static string GetFemaleSurname(string surname, string[] endingRules)
     {
-        foreach (var rule in endings)
+        foreach (var rule in endingRules)
         {
             var (from, to) = (rule[..rule.IndexOf('=')], rule[(rule.IndexOf('=') + 1)..]);
             if (surname.EndsWith(from, StringComparison.Ordinal)) return surname[..^from.Length] + to;

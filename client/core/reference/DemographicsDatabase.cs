@@ -5,10 +5,10 @@ public sealed class DemographicsDatabase
 {
     public const int NumEntries = 55;
 
-    private static readonly byte[] Heads = [1, 2, 3, 4, 5, 6, 7, 8, 9, 47, 48, 49];
+    private static readonly byte[] HeadTypes = [1, 2, 3, 4, 5, 6, 7, 8, 9, 47, 48, 49];
 
     /// <summary>The weight of each head type in thousandths, for countries, then for continents.</summary>
-    private const string Table = """
+    private const string HeadWeightTable = """
         UK 300 300 270 10 10 10 20 5 5 30 30 10
         USA 600 100 100 50 50 30 10 10 5 10 25 10
         Japan 5 5 1 2 2 2 480 400 100 1 1 1
@@ -66,7 +66,7 @@ public sealed class DemographicsDatabase
         Asia 5 5 5 5 5 5 400 260 200 50 50 10
         """;
 
-    private readonly DemographicsDBEntry[] mDatabaseEntries = [.. Table.Split('\n').Select(Read)];
+    private readonly DemographicsDBEntry[] mDatabaseEntries = [.. HeadWeightTable.Split('\n').Select(Read)];
 
     public IReadOnlyList<DemographicsDBEntry> entries => mDatabaseEntries;
 
@@ -95,7 +95,7 @@ public sealed class DemographicsDatabase
         public float GetTotal() => total;
 
         /// <summary>The weight of a head type.</summary>
-        public float Get(int head) => weights[Array.IndexOf(Heads, (byte)head)];
+        public float Get(int head) => weights[Array.IndexOf(HeadTypes, (byte)head)];
 
         public byte GetHead(Country inCountry, Continent inContinent)
         {
@@ -104,10 +104,10 @@ public sealed class DemographicsDatabase
             for (var i = 0; i < weights.Length; i++)
             {
                 sum += weights[i];
-                if (roll < sum) return Heads[i];
+                if (roll < sum) return HeadTypes[i];
             }
             // Because of rounding, the twelve weights may add up to slightly less than the total.
-            return Heads[^1];
+            return HeadTypes[^1];
         }
     }
 }

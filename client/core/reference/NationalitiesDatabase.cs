@@ -29,13 +29,13 @@ public sealed class NationalitiesDatabase
     ];
 
     /// <summary>The continent of each entry as one letter: Africa, aSia, Europe, North america, Oceania, south aMerica.</summary>
-    private const string Continents =
+    private const string ContinentLetters =
         "SEAEANMEMOEENSSNEENASMEAMSEAASASANANAAMSMAAANENEEEANNSMANAAEAEOEEMAAEE" +
         "AENNONAAMNNSEESSSSESEANSSSAOSSSESAAAEEEEAASSAEOAANOEESENAAAOSEOONAAOSE" +
         "SSOSNOMMSEENSEEEANNNOEASAEAASEEOAASAESAMAEESSASAONASSOAEESNMNSOEMSOSAA";
 
     /// <summary>The numbers in the text keys of all entries, as ranges: the first number, and how many follow in a row.</summary>
-    private static readonly (int First, int Count)[] TextRuns =
+    private static readonly (int First, int Count)[] TextKeyRanges =
     [
         (10000883, 8), (10011107, 1), (10000891, 19), (11000003, 1), (10000910, 2), (10000915, 1), (10000913, 2),
         (10000916, 1), (10007601, 1), (10000917, 13), (10000932, 1), (10000930, 2), (10000933, 9), (10007602, 1),
@@ -51,12 +51,12 @@ public sealed class NationalitiesDatabase
 
     public NationalitiesDatabase()
     {
-        var texts = TextRuns.SelectMany(run => Enumerable.Range(run.First, run.Count)).ToArray();
+        var texts = TextKeyRanges.SelectMany(run => Enumerable.Range(run.First, run.Count)).ToArray();
         var country = Nationality.Country.Afghanistan;
         for (var i = 0; i < NumEntries; i++, country++)
         {
             if (country == Nationality.Country.Scotland) country++;    // Scotland has no entry: its people are British
-            mDatabaseEntries[i] = new(i + 1, country, Continent(Continents[i]), $"KRD_Nationalities_{texts[i]}");
+            mDatabaseEntries[i] = new(i + 1, country, Continent(ContinentLetters[i]), $"KRD_Nationalities_{texts[i]}");
         }
     }
 

@@ -22,21 +22,21 @@ public sealed class PortraitsDatabase
                 {
                     var group = (byte)(design == 4 ? 46 + tone : 3 * (design - 1) + tone);
                     // For one of the women's heads, the age groups are in a different order.
-                    int[] ages = gender == Person.Gender.Female && group == 1 ? [1, 0, 2] : [0, 1, 2];
-                    foreach (var age in ages)
-                        yield return new(group, 0, design, age, $"Head V{design}", 0, tone, PortraitManager.FeatureType.Head, gender,
-                            $"Heads-{gender}HeadV{design}_Tone{tone}_Age{age + 1}", Key(10007702 + design));
+                    int[] ageGroups = gender == Person.Gender.Female && group == 1 ? [1, 0, 2] : [0, 1, 2];
+                    foreach (var ageGroup in ageGroups)
+                        yield return new(group, 0, design, ageGroup, $"Head V{design}", 0, tone, PortraitManager.FeatureType.Head, gender,
+                            $"Heads-{gender}HeadV{design}_Tone{tone}_Age{ageGroup + 1}", Key(10007702 + design));
                 }
     }
 
     private static IEnumerable<PortraitsDBEntry> Hair()
     {
-        int[] men = [10007683, 10007684, 10007685, 10007687, 10007681, 10007688, 10007669, 10007689, 10007690, 10007673];
-        int[] women = [10007687, 10007700, 10007667, 10007668, 10007670, 10007671, 10007702, 10007672, 10007701, 10007686, 10007669];
+        int[] maleTextNumbers = [10007683, 10007684, 10007685, 10007687, 10007681, 10007688, 10007669, 10007689, 10007690, 10007673];
+        int[] femaleTextNumbers = [10007687, 10007700, 10007667, 10007668, 10007670, 10007671, 10007702, 10007672, 10007701, 10007686, 10007669];
 
         yield return new(10, 0, 0, 0, "No Hair", 0, 0, PortraitManager.FeatureType.Hair, Person.Gender.Male, "", Key(10007682));
-        foreach (var entry in Styles(11, "Hair Style", PortraitManager.FeatureType.Hair, Person.Gender.Male, "Hair-MaleHair", men)) yield return entry;
-        foreach (var entry in Styles(10, "Hair Style", PortraitManager.FeatureType.Hair, Person.Gender.Female, "Hair-FemaleHair", women)) yield return entry;
+        foreach (var entry in CreateStyles(11, "Hair Style", PortraitManager.FeatureType.Hair, Person.Gender.Male, "Hair-MaleHair", maleTextNumbers)) yield return entry;
+        foreach (var entry in CreateStyles(10, "Hair Style", PortraitManager.FeatureType.Hair, Person.Gender.Female, "Hair-FemaleHair", femaleTextNumbers)) yield return entry;
     }
 
     private static IEnumerable<PortraitsDBEntry> FacialHair()
@@ -46,17 +46,17 @@ public sealed class PortraitsDatabase
             new(21, 0, 0, 0, "No Facial Hair", 0, 0, PortraitManager.FeatureType.FacialHair, gender, "", Key(10007696));
 
         yield return None(Person.Gender.Male);
-        foreach (var entry in Styles(22, "Facial Hair", PortraitManager.FeatureType.FacialHair, Person.Gender.Male, "FacialHair-FacialHair", styles))
+        foreach (var entry in CreateStyles(22, "Facial Hair", PortraitManager.FeatureType.FacialHair, Person.Gender.Male, "FacialHair-FacialHair", styles))
             yield return entry;
         yield return None(Person.Gender.Female);
     }
 
-    private static IEnumerable<PortraitsDBEntry> Styles(
-        byte firstGroup, string name, PortraitManager.FeatureType type, Person.Gender gender, string texture, int[] keys)
+    private static IEnumerable<PortraitsDBEntry> CreateStyles(
+        byte firstGroupID, string name, PortraitManager.FeatureType type, Person.Gender gender, string texture, int[] keys)
     {
         for (byte style = 1; style <= keys.Length; style++)
             for (byte colour = 1; colour <= Colours; colour++)
-                yield return new((byte)(firstGroup + style - 1), 0, 0, 0, $"{name} {style}", style, colour, type, gender,
+                yield return new((byte)(firstGroupID + style - 1), 0, 0, 0, $"{name} {style}", style, colour, type, gender,
                     $"{texture}V{style}_Colour{colour}", Key(keys[style - 1]));
     }
 

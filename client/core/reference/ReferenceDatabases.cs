@@ -9,7 +9,7 @@ public sealed class ReferenceDatabases
     public readonly PortraitManager portraitManager;
     public readonly PressDatabase pressDatabase = new();
     public readonly UniquePeopleDatabase uniquePeopleDatabase = new();
-    public readonly TweetsDatabase tweetsDatabase = TweetsDatabase.BuiltIn();
+    public readonly TweetsDatabase tweetsDatabase = TweetsDatabase.LoadBuiltIn();
 
     public ReferenceDatabases() => portraitManager = new(this);
 }

@@ -32,16 +32,16 @@ public sealed class BiTexturePackerNode(AtlasRect rect)
     public BiTexturePackerNode? Insert(PackableRectangle uvRect)
     {
         if (!isLeaf) return children[0].Insert(uvRect) ?? children[1].Insert(uvRect);
-        var (right, below) = (rect.width - uvRect.width, rect.height - uvRect.height);
-        if (imageIndex != -1 || right < 0 || below < 0) return null;
-        if (right == 0 && below == 0)
+        var (right, remainingHeight) = (rect.width - uvRect.width, rect.height - uvRect.height);
+        if (imageIndex != -1 || right < 0 || remainingHeight < 0) return null;
+        if (right == 0 && remainingHeight == 0)
         {
             (imageIndex, uvRect.atlasRect) = (uvRect.index, rect);
             return this;
         }
-        children = right > below
+        children = right > remainingHeight
             ? [new(rect with { width = uvRect.width }), new(rect with { x = rect.x + uvRect.width, width = right })]
-            : [new(rect with { height = uvRect.height }), new(rect with { y = rect.y + uvRect.height, height = below })];
+            : [new(rect with { height = uvRect.height }), new(rect with { y = rect.y + uvRect.height, height = remainingHeight })];
         return children[0].Insert(uvRect);
     }
 }
@@ -49,19 +49,19 @@ public sealed class BiTexturePackerNode(AtlasRect rect)
 /// <summary>Shows a hundred rectangles of random sizes packed into one area, with dark lines between them.</summary>
 public sealed class TexturePackerTest : Graphic
 {
-    private readonly List<PackableRectangle> _packed = [];
+    private readonly List<PackableRectangle> _packedRectangles = [];
 
     protected override void OnCreate()
     {
         var root = BiTexturePackerNode.CreateTextureNode(1, 1);
-        var pictures = Enumerable.Range(0, 100).Select(i => new PackableRectangle(RandomUtility.GetRandom01() * .25, RandomUtility.GetRandom01() * .25, i));
-        _packed.AddRange(pictures.OrderByDescending(picture => picture.area).Where(picture => root.Insert(picture) != null));
+        var rectangles = Enumerable.Range(0, 100).Select(i => new PackableRectangle(RandomUtility.GetRandom01() * .25, RandomUtility.GetRandom01() * .25, i));
+        _packedRectangles.AddRange(rectangles.OrderByDescending(picture => picture.area).Where(picture => root.Insert(picture) != null));
     }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         canvas.Fill(rect, Theme.Dark4);
-        foreach (var (width, height, x, y) in _packed.Select(picture => picture.atlasRect))
+        foreach (var (width, height, x, y) in _packedRectangles.Select(picture => picture.atlasRect))
             canvas.Fill(Shapes.At(rect.Left + (float)x * rect.Width, rect.Top + (float)y * rect.Height, (float)width * rect.Width - 1, (float)height * rect.Height - 1), Theme.Bad);
     }
 }

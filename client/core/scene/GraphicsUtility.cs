@@ -9,10 +9,10 @@ public static class GraphicsUtility
     /// </summary>
     public static void CalculateSensibleTextureSize(ref int width, ref int height)
     {
-        width = Sensible(width);
-        height = Sensible(height);
+        width = RoundUpToTextureSize(width);
+        height = RoundUpToTextureSize(height);
 
-        static int Sensible(int size) =>
-            size <= textureSizes[0] ? size : Array.Find(textureSizes, known => known >= size) is var found and > 0 ? found : textureSizes[^1];
+        static int RoundUpToTextureSize(int size) =>
+            size <= textureSizes[0] ? size : Array.Find(textureSizes, textureSize => textureSize >= size) is var nextSize and > 0 ? nextSize : textureSizes[^1];
     }
 }

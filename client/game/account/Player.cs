@@ -11,15 +11,15 @@ public sealed class Player
     public string teamName => MultiplayerClient.instance.data.mPlayerName;
     public PlayerChampionship playerChampionshipData => mPlayerChampionship;
     /// <summary>The catalogues of cosmetics. They belong to the app; without an app, the game loads its own.</summary>
-    public PlayerProfileManager? profileManager => App.IsActive() ? App.instance.playerProfileManager : mCatalogues ??= PlayerProfileManager.Load();
-    private PlayerProfileManager? mCatalogues;
+    public PlayerProfileManager? profileManager => App.IsActive() ? App.instance.playerProfileManager : mOwnProfileManager ??= PlayerProfileManager.Load();
+    private PlayerProfileManager? mOwnProfileManager;
 
-    private Sprite? mPicture;
+    private Sprite? mProfilePicture;
 
     /// <summary>The profile picture that other players see; null if the player shows his team's badge.</summary>
-    public Sprite? GetFacebookPicture() => mPicture;
-    public void FetchProfileImage() => mPicture = FacebookHelper.Read(DesktopPicture.Read());
-    public void OnFacebookDisconnected() => mPicture = null;
+    public Sprite? GetFacebookPicture() => mProfilePicture;
+    public void FetchProfileImage() => mProfilePicture = FacebookHelper.Read(DesktopProfilePicture.Read());
+    public void OnFacebookDisconnected() => mProfilePicture = null;
 
     public void Start()
     {

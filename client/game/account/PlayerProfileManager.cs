@@ -3,7 +3,7 @@ using Career;
 /// <summary>The six catalogues of cosmetics for player profiles. Items are found by type and ID.</summary>
 public sealed class PlayerProfileManager
 {
-    private static readonly (string Type, string Asset)[] Catalogues =
+    private static readonly (string Type, string Asset)[] CatalogueAssets =
     [
         ("logo", "PlayerLogos"), ("logobackground", "PlayerLogoBackgrounds"), ("livery", "Liveries"), ("cardbacking", "CardThemesImages"),
         ("banner", "PlayerBanners"), ("motto", "PlayerMottos"),
@@ -25,7 +25,7 @@ public sealed class PlayerProfileManager
     public void LoadAsset()
     {
         for (var i = 0; i < mCatalogues.Length; i++)
-            mCatalogues[i] = AssetBundleManager.instance.GetAsset<GenericCosmeticAsset>(Catalogues[i].Asset, AssetBundleNames.CARD_IMAGES);
+            mCatalogues[i] = AssetBundleManager.instance.GetAsset<GenericCosmeticAsset>(CatalogueAssets[i].Asset, AssetBundleNames.CARD_IMAGES);
     }
 
     public GenericCosmeticAsset? GetAsset(CosmeticType type) => (uint)type < (uint)mCatalogues.Length
@@ -46,7 +46,7 @@ public sealed class PlayerProfileManager
     public int GetLiveryIDFromCosmeticID(string cosmeticId) => int.TryParse(GetDataForItem(CosmeticType.livery, cosmeticId), out var livery) ? livery : -1;
 
     public static CosmeticType GetCosmeticType(Career.CosmeticItem item) =>
-        Array.FindIndex(Catalogues, entry => entry.Type == item.ItemType.ToLowerInvariant()) is >= 0 and var type ? (CosmeticType)type : CosmeticType.Count;
+        Array.FindIndex(CatalogueAssets, entry => entry.Type == item.ItemType.ToLowerInvariant()) is >= 0 and var type ? (CosmeticType)type : CosmeticType.Count;
 
     // ---- Profile pictures of computer teams ----
 
@@ -67,9 +67,9 @@ public sealed class PlayerProfileManager
     public Sprite? AssignProfileImage(Random random)
     {
         // Always take both random numbers: otherwise the team's later ones would depend on the teams before it.
-        var (shows, which) = (random.NextDouble() < .5, random.NextDouble());
-        if (!shows || mNumFBPicsAssigned >= MAX_BOT_FB_IMAGES || mAvilableFBProfiles.Count == 0) return null;
-        return Assign(mAvilableFBProfiles[(int)(which * mAvilableFBProfiles.Count)]);
+        var (hasPicture, randomChoice) = (random.NextDouble() < .5, random.NextDouble());
+        if (!hasPicture || mNumFBPicsAssigned >= MAX_BOT_FB_IMAGES || mAvilableFBProfiles.Count == 0) return null;
+        return AssignImage(mAvilableFBProfiles[(int)(randomChoice * mAvilableFBProfiles.Count)]);
     }
 
     /// <summary>
@@ -77,9 +77,9 @@ public sealed class PlayerProfileManager
     /// who always has the same one; null if there is no such picture.
     /// </summary>
     public Sprite? AssignProfileImage(string spriteName) =>
-        mFBProfileImages.GetImageIndex(spriteName) is >= 0 and var picture ? Assign(picture) : null;
+        mFBProfileImages.GetImageIndex(spriteName) is >= 0 and var picture ? AssignImage(picture) : null;
 
-    private Sprite Assign(int picture)
+    private Sprite AssignImage(int picture)
     {
         mNumFBPicsAssigned++;
         mAvilableFBProfiles.Remove(picture);

@@ -4,7 +4,7 @@ using Career;
 public interface IMembershipAccount
 {
     /// <summary>The membership token in the inventory; null if there is none.</summary>
-    ItemInstance? Token { get; }
+    ItemInstance? MembershipToken { get; }
 
     void ApplyRewards(PlayerRewardResult rewards);
 
@@ -28,12 +28,12 @@ public class VIPManager(IMembershipAccount account)
     /// <param name="json">The remote configuration "VIP"; null if there is none.</param>
     public void LoadTitleData(string? json) => mVIPData = json == null ? null : JsonHelper.FromJson<Dictionary<string, VIPData>>(json);
 
-    /// <param name="dayCollected">How many whole days were left when the player last collected the reward; null if he never has.</param>
-    public void LoadPlayerTitleData(int? dayCollected) => mVIPDayCollected = dayCollected ?? int.MaxValue;
+    /// <param name="daysLeftAtCollection">How many whole days were left when the player last collected the reward; null if he never has.</param>
+    public void LoadPlayerTitleData(int? daysLeftAtCollection) => mVIPDayCollected = daysLeftAtCollection ?? int.MaxValue;
 
-    public ItemInstance? GetVIPToken() => account.Token;
+    public ItemInstance? GetVIPToken() => account.MembershipToken;
 
-    public VIPType GetVIPType() => account.Token?.ItemId switch
+    public VIPType GetVIPType() => account.MembershipToken?.ItemId switch
     {
         null => VIPType.None,
         VIP_Gold_ID => VIPType.Gold,
@@ -44,9 +44,9 @@ public class VIPManager(IMembershipAccount account)
 
     /// <summary>When the membership ends, on the device's clock; <see cref="DateTime.MinValue"/> if there is none.</summary>
     public DateTime GetVIPExpirationTime() =>
-        account.Token is { } token ? ServerTime.GetCorrectedLocalTimeOffset(MembershipRules.End(token.Expiration)) : DateTime.MinValue;
+        account.MembershipToken is { } token ? ServerTime.GetCorrectedLocalTimeOffset(MembershipRules.End(token.Expiration)) : DateTime.MinValue;
 
-    public bool HasVIPToken() => account.Token != null && Now <= GetVIPExpirationTime();
+    public bool HasVIPToken() => account.MembershipToken != null && Now <= GetVIPExpirationTime();
     public bool HasLifetimeVIP() => GetVIPType() == VIPType.Gold_Infinite;
     public VIPData? TryGetVipData(VIPType type) => mVIPData?.Values.FirstOrDefault(data => data.Type == type);
     public VIPData? TryGetCurrentVipData() => TryGetVipData(GetVIPType());
@@ -64,11 +64,11 @@ public class VIPManager(IMembershipAccount account)
     /// Runs an action that changes the membership, and remembers whether today's reward was already collected.
     /// The number of days left doesn't show that any more, because it changes with the membership.
     /// </summary>
-    public void Change(Action change)
+    public void ChangeMembership(Action change)
     {
-        var hadToday = HasVIPToken() && !HasVIPToCollect();
+        var wasCollectedToday = HasVIPToken() && !HasVIPToCollect();
         change();
-        mVIPDayCollected = hadToday ? Left.Days : int.MaxValue;
+        mVIPDayCollected = wasCollectedToday ? Left.Days : int.MaxValue;
     }
 
     /// <param name="resetTime">When the next reward is due. Only set if there is none to collect now.</param>

@@ -5,13 +5,13 @@ using Notification = PopupNotificationQueue.NotificationType;
 public sealed class EndSeasonRewards
 {
     private bool mIsRunning;
-    private int? _askedWeek;
+    private int? _requestedWeek;
 
     /// <summary>Whether the results have to be requested again, because another week has ended or the last one has now been counted.</summary>
-    public bool isOutOfDate => !mIsRunning && _askedWeek != null && (_askedWeek != ThisWeek
-        || results.RewardsToCollect == EndSeasonRewardsStatus.Calculating && ServerTime.GetCurrentServerTime() > Calendar.BoardCounted(ThisWeek - 1).AddSeconds(5));
+    public bool isOutOfDate => !mIsRunning && _requestedWeek != null && (_requestedWeek != CurrentWeek
+        || results.RewardsToCollect == EndSeasonRewardsStatus.Calculating && ServerTime.GetCurrentServerTime() > Calendar.LeaderboardPrizeTime(CurrentWeek - 1).AddSeconds(5));
 
-    public static int ThisWeek => Calendar.BoardWeek(ServerTime.GetCurrentServerTime());
+    public static int CurrentWeek => Calendar.LeaderboardWeek(ServerTime.GetCurrentServerTime());
 
     public EndSeasonResults results { get; private set; } = new();
 
@@ -21,37 +21,37 @@ public sealed class EndSeasonRewards
     {
         if (mIsRunning) return;
         mIsRunning = true;
-        _askedWeek = ThisWeek;
-        var onAnswered = Game.instance.popupNotificationQueue.Expect();
-        BackendCalls.Send(server => server.Season_GetResults(Request), ended =>
+        _requestedWeek = CurrentWeek;
+        var releaseNotifications = Game.instance.popupNotificationQueue.HoldNotifications();
+        BackendCalls.Send(server => server.Season_GetResults(Request), reply =>
         {
-            results = ended;
-            Follow(results.PlayerLeagueTier);
-            var (queue, waits) = (Game.instance.popupNotificationQueue, results.RewardsToCollect == EndSeasonRewardsStatus.Available);
-            if (waits && !queue.IsNotificationInQueue(Notification.SeasonRewards)) queue.AddNotificationToQueue(Notification.SeasonRewards);
-            Finish(waits);
+            results = reply;
+            UpdateLeague(results.PlayerLeagueTier);
+            var (queue, areRewardsAvailable) = (Game.instance.popupNotificationQueue, results.RewardsToCollect == EndSeasonRewardsStatus.Available);
+            if (areRewardsAvailable && !queue.IsNotificationInQueue(Notification.SeasonRewards)) queue.AddNotificationToQueue(Notification.SeasonRewards);
+            Finish(areRewardsAvailable);
         }, () => Finish(false), onError: _ => Finish(false));
 
-        void Finish(bool found)
+        void Finish(bool hasRewards)
         {
             mIsRunning = false;
-            onAnswered();
-            onDone?.Invoke(found);
+            releaseNotifications();
+            onDone?.Invoke(hasRewards);
         }
     }
 
-    private static void Follow(string tier)
+    private static void UpdateLeague(string tier)
     {
         if (!Enum.TryParse<LeaderboardTier>(tier, out var league)) return;
         Game.instance.userDataManager.leaderboardLeague = league;
-        Game.instance.leaderboards.FollowLeague();
+        Game.instance.leaderboards.ReloadIfLeagueChanged();
     }
 
     /// <param name="onDone">Gets the prizes; null if they couldn't be collected.</param>
-    public void CollectSeasonEndAwards(Action<Payout?, EndSeasonCosmeticRewards?> onDone, bool waits = true) => BackendCalls.Send(server => server.Season_CollectRewards(Request), reply =>
+    public void CollectSeasonEndAwards(Action<Payout?, EndSeasonCosmeticRewards?> onDone, bool blocksInput = true) => BackendCalls.Send(server => server.Season_CollectRewards(Request), reply =>
     {
-        Follow(reply.PlayerLeagueTier);
+        UpdateLeague(reply.PlayerLeagueTier);
         results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;
         onDone(Payout.Apply(reply), reply);
-    }, () => onDone(null, null), waits);
+    }, () => onDone(null, null), blocksInput);
 }

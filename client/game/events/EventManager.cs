@@ -10,15 +10,15 @@ public sealed class EventManager
     public const string EVENT_STAT_NAME = "EventPoints", LOCAL_EVENTS_PREF = "LocalEventRaces";
     public const double leaderboard_duration_interval_sec = 60;
 
-    private const int BoardLength = 50;
-    private static readonly TimeSpan AfterAnError = TimeSpan.FromMinutes(5);
+    private const int MaxLeaderboardRows = 50;
+    private static readonly TimeSpan RetryDelay = TimeSpan.FromMinutes(5);
 
     private EventData? mEventData;
     private EventDataAsset mLocalData = new();
     private DateTime mNextRefreshTime = DateTime.MinValue, mStartTime, mEndTime;
     private List<BoardEntry> mLeaderboardEntries = [];
     private BoardEntry? mPlayerLeaderboard;
-    private readonly BoardRequests mRequests = new();
+    private readonly LeaderboardRequests mRequests = new();
     private int mLeaderboardPlayerCount;
     private double mLastLeaderboardUpdateTime = -1;
     private int mSelectedRaceIndex;
@@ -39,7 +39,7 @@ public sealed class EventManager
 
     public IReadOnlyList<BoardEntry> leaderboardEntries => mLeaderboardEntries;
     public BoardEntry? leaderboardPlayer => mPlayerLeaderboard;
-    public int leaderboardTeams => mLeaderboardPlayerCount;
+    public int leaderboardTeamCount => mLeaderboardPlayerCount;
     public bool IsUpdating => mUpdating;
     public bool IsSyncingLeaderboards => mRequests.isRunning;
 
@@ -56,20 +56,20 @@ public sealed class EventManager
         mUpdating = true;
         PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.EVENT_DATA]), reply =>
         {
-            if (reply.Data.TryGetValue(TitleDataManager.EVENT_DATA, out var text)) Take(Json.Read<EventData>(text));
+            if (reply.Data.TryGetValue(TitleDataManager.EVENT_DATA, out var text)) SetSchedule(Json.Read<EventData>(text));
             (mNextRefreshTime, mUpdating) = (TitleDataManager.GetNextDailyTickTime(), false);
-            ShowReward();
+            QueueRewardNotification();
         }, error =>
         {
             Debug.LogWarning(error.Message);
-            (mNextRefreshTime, mUpdating) = (Now + AfterAnError, false);
+            (mNextRefreshTime, mUpdating) = (Now + RetryDelay, false);
         });
     }
 
     /// <summary>Applies a new event schedule. If it is for another event than before, the old leaderboard is dropped.</summary>
-    public void Take(EventData eventData)
+    public void SetSchedule(EventData eventData)
     {
-        if (mEventData == null || EventClock.NumberOf(eventData) != EventClock.NumberOf(mEventData)) (mLeaderboardEntries, mPlayerLeaderboard, mLastLeaderboardUpdateTime) = ([], null, -1);
+        if (mEventData == null || EventSchedule.GetOccurrenceNumber(eventData) != EventSchedule.GetOccurrenceNumber(mEventData)) (mLeaderboardEntries, mPlayerLeaderboard, mLastLeaderboardUpdateTime) = ([], null, -1);
         mEventData = eventData;
         // The backend counts days from the next daily reset, so they are turned into times as soon as they arrive.
         (mStartTime, mEndTime) = (TitleDataManager.GetDailyTickTime(eventData.daysUntilStart), TitleDataManager.GetDailyTickTime(eventData.daysUntilEnd));
@@ -77,31 +77,31 @@ public sealed class EventManager
 
     /// <summary>Whether a prize is waiting: an event that pays for places on its leaderboard has ended, and the player took part.</summary>
     public bool HasPrize => Game.instance.userDataManager is var user && user.IsWaitingOnEventReward() && GetEventBrackets(user.GetLastPlayedEventID()) != null
-        && !(IsEventRunning() && EventClock.NumberOf(mEventData!) == user.GetLastPlayedEventVerison());
+        && !(IsEventRunning() && EventSchedule.GetOccurrenceNumber(mEventData!) == user.GetLastPlayedEventVerison());
 
-    private void ShowReward()
+    private void QueueRewardNotification()
     {
         if (!HasPrize) return;
-        var (user, queue) = (Game.instance.userDataManager, Game.instance.popupNotificationQueue);
-        var brackets = GetEventBrackets(user.GetLastPlayedEventID())!;
-        var (onAnswered, version) = (queue.Expect(), user.GetLastPlayedEventVerison());
+        var (userData, queue) = (Game.instance.userDataManager, Game.instance.popupNotificationQueue);
+        var brackets = GetEventBrackets(userData.GetLastPlayedEventID())!;
+        var (releaseNotifications, version) = (queue.HoldNotifications(), userData.GetLastPlayedEventVerison());
         PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, Version: version), own =>
-            PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: BoardConventions.CountId, Version: version), all =>
+            PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: LeaderboardConventions.CountEntryID, Version: version), countReply =>
             {
-                (endedPlace, endedTeams) = (own.Leaderboard.FirstOrDefault()?.Position ?? 0, all.Leaderboard.FirstOrDefault()?.Position ?? 0);
-                endedBracket = BoardPlaces.BracketOf(brackets, endedPlace, endedTeams);
+                (lastEventPlace, lastEventTeamCount) = (own.Leaderboard.FirstOrDefault()?.Position ?? 0, countReply.Leaderboard.FirstOrDefault()?.Position ?? 0);
+                lastEventBracket = LeaderboardBrackets.GetBracket(brackets, lastEventPlace, lastEventTeamCount);
                 queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward);
-                onAnswered();
-            }, _ => onAnswered()), _ => onAnswered());
+                releaseNotifications();
+            }, _ => releaseNotifications()), _ => releaseNotifications());
     }
 
     /// <summary>The player's place in the last event, counted from 0, the number of teams, and what that place wins.</summary>
-    public int endedPlace { get; private set; }
-    public int endedTeams { get; private set; }
-    public EventLeaderboardBracket? endedBracket { get; private set; }
+    public int lastEventPlace { get; private set; }
+    public int lastEventTeamCount { get; private set; }
+    public EventLeaderboardBracket? lastEventBracket { get; private set; }
 
-    public static string NameOf(EventBracketPercentage bracket) =>
-        bracket == EventBracketPercentage.Bottom25 ? Localisation.Localise(Texts.Bottom25) : Localisation.Format(Texts.TopPercent, BoardPlaces.ShareOf(bracket));
+    public static string GetBracketName(EventBracketPercentage bracket) =>
+        bracket == EventBracketPercentage.Bottom25 ? Localisation.Localise(Texts.Bottom25) : Localisation.Format(Texts.TopPercent, LeaderboardBrackets.GetLowestPercentage(bracket));
 
     /// <param name="onDone">Gets the rewards; null if they couldn't be collected.</param>
     public static void CollectRewards(Action<EventCosmeticRewards?> onDone) => BackendCalls.Send(server => server.Event_CollectRewards(), granted =>
@@ -111,11 +111,11 @@ public sealed class EventManager
     }, () => onDone(null), blocksInput: true);
 
     /// <summary>Call when the player has driven a race. It counts for the event in which it began, even if that has ended meanwhile.</summary>
-    public void NotePlayed(int eventID, int number, int day)
+    public void RecordRace(int eventID, int number, int day)
     {
         Game.instance.userDataManager.SetEventPlayed(eventID, number, day);
         mLastLeaderboardUpdateTime = -1;
-        ShowReward();
+        QueueRewardNotification();
     }
 
     /// <param name="onDone">Called when the player has the team for this event.</param>
@@ -130,36 +130,36 @@ public sealed class EventManager
     /// The driver who drove a car in a finished race. A driver lent by an event isn't found
     /// in the team's cars, because after a restart the player's own drivers are back in them.
     /// </summary>
-    public DriverInventoryItem? WhoRaced(RewardsResult race, int car, out bool isLent)
+    public DriverInventoryItem? FindRaceDriver(RewardsResult race, int car, out bool isLent)
     {
-        var lent = GetEventChampionshipData(race.EventID) is { hasTeamSelect: true } ? FindChosenTeam(GetEventTeams(race.EventID)) : null;
-        isLent = lent != null;
-        return lent == null ? PostRaceRewards.WhoDrove(car) : Game.instance.inventoryManager.GetDriverOrDefaultCard((car == 0 ? lent.driversCar1 : lent.driversCar2)[0]);
+        var lentTeam = GetEventChampionshipData(race.EventID) is { hasTeamSelect: true } ? FindChosenTeam(GetEventTeams(race.EventID)) : null;
+        isLent = lentTeam != null;
+        return lentTeam == null ? PostRaceRewards.GetDriverInLastRace(car) : Game.instance.inventoryManager.GetDriverOrDefaultCard((car == 0 ? lentTeam.driversCar1 : lentTeam.driversCar2)[0]);
     }
 
     public EventData? GetEventData() => mEventData;
     public bool IsEventRunning() => mEventData?.state == EventData.State.Running;
 
     /// <summary>Whether the player can still start in a race today. He can't enter one that starts after the daily reset.</summary>
-    public bool HasRaceLeft() => mEventData is { } eventData && GetEventChampionshipData() is { } championship
-        && EventClock.HasRaceLeft(eventData, championship.waitTime, Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, Game.instance.titleDataManager.balanceDataTable.tournamentCrossoverBeforeTime, ServerTime.GetCurrentServerTime());
+    public bool HasRaceLeftToday() => mEventData is { } eventData && GetEventChampionshipData() is { } championship
+        && EventSchedule.HasRaceLeft(eventData, championship.waitTime, Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, Game.instance.titleDataManager.balanceDataTable.tournamentCrossoverBeforeTime, ServerTime.GetCurrentServerTime());
 
-    public bool GoesOnTomorrow => mEventData is { } eventData && EventClock.GoesOn(eventData, ServerTime.GetCurrentServerTime());
+    public bool ContinuesTomorrow => mEventData is { } eventData && EventSchedule.IsRunningTomorrow(eventData, ServerTime.GetCurrentServerTime());
 
     /// <summary>The time until the next race that the player can still enter; null if the event ends before that.</summary>
-    public TimeSpan? GetTimeToStart()
+    public TimeSpan? GetTimeToNextRace()
     {
-        if (HasRaceLeft()) return Game.instance.raceQueueManager.GetRaceEventCountdownSeconds();
-        if (!GoesOnTomorrow || GetEventChampionshipData() is not { } championship) return null;
+        if (HasRaceLeftToday()) return Game.instance.raceQueueManager.GetRaceEventCountdownSeconds();
+        if (!ContinuesTomorrow || GetEventChampionshipData() is not { } championship) return null;
         var now = ServerTime.GetCurrentServerTime();
-        return Calendar.NextSlot(Calendar.GetNextDailyTickTime(now), Math.Max(1, championship.waitTime)).Start - now;
+        return Calendar.GetNextTimeSlot(Calendar.GetNextDailyTickTime(now), Math.Max(1, championship.waitTime)).Start - now;
     }
 
     /// <summary>When the event starts; <see cref="DateTime.MinValue"/> if it is running or there is none.</summary>
     public DateTime GetEventStartTime() => mEventData is { state: not EventData.State.Running } ? mStartTime : DateTime.MinValue;
     public DateTime GetEventEndTime() => mEventData is { state: not EventData.State.Finished } ? mEndTime : DateTime.MinValue;
-    public TimeSpan GetEventStartTimeSpan() => DateTimeUtility.Until(GetEventStartTime());
-    public TimeSpan GetEventEndTimeSpan() => DateTimeUtility.Until(GetEventEndTime());
+    public TimeSpan GetEventStartTimeSpan() => DateTimeUtility.GetTimeUntil(GetEventStartTime());
+    public TimeSpan GetEventEndTimeSpan() => DateTimeUtility.GetTimeUntil(GetEventEndTime());
 
     // ---- Rules, teams and prizes ----
 
@@ -168,11 +168,11 @@ public sealed class EventManager
     public EventLocalDataEntry? GetEventLocalData() => mEventData == null ? null : GetEventLocalData(mEventData.data.id);
 
     /// <summary>Shows the event's own icon and name on something that otherwise only says "Event".</summary>
-    public void Name(Node sign)
+    public void Name(Node element)
     {
         if (GetEventLocalData() is not { } eventData) return;
-        sign.FirstBelow<Icon>()!.Name = eventData.logo;
-        sign.FirstBelow<Label>()!.SetLocalisedText(eventData.eventName);
+        element.GetFirstBelow<Icon>()!.Name = eventData.logo;
+        element.GetFirstBelow<Label>()!.SetLocalisedText(eventData.eventName);
     }
 
     public EventLocalDataEntry? GetEventLocalData(int eventID) => Array.Find(mLocalData.EventsLocalData, entry => entry.eventID == eventID);
@@ -184,7 +184,7 @@ public sealed class EventManager
         [.. (GetEventChampionshipData(eventID)?.teamIds ?? []).SelectMany(id => mLocalData.EventsTeamsData.Where(team => team.teamID == id))];
 
     /// <summary>The prize money for each place in an event race, the winner's first.</summary>
-    public List<int> GetPayments() => GetEventChampionshipData() is { } eventData && Game.instance.player.playerChampionshipData.currentSeries is { } series
+    public List<int> GetPrizeMoney() => GetEventChampionshipData() is { } eventData && Game.instance.player.playerChampionshipData.currentSeries is { } series
         ? Game.instance.seriesManager.GetPerRacePayments(eventData, series) ?? [] : [];
 
     /// <returns>Null if the event doesn't pay for places on its leaderboard.</returns>
@@ -199,19 +199,19 @@ public sealed class EventManager
     /// The livery that is the event's main prize: at the end of its reward
     /// ladder, for the best places on its leaderboard, or in its shop.
     /// </summary>
-    public LiveryPropertiesEntry? GetPrize()
+    public LiveryPropertiesEntry? GetMainPrize()
     {
         if (mEventData is not { data.id: var id }) return null;
-        var won = GetEventLadder(id)?.levels.LastOrDefault(level => level.rewardType == EventRewardType.Livery)?.value
+        var wonLiveryID = GetEventLadder(id)?.levels.LastOrDefault(level => level.rewardType == EventRewardType.Livery)?.value
             ?? GetEventBrackets(id)?.SelectMany(bracket => bracket.rewards).FirstOrDefault(item => item.type == EventRewardType.Livery)?.value;
-        int[] liveries = won != null ? [int.Parse(won)] : [.. Sold.Select(item => item.bundle!.Li![0])];
+        int[] liveries = wonLiveryID != null ? [int.Parse(wonLiveryID)] : [.. LiveryOffers.Select(item => item.bundle!.Li![0])];
         return CarRenderManager.instance.GetLivery(liveries.FirstOrDefault(livery => !InventoryManager.IsLiveryOwned(livery), liveries.FirstOrDefault(-1)));
     }
 
     /// <summary>What the livery costs in stars, the event's currency; null if it isn't for sale.</summary>
-    public static int? PriceOf(LiveryPropertiesEntry? livery) => Sold.FirstOrDefault(item => item.bundle!.Li!.Contains(livery?.ID ?? -1))?.eventCurrencyPrice;
+    public static int? GetPriceInStars(LiveryPropertiesEntry? livery) => LiveryOffers.FirstOrDefault(item => item.bundle!.Li!.Contains(livery?.ID ?? -1))?.eventCurrencyPrice;
 
-    private static IEnumerable<StoreItem> Sold => Game.instance.storeManager.GetStoreItems(GameEnums.StoreSections.Event).Where(item => item.bundle?.Li is { Count: > 0 });
+    private static IEnumerable<StoreItem> LiveryOffers => Game.instance.storeManager.GetStoreItems(GameEnums.StoreSections.Event).Where(item => item.bundle?.Li is { Count: > 0 });
 
     /// <summary>The circuits of an event that changes its circuit every day; empty for any other event.</summary>
     public List<Circuit> GetCircuits() => GetEventChampionshipData() is { raceRotation: EventRaceRotationType.Daily } championship
@@ -249,16 +249,16 @@ public sealed class EventManager
             if (isComplete) mLastLeaderboardUpdateTime = Clock.RealTime;
             action?.Invoke(isComplete);
         });
-        mRequests.Ask(new GetLeaderboardRequest(EVENT_STAT_NAME, MaxResultsCount: BoardLength), reply => mLeaderboardEntries = Leaderboards.FillLeaderboardTable(reply));
-        mRequests.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: BoardConventions.CountId), reply =>
+        mRequests.SendRequest(new GetLeaderboardRequest(EVENT_STAT_NAME, MaxResultsCount: MaxLeaderboardRows), reply => mLeaderboardEntries = Leaderboards.FillLeaderboardTable(reply));
+        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: LeaderboardConventions.CountEntryID), reply =>
         {
             mLeaderboardPlayerCount = reply.Leaderboard.FirstOrDefault()?.Position ?? 0;
-            mRequests.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME), FindPlayer);
+            mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME), SetPlayerEntry);
         });
     }
 
     /// <summary>Finds the player's row on the event's leaderboard. If he isn't on it, he is placed last.</summary>
-    private void FindPlayer(LeaderboardReply reply)
+    private void SetPlayerEntry(LeaderboardReply reply)
     {
         var player = MultiplayerClient.instance.data;
         mPlayerLeaderboard = reply.Leaderboard is [var ownEntry] ? ownEntry
@@ -268,8 +268,8 @@ public sealed class EventManager
     /// <summary>The rows of the event's leaderboard: its top, and the player, who may be far below.</summary>
     public IReadOnlyList<LeaderboardTableEntry> GetRows()
     {
-        var rows = mLeaderboardEntries.ConvertAll(Leaderboards.Row);
-        if (mPlayerLeaderboard is { } ownEntry) Leaderboards.AddPlayer(rows, Leaderboards.Row(ownEntry));
+        var rows = mLeaderboardEntries.ConvertAll(Leaderboards.CreateRow);
+        if (mPlayerLeaderboard is { } ownEntry) Leaderboards.AddPlayer(rows, Leaderboards.CreateRow(ownEntry));
         return rows;
     }
 
@@ -279,14 +279,14 @@ public sealed class EventManager
         if (mEventData is not { data.id: var id }) return [];
         if (GetEventLadder(id) is { } ladder)
         {
-            var reached = ladder.GetCompletedLevelForPoints(mPlayerLeaderboard?.StatValue ?? 0);
-            return [.. ladder.levels.Select((step, at) => new BoardBracket(Localisation.Format(Texts.PointsTotal, step.pointsRequired), 0, at == reached, 0) { Looks = EventPrizesDialogBox.Say(step.rewardType, step.value) })];
+            var reachedLevel = ladder.GetCompletedLevelForPoints(mPlayerLeaderboard?.StatValue ?? 0);
+            return [.. ladder.levels.Select((step, index) => new BoardBracket(Localisation.Format(Texts.PointsTotal, step.pointsRequired), 0, index == reachedLevel, 0) { CosmeticsText = EventPrizesDialogBox.FormatReward(step.rewardType, step.value) })];
         }
         if (GetEventBrackets(id) is not { } brackets) return [];
-        var mine = mPlayerLeaderboard is { StatValue: > 0 } ownEntry ? BoardPlaces.BracketOf(brackets, ownEntry.Position, mLeaderboardPlayerCount) : null;
-        return [.. brackets.OrderByDescending(bracket => bracket.bracketType).Select(bracket => new BoardBracket(NameOf(bracket.bracketType), bracket.money, bracket == mine, 0, bracket.tokens)
+        var playerBracket = mPlayerLeaderboard is { StatValue: > 0 } ownEntry ? LeaderboardBrackets.GetBracket(brackets, ownEntry.Position, mLeaderboardPlayerCount) : null;
+        return [.. brackets.OrderByDescending(bracket => bracket.bracketType).Select(bracket => new BoardBracket(GetBracketName(bracket.bracketType), bracket.money, bracket == playerBracket, 0, bracket.tokens)
         {
-            Looks = string.Join(", ", bracket.rewards.Select(item => EventPrizesDialogBox.KindOf(item.type))),
+            CosmeticsText = string.Join(", ", bracket.rewards.Select(item => EventPrizesDialogBox.GetRewardTypeName(item.type))),
         })];
     }
 }
@@ -294,10 +294,10 @@ public sealed class EventManager
 /// <summary>The points for places in an event race.</summary>
 public static class EventPoints
 {
-    private const int WholeField = 20;
+    private const int CarsInRace = 20;
 
     /// <param name="position">The place in the race, counted from 1.</param>
-    public static int GetPointsForPosition(this EventChampionshipData data, int position) => Table(data)?.PointsFor(position) ?? 0;
-    public static int GetLowestPointsPosition(this EventChampionshipData data) => Table(data)?.Points.Count ?? WholeField;
-    private static PointsDistribution? Table(EventChampionshipData data) => Game.instance.seriesManager.GetPointsDistribution(data.pointDist);
+    public static int GetPointsForPosition(this EventChampionshipData data, int position) => GetPointsTable(data)?.GetPoints(position) ?? 0;
+    public static int GetLowestPointsPosition(this EventChampionshipData data) => GetPointsTable(data)?.Points.Count ?? CarsInRace;
+    private static PointsDistribution? GetPointsTable(EventChampionshipData data) => Game.instance.seriesManager.GetPointsDistribution(data.pointDist);
 }

@@ -9,9 +9,9 @@ public sealed class FacebookFriendsManager
     public bool HasFriends() => Friends.Count > 0;
     public int GetFriendsCount() => Friends.Count;
 
-    private static readonly TimeSpan StillHere = TimeSpan.FromMinutes(10);
+    private static readonly TimeSpan MaxTimeSinceLogin = TimeSpan.FromMinutes(10);
 
-    public static bool IsHere(FriendData friend) => ServerTime.GetCurrentServerTime() - friend.LastLogin <= StillHere;
+    public static bool IsOnline(FriendData friend) => ServerTime.GetCurrentServerTime() - friend.LastLogin <= MaxTimeSinceLogin;
 
     public void GetFriends(Action<List<FriendData>>? then = null, Action<BackendError>? onError = null) => BackendCalls.Send(server => server.Friends_GetFriendsData(), friends =>
     {
@@ -25,19 +25,19 @@ public sealed class FacebookFriendsManager
         .Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral)?.rewards.FirstOrDefault();
 
     /// <summary>Notifies the player if players whom he invited have earned him a reward since the last time.</summary>
-    public static void CheckForPay()
+    public static void CheckForReferralRewards()
     {
-        if (Game.instance.userDataManager.GetDataOrDefault<List<string>>(ReferralPay.Key, []).Count > 0) Queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.FriendBrought);
+        if (Game.instance.userDataManager.GetDataOrDefault<List<string>>(ReferralPay.Key, []).Count > 0) Queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ReferralReward);
     }
 
     private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;
 
-    public static void CollectPay() => BackendCalls.Send(server => server.Friends_CollectReferralPay(), pay =>
+    public static void CollectReferralRewards() => BackendCalls.Send(server => server.Friends_CollectReferralPay(), pay =>
     {
         if (pay.Rewards.Count == 0 || !UIManager.InstanceExists || UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>() is not { } dialog) return;
         dialog.Show(Payout.Apply(pay.Rewards, null), Localisation.Format(Texts.ForBringingFriend, string.Join(", ", pay.Friends)));
     }, blocksInput: true);
 
     /// <summary>Tells the backend which player invited this one. The backend decides whether this player counts as new.</summary>
-    public static void NoteReferrer(string id) => BackendCalls.Send(server => server.FB_ReferralReward(new() { playerID = id }));
+    public static void ReportReferrer(string id) => BackendCalls.Send(server => server.FB_ReferralReward(new() { playerID = id }));
 }

@@ -9,12 +9,12 @@ public sealed partial class GmaManager
     public static readonly string[] OPTION_STRAT_NAMES = ["GMAOptionA", "GMAOptionB"];
 
     private const int MaxRetries = 5;
-    private const float RetryWait = 1;
+    private const float RetryDelaySeconds = 1;
 
     private readonly bool[] mFetching = new bool[(int)FetchType.Count], mFetchingVoteCounts = new bool[2], mFetchingPlayerVote = new bool[2];
     private readonly int[] mFetchRetryCount = new int[(int)FetchType.Count];
     private int mProfilesToLoad;
-    private Action? mOnAnswered;
+    private Action? mReleaseNotifications;
 
     /// <summary>
     /// Whether the schedule, the player's vote or the profiles of players
@@ -26,7 +26,7 @@ public sealed partial class GmaManager
     {
         if (mFetching[(int)type]) return;
         // Holds other notifications back, so that a new ban is announced before the daily reward.
-        if (type != FetchType.VoteCounts) mOnAnswered ??= Game.instance.popupNotificationQueue?.Expect();
+        if (type != FetchType.VoteCounts) mReleaseNotifications ??= Game.instance.popupNotificationQueue?.HoldNotifications();
         mFetching[(int)type] = true;
         switch (type)
         {
@@ -35,7 +35,7 @@ public sealed partial class GmaManager
             case FetchType.VoteCounts: GetVoteCounts(); break;
             case FetchType.T7Profiles: FetchProfiles(); break;
         }
-        if (OpenPage != null) TalkingToPlayfabDialogBox.ShowWhile(() => IsFetchingData);
+        if (CurrentVotingPage != null) TalkingToPlayfabDialogBox.ShowWhile(() => IsFetchingData);
     }
 
     private void FetchTitleData() => PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.GMA_DATA, TitleDataManager.GMA_VOTES_LIST]), reply =>
@@ -73,7 +73,7 @@ public sealed partial class GmaManager
     private void GetVoteCount(int option)
     {
         mFetchingVoteCounts[option] = true;
-        PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], PlayerId: BoardConventions.CountId, Version: mCurrentPublicBanEvent?.StatVersion), reply =>
+        PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], PlayerId: LeaderboardConventions.CountEntryID, Version: mCurrentPublicBanEvent?.StatVersion), reply =>
         {
             if (reply.Leaderboard is [var last, ..]) mPublicVoteCounts[option] = last.Position;
             Done(mFetchingVoteCounts, option, FetchType.VoteCounts);
@@ -90,18 +90,18 @@ public sealed partial class GmaManager
 
     private void FetchProfiles()
     {
-        var missing = Array.FindAll(mCurrentT7BanEvent?.BannedT7Strats ?? [], NeedsProfile);
-        mProfilesToLoad = missing.Length;
-        if (missing.Length == 0) FetchComplete(FetchType.T7Profiles);
-        foreach (var pick in missing)
+        var picksWithoutProfile = Array.FindAll(mCurrentT7BanEvent?.BannedT7Strats ?? [], NeedsProfile);
+        mProfilesToLoad = picksWithoutProfile.Length;
+        if (picksWithoutProfile.Length == 0) FetchComplete(FetchType.T7Profiles);
+        foreach (var pick in picksWithoutProfile)
             PlayFabUtils.SendRequest(new GetPlayerProfileRequest(pick.PlayerId), profile =>
             {
                 pick.PlayerProfile = profile;
-                OneProfileLess();
-            }, _ => OneProfileLess());
+                OnProfileRequestDone();
+            }, _ => OnProfileRequestDone());
     }
 
-    private void OneProfileLess()
+    private void OnProfileRequestDone()
     {
         if (--mProfilesToLoad < 1) FetchComplete(FetchType.T7Profiles);
     }
@@ -111,23 +111,23 @@ public sealed partial class GmaManager
         (mFetchRetryCount[(int)type], mFetching[(int)type]) = (0, false);
         if (type == FetchType.VoteCounts || IsFetchingData) return;
         AttemptToShowNewBanNotification();
-        mOnAnswered?.Invoke();
-        mOnAnswered = null;
+        mReleaseNotifications?.Invoke();
+        mReleaseNotifications = null;
     }
 
-    private void Retry(FetchType type, BackendError error, Action again, Action giveUp)
+    private void Retry(FetchType type, BackendError error, Action again, Action onGiveUp)
     {
         global::Debug.LogWarning($"Error Fetching GMA data: {type}{error.Message}");
         if (!App.IsActive() || mFetchRetryCount[(int)type]++ >= MaxRetries)
         {
-            giveUp();
+            onGiveUp();
             return;
         }
-        Game.instance.RunRoutine(Later());
+        Game.instance.RunRoutine(RetryLater());
 
-        IEnumerator<Wait> Later()
+        IEnumerator<Wait> RetryLater()
         {
-            yield return Wait.Seconds(RetryWait);
+            yield return Wait.Seconds(RetryDelaySeconds);
             again();
         }
     }

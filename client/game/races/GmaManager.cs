@@ -18,7 +18,7 @@ public sealed partial class GmaManager
         public VoteState VoteState;
     }
 
-    private const int PublicBansFrom = 1, T7BansFrom = 6;
+    private const int FirstSeriesWithPublicBans = 1, FirstSeriesWithT7Bans = 6;
 
     private T7BanEvent[] mT7BanEvents = [];
     private T7BanEvent? mCurrentT7BanEvent, mNextT7BanEvent;
@@ -28,7 +28,7 @@ public sealed partial class GmaManager
     private readonly int[] mPublicVoteCounts = new int[2];
     private readonly GmaStateData[] mStateData = [new(), new()];
     private GMAPlayerData? mPlayerGmaData;
-    private DateTime mLastFetch;
+    private DateTime mLastFetchTime;
     private readonly List<string> mBannedStratsCombined = [];
     private GMABalanceData mBalanceData = new();
     private GMAVoteOptionData[] mPublicVotesList = [];
@@ -89,7 +89,7 @@ public sealed partial class GmaManager
         mCurrentPublicBanEvent = Array.Find(mPublicBanEvents, ban => ToLocalTime(ban.BanEndTime) > Now);
         if (mCurrentPublicBanEvent is not { } current) return;
         mPublicVoteOptions = mPublicVotesList.ElementAtOrDefault(current.WeekIndex)?.StratIds ?? [];
-        SetupTimes(BanType.Public, current, mBalanceData.GMAPublicVoteCloseOffset);
+        SetupVoteTimes(BanType.Public, current, mBalanceData.GMAPublicVoteCloseOffset);
     }
 
     public void SetupCurrentT7BanEvent()
@@ -97,14 +97,14 @@ public sealed partial class GmaManager
         mCurrentT7BanEvent = Array.Find(mT7BanEvents, ban => ToLocalTime(ban.BanEndTime) > Now);
         mPlayerCanSelectT7Stat = false;
         mStateData[(int)BanType.T7].VoteState = VoteState.None;
-        if (mCurrentT7BanEvent is { } current) SetupTimes(BanType.T7, current, mBalanceData.GMAT7VoteCloseOffset);
+        if (mCurrentT7BanEvent is { } current) SetupVoteTimes(BanType.T7, current, mBalanceData.GMAT7VoteCloseOffset);
     }
 
-    private void SetupTimes(BanType kind, BanEvent ban, long closesBefore)
+    private void SetupVoteTimes(BanType kind, BanEvent ban, long closeOffsetSeconds)
     {
         var state = mStateData[(int)kind];
         (state.VoteOpenTime, state.VoteTickTime) = (ToLocalTime(ban.BanVoteOpenTime), ToLocalTime(ban.BanEndTime));
-        state.VoteCloseTime = state.VoteTickTime.AddSeconds(-closesBefore);
+        state.VoteCloseTime = state.VoteTickTime.AddSeconds(-closeOffsetSeconds);
         SetBanState(kind, Now < state.VoteOpenTime ? VoteState.PreVoting : Now < state.VoteCloseTime ? VoteState.InVoting : VoteState.PostVoting);
     }
 
@@ -162,8 +162,8 @@ public sealed partial class GmaManager
         if (needsFetch)
         {
             // If the schedule has no ban for now, it won't have one in the next frame either, so ask at most once a minute.
-            if ((Now - mLastFetch).Duration() < TimeSpan.FromMinutes(1)) return;
-            mLastFetch = Now;
+            if ((Now - mLastFetchTime).Duration() < TimeSpan.FromMinutes(1)) return;
+            mLastFetchTime = Now;
             FetchData(FetchType.TitleData);
             return;
         }
@@ -172,11 +172,11 @@ public sealed partial class GmaManager
         CalculateCombinedBannedStrats();
         if (IsFetchingData) return;
         AttemptToShowNewBanNotification();
-        OpenPage?.Refresh();
+        CurrentVotingPage?.Refresh();
     }
 
     /// <summary>The page with the votes; null if it isn't open.</summary>
-    private static GMAOverviewScreen? OpenPage => UIManager.InstanceExists ? UIManager.instance.currentScreen as GMAOverviewScreen : null;
+    private static GMAOverviewScreen? CurrentVotingPage => UIManager.InstanceExists ? UIManager.instance.currentScreen as GMAOverviewScreen : null;
 
     // ---- Banned strategies ----
 
@@ -186,8 +186,8 @@ public sealed partial class GmaManager
     public void CalculateCombinedBannedStrats()
     {
         mBannedStratsCombined.Clear();
-        if (Series >= PublicBansFrom && IsValid(mCurrentPublicBanEvent)) mBannedStratsCombined.Add(mCurrentPublicBanEvent!.BannedPublicStratId);
-        if (Series < T7BansFrom || !IsValid(mCurrentT7BanEvent)) return;
+        if (Series >= FirstSeriesWithPublicBans && IsValid(mCurrentPublicBanEvent)) mBannedStratsCombined.Add(mCurrentPublicBanEvent!.BannedPublicStratId);
+        if (Series < FirstSeriesWithT7Bans || !IsValid(mCurrentT7BanEvent)) return;
         foreach (var pick in mCurrentT7BanEvent!.BannedT7Strats)
             if (!mBannedStratsCombined.Contains(pick.BannedStratId)) mBannedStratsCombined.Add(pick.BannedStratId);
     }
@@ -199,10 +199,10 @@ public sealed partial class GmaManager
     {
         if (!IsStratagyBanned(stratId)) return BanType.None;
         if (mCurrentPublicBanEvent?.BannedPublicStratId == stratId) return BanType.Public;
-        return mCurrentT7BanEvent != null && Series >= T7BansFrom ? BanType.T7 : BanType.None;
+        return mCurrentT7BanEvent != null && Series >= FirstSeriesWithT7Bans ? BanType.T7 : BanType.None;
     }
 
-    public bool AreEquippedStratsValid() => !Enumerable.Range(0, 2).Any(IsBannedOnCar);
+    public bool AreEquippedStratsValid() => !Enumerable.Range(0, 2).Any(HasBannedStrategy);
 
     public List<StrategyBalanceData> GetAvailableUnbannedStrats()
     {
@@ -220,8 +220,8 @@ public sealed partial class GmaManager
     public TimeSpan GetVoteOpenCountdown(BanType kind) => mStateData[(int)kind].VoteOpenTime - Now;
     public TimeSpan GetVoteCloseCountdown(BanType kind) => mStateData[(int)kind].VoteCloseTime - Now;
     public TimeSpan GetVoteTickCountdown(BanType kind) => mStateData[(int)kind].VoteTickTime - Now;
-    public TimeSpan GetTimeRemainingOnBanType(BanType kind) => Current(kind) == null ? TimeSpan.Zero : GetVoteTickCountdown(kind);
-    private BanEvent? Current(BanType kind) => kind == BanType.Public ? mCurrentPublicBanEvent : mCurrentT7BanEvent;
+    public TimeSpan GetTimeRemainingOnBanType(BanType kind) => GetCurrentBan(kind) == null ? TimeSpan.Zero : GetVoteTickCountdown(kind);
+    private BanEvent? GetCurrentBan(BanType kind) => kind == BanType.Public ? mCurrentPublicBanEvent : mCurrentT7BanEvent;
 
     public string GetPublicVoteOption(int i) => mPublicVoteOptions.ElementAtOrDefault(i) ?? "";
     public int GetPublicVoteCount(int i) => mPublicVoteCounts[i];
@@ -233,15 +233,15 @@ public sealed partial class GmaManager
     public bool PlayerHasUnassignedStrat => mPlayerCanSelectT7Stat;
 
     /// <summary>The strategy that the player has chosen to ban next week; empty if he hasn't chosen yet.</summary>
-    public string PlayersNextBan => mNextT7BanEvent is { } next && mPlayerGmaData is { } own && own.LastSubmittedT7BanEnd == next.BanEndTime ? own.LastSubmittedT7Strat : "";
+    public string PlayersChosenBan => mNextT7BanEvent is { } next && mPlayerGmaData is { } own && own.LastSubmittedT7BanEnd == next.BanEndTime ? own.LastSubmittedT7Strat : "";
 
     // ---- The player's votes ----
 
     public void CheckCanSelectStratToBan()
     {
         if (mNextT7BanEvent is not { } next) return;
-        var me = MultiplayerClient.instance.data.mPlayfabPlayerID;
-        if (Array.Find(next.BannedT7Strats, pick => pick.PlayerId == me) is not { BannedStratId: null or "" }) return;
+        var playerID = MultiplayerClient.instance.data.mPlayfabPlayerID;
+        if (Array.Find(next.BannedT7Strats, pick => pick.PlayerId == playerID) is not { BannedStratId: null or "" }) return;
         if (mPlayerGmaData?.LastSubmittedT7BanEnd == next.BanEndTime) return;
         if (!next.LimitHit) mPlayerCanSelectT7Stat = true;
         else if (!Game.instance.popupNotificationQueue.IsNotificationInQueue(NotificationType.GMAT7BanLimit))
@@ -262,7 +262,7 @@ public sealed partial class GmaManager
             mPlayerGmaData ??= new();
             (mPlayerGmaData.LastSubmittedT7BanEnd, mPlayerGmaData.LastSubmittedT7Strat) = (mNextT7BanEvent?.BanEndTime ?? 0, stratId ?? "");
             mPlayerCanSelectT7Stat = false;
-            OpenPage?.Refresh();
+            CurrentVotingPage?.Refresh();
         }, blocksInput: true);
     }
 
@@ -280,7 +280,7 @@ public sealed partial class GmaManager
     public void SetBanObserved(BanType kind)
     {
         mPlayerGmaData ??= new();
-        var end = Current(kind)?.BanEndTime ?? 0;
+        var end = GetCurrentBan(kind)?.BanEndTime ?? 0;
         if (kind == BanType.Public) mPlayerGmaData.LastObservedPublicBanEnd = end;
         else mPlayerGmaData.LastObservedT7BanEnd = end;
         BackendCalls.Send(server => server.GMA_MARK_BAN_TYPE_OBSERVED(new() { ObservedbanEndTime = end, IsPublicBan = kind == BanType.Public }), blocksInput: true);
@@ -296,25 +296,25 @@ public sealed partial class GmaManager
 
     public static void ShowBannedStratEquippedPopup() => GenericConfirmationDialogBox.ShowReason(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo, Texts.Ok);
 
-    public bool IsBannedOnCar(int car) => Game.instance.player.team?.GetCar(car).strategy is { } strategy && IsStratagyBanned(strategy.itemId);
+    public bool HasBannedStrategy(int car) => Game.instance.player.team?.GetCar(car).strategy is { } strategy && IsStratagyBanned(strategy.itemId);
 
-    public static void ShowSelectT7StratPopup() => ShowNotice(Texts.ChooseBanTitle, Texts.ChooseBanInfo, GotoBanSelectionScreen);
-    public void ShowT7BanLimitPopup() => ShowNotice(Texts.BanLimitTitle, Texts.BanLimitInfo, () => SubmitStratToBan(null));
+    public static void ShowSelectT7StratPopup() => ShowMessage(Texts.ChooseBanTitle, Texts.ChooseBanInfo, GotoBanSelectionScreen);
+    public void ShowT7BanLimitPopup() => ShowMessage(Texts.BanLimitTitle, Texts.BanLimitInfo, () => SubmitStratToBan(null));
     public static void GotoBanSelectionScreen() => DriverStrategyOptionsScreen.OpenWithOpeningState(DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection);
 
-    public static bool ShowNewBanPopup(BanType kind) => UIManager.instance.dialogBoxManager.GetDialog<GmaNewBanDialogBox>() is { } ban && ban.Show(kind);
+    public static bool ShowNewBanPopup(BanType kind) => UIManager.instance.dialogBoxManager.GetDialog<GmaNewBanDialogBox>() is { } dialog && dialog.Show(kind);
 
-    private static void ShowNotice(string title, string text, Action onConfirm) => GenericConfirmationDialogBox.ShowMessage(title, text, Texts.Ok, onConfirm);
+    private static void ShowMessage(string title, string text, Action onConfirm) => GenericConfirmationDialogBox.ShowMessage(title, text, Texts.Ok, onConfirm);
 
     public void AttemptToShowNewBanNotification()
     {
         if (mPlayerGmaData is not { } player || Game.instance.popupNotificationQueue is not { } queue) return;
-        Tell(NotificationType.GMAPublicBan, PublicBansFrom, IsValid(mCurrentPublicBanEvent), player.LastObservedPublicBanEnd, mCurrentPublicBanEvent);
-        Tell(NotificationType.GMAT7Ban, T7BansFrom, IsValid(mCurrentT7BanEvent), player.LastObservedT7BanEnd, mCurrentT7BanEvent);
+        QueueNotification(NotificationType.GMAPublicBan, FirstSeriesWithPublicBans, IsValid(mCurrentPublicBanEvent), player.LastObservedPublicBanEnd, mCurrentPublicBanEvent);
+        QueueNotification(NotificationType.GMAT7Ban, FirstSeriesWithT7Bans, IsValid(mCurrentT7BanEvent), player.LastObservedT7BanEnd, mCurrentT7BanEvent);
 
-        void Tell(NotificationType type, int from, bool valid, long seen, BanEvent? ban)
+        void QueueNotification(NotificationType type, int from, bool isValidBan, long observedBanEnd, BanEvent? ban)
         {
-            if (valid && Series >= from && ban!.BanEndTime != seen && !queue.IsNotificationInQueue(type)) queue.AddNotificationToQueue(type);
+            if (isValidBan && Series >= from && ban!.BanEndTime != observedBanEnd && !queue.IsNotificationInQueue(type)) queue.AddNotificationToQueue(type);
         }
     }
 }

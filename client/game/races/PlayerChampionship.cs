@@ -35,7 +35,7 @@ public sealed class PlayerChampionship
     public int raceIndex { get; set; } = -1;
 
     /// <summary>The index of the championship race that the player drove last, even if that was before the game was started.</summary>
-    public int drivenRaceIndex => mChampionshipData?.RaceIndex ?? 0;
+    public int lastDrivenRaceIndex => mChampionshipData?.RaceIndex ?? 0;
 
     public bool shouldShowSeriesSelect => mChampionshipData is { } progress && (!progress.HasJoinedSeries || progress.Promoted);
     public bool wasPromoted => mChampionshipData?.Promoted ?? false;
@@ -95,7 +95,7 @@ public sealed class PlayerChampionship
         // Every reply should contain the car's parts. If one doesn't, keep the old parts; otherwise, the player would have none.
         if (result.CarParts != null) Game.instance.partsManager.SetPartsData(result.CarParts);
 
-        var hadJoined = mChampionshipData?.HasJoinedSeries ?? false;
+        var hadJoinedSeries = mChampionshipData?.HasJoinedSeries ?? false;
         if (result.Data != null) mChampionshipData = result.Data;
         mJoinChampionshipInterview = result.Interview;
         RefreshCachedChampionshipData();
@@ -103,13 +103,13 @@ public sealed class PlayerChampionship
         if (result.IR is { } research) Game.instance.financeManager.SetInstantResearchTokens(research, false);
         mPlayfabResult = null;
 
-        if (mChampionshipData is { } progress && progress.HasJoinedSeries != hadJoined)
+        if (mChampionshipData is { } progress && progress.HasJoinedSeries != hadJoinedSeries)
         {
-            AnnounceUnlocks(progress.Series);
+            QueueUnlockNotifications(progress.Series);
             Game.instance.gmaManager.CalculateCombinedBannedStrats();
             if (currentSeries is { EndGame: true })
             {
-                EndGameDialogBox.Announce();
+                EndGameDialogBox.ScheduleIfNotSeen();
                 Game.instance.gmaManager.FetchData(GmaManager.FetchType.TitleData);
                 // The top tier's circuits may have changed since the game was started.
                 Game.instance.titleDataManager.TryUpdateT7Data(true);
@@ -121,13 +121,13 @@ public sealed class PlayerChampionship
 
     private static void Queue(NotificationType type) => Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
 
-    private static void AnnounceUnlocks(int series)
+    private static void QueueUnlockNotifications(int series)
     {
         var balance = Game.instance.titleDataManager.balanceDataTable;
         if (series >= balance.engineDevUnlockRank && Game.instance.inventoryManager.Engines.Exists(engine => engine.balanceData.UnlockSeries == series))
             Queue(NotificationType.OnEngineUnlocked);
         if (series == balance.sponsorsUnlockTier) Queue(NotificationType.OnSponsorsUnlocked);
-        if (series == HomeEntries.FriendsTier) Queue(NotificationType.RWFAvailable);
+        if (series == AvailableRaces.FriendsUnlockTier) Queue(NotificationType.RWFAvailable);
         if (series == balance.GetTierForPartDev(PartType.Suspension) || series == balance.GetTierForPartDev(PartType.Gearbox))
             Queue(NotificationType.OnPartUnlocked);
     }
@@ -143,33 +143,33 @@ public sealed class PlayerChampionship
     {
         if (result.MN is { } money)
         {
-            var fee = Game.instance.financeManager.money - money;
+            var entryFeePaid = Game.instance.financeManager.money - money;
             Game.instance.financeManager.SetMoney(money);
-            TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.RaceEntryFee, CurrencyType.Money, fee);
+            TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.RaceEntryFee, CurrencyType.Money, entryFeePaid);
         }
         OnPlayerChampionshipCallback(result, callback);
     });
 
     public void ShowJoinChampionshipInterview()
     {
-        if (mJoinChampionshipInterview is { } interview) Game.instance.userDataManager.dilemmaManager.ShowInterview(interview, OnInterviewDone);
+        if (mJoinChampionshipInterview is { } interview) Game.instance.userDataManager.dilemmaManager.ShowInterview(interview, OnInterviewFinished);
     }
 
-    private void OnInterviewDone()
+    private void OnInterviewFinished()
     {
         if (mChampionshipData != null) mChampionshipData.ChampInterview = mChampionshipData.Championship;
     }
 
     private void RefreshCachedChampionshipData()
     {
-        if (mChampionshipData == null || !Game.IsActive() || Game.instance.seriesManager is not { } ladder) return;
-        mCurrentChampionship = ladder.GetChampionship(mChampionshipData.Championship);
+        if (mChampionshipData == null || !Game.IsActive() || Game.instance.seriesManager is not { } seriesManager) return;
+        mCurrentChampionship = seriesManager.GetChampionship(mChampionshipData.Championship);
         if (mCurrentChampionship != null)
         {
-            mCurrentPointsDistribution = ladder.GetPointsDistribution(mCurrentChampionship.PointsDist);
-            mCurrentPerRacePayment = ladder.GetPerRacePayments(mCurrentChampionship);
+            mCurrentPointsDistribution = seriesManager.GetPointsDistribution(mCurrentChampionship.PointsDist);
+            mCurrentPerRacePayment = seriesManager.GetPerRacePayments(mCurrentChampionship);
         }
-        if (currentSeries is { } series) mCurrentExhibitionRacePayment = ladder.GetPerRacePayments(series);
+        if (currentSeries is { } series) mCurrentExhibitionRacePayment = seriesManager.GetPerRacePayments(series);
     }
 
     // ---- After a race ----
@@ -226,14 +226,14 @@ public sealed class PlayerChampionship
         mChampionshipData == null || mCurrentChampionship == null || !mChampionshipData.IsOpen(mCurrentChampionship, index);
 
     /// <summary>The index of the first race that the player hasn't driven yet; null if he has driven all of them, and in the tutorial.</summary>
-    public int? newRaceIndex => mChampionshipData != null && mCurrentChampionship is { } championship && !championship.IsTutorialChampionship()
-        && mChampionshipData.Driven(championship) is var next && next < championship.Races.Count ? next : null;
+    public int? firstUndrivenRaceIndex => mChampionshipData != null && mCurrentChampionship is { } championship && !championship.IsTutorialChampionship()
+        && mChampionshipData.GetDrivenRaceCount(championship) is var next && next < championship.Races.Count ? next : null;
 
     public List<int>? GetChampionshipResultsList(ChampionshipData championship) => mChampionshipData?.Results.GetValueOrDefault(championship.IDString);
     public int GetTotalChampionshipPoints(ChampionshipData championship) => mChampionshipData?.ChampionshipPoints.GetValueOrDefault(championship.IDString) ?? 0;
     public int GetBestResultForRace(ChampionshipData championship, int index) => GetChampionshipResultsList(championship)?.ElementAtOrDefault(index) ?? 0;
     public int GetBestResultForCurrentRace() => mCurrentChampionship == null ? 0 : GetBestResultForRace(mCurrentChampionship, raceIndex);
-    public int GetPointsForPosition(int position) => mCurrentPointsDistribution?.PointsFor(position) ?? 0;
+    public int GetPointsForPosition(int position) => mCurrentPointsDistribution?.GetPoints(position) ?? 0;
     public int GetLowestPointsPosition() => mCurrentPointsDistribution?.Points.Count ?? 20;
 
     public Circuit? GetCurrentRace() => mCurrentChampionship?.Races.ElementAtOrDefault(raceIndex) is { } race

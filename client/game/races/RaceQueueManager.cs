@@ -8,20 +8,20 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 {
     public enum TournamentNotifyState { NotSet, Set, Notifying }
 
-    private static readonly TimeSpan ShowsCountdownBefore = TimeSpan.FromSeconds(5);
+    private static readonly TimeSpan CountdownDuration = TimeSpan.FromSeconds(5);
 
     public event Action? OnNextRaceUpdated, OnNextExhibitionUpdated, OnNextEventRaceUpdated, OnNextMastersTournamentUpdated, OnMastersTournamentAutoJoined;
     public event Action<TournamentNotifyState>? OnMastersTournamentNotifyStateChanged;
 
-    private bool mIsShowingCountdownDialog, mHasEventData = true, mIsClockSetBack;
+    private bool mIsShowingCountdownDialog, mHasEventData = true, mWasClockSetBack;
     private DateTime mNextChampionshipTime, mNextExhibitionTime, mNextEventRaceTime, mNextMastersTournamentTime;
-    private DateTime mShowCountdownTime, mRaceTime, mNotifyRaceTime, mLastUpdate;
-    private Action? mOnRaceFeePaidAction, mOnRoomLeft;
+    private DateTime mShowCountdownTime, mRaceTime, mNotifyRaceTime, mLastUpdateTime;
+    private Action? mOnRaceFeePaidAction, mOnLobbyLeft;
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
     private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;
     private static UIManager? UI => UIManager.InstanceExists ? UIManager.instance : null;
-    private static UINavigationBars? Bars => UI?.navigationBars is { isReady: true } bars ? bars : null;
+    private static UINavigationBars? NavigationBars => UI?.navigationBars is { isReady: true } bars ? bars : null;
 
     public bool isInQueue { get; private set; }
 
@@ -33,33 +33,33 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>The circuit of the next race of this kind; null for an exhibition, whose circuit is drawn when it begins.</summary>
     public Circuit? GetCircuitOf(GameModes mode) => mode switch
     {
-        GameModes.Championship => Game.instance.player.playerChampionshipData.GetCurrentRace() ?? GetNextCircuit(),
+        GameModes.Championship => Game.instance.player.playerChampionshipData.GetCurrentRace() ?? GetNextOpenCircuit(),
         GameModes.Event => Game.instance.eventManager.GetCircuit(),
         GameModes.Tournament => Game.instance.tournamentManager.GetCircuit(Game.instance.tournamentManager.DayIndex),
         _ => null,
     };
 
-    private int mRaceOfClock;
+    private int mScheduledRaceIndex;
 
     /// <summary>
     /// The index of the championship's next race. In an online series the clock decides, because
     /// a championship's races start in turn. In any other series, the player drives them in
     /// order; by the clock, he might have to wait for a new race, or get the same one again.
     /// </summary>
-    public int nextRaceIndex => hasOwnOrder && Game.instance.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } progress
-        ? progress.newRaceIndex ?? (progress.drivenRaceIndex + 1) % count : mRaceOfClock;
-    public bool hasOwnOrder => Game.instance.player?.playerChampionshipData is { currentSeriesOnlineEnabled: false };
+    public int nextRaceIndex => hasOwnRaceOrder && Game.instance.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } progress
+        ? progress.firstUndrivenRaceIndex ?? (progress.lastDrivenRaceIndex + 1) % count : mScheduledRaceIndex;
+    public bool hasOwnRaceOrder => Game.instance.player?.playerChampionshipData is { currentSeriesOnlineEnabled: false };
     public int nextEventRaceIndex { get; private set; }
     public DateTime tournamentNextRaceTime => mNextMastersTournamentTime;
     public TournamentNotifyState notifyState { get; private set; }
     public bool isNotifySet => notifyState == TournamentNotifyState.Set;
     public bool isNotifyActive => notifyState != TournamentNotifyState.NotSet;
-    public bool isNotifyTimeOld => Now > NotifyEnds;
+    public bool isNotifyTimeOld => Now > NotifyEndTime;
     public bool isNotifyTimeUpcoming => Now < mNotifyRaceTime;
-    public bool isNotifyTimeOccuring => Now > mNotifyRaceTime && Now < NotifyEnds;
+    public bool isNotifyTimeOccuring => Now > mNotifyRaceTime && Now < NotifyEndTime;
     public DateTime GetTournamentNotifyTime() => mNotifyRaceTime;
 
-    private DateTime NotifyEnds => mNotifyRaceTime.AddSeconds(Game.instance.titleDataManager.balanceDataTable.tournamentNotificationTimeOffset);
+    private DateTime NotifyEndTime => mNotifyRaceTime.AddSeconds(Game.instance.titleDataManager.balanceDataTable.tournamentNotificationTimeOffset);
 
     public void Start() => (isInQueue, mIsShowingCountdownDialog, mHasEventData, notifyState) = (false, false, true, TournamentNotifyState.NotSet);
     public void Destroy() { }
@@ -77,10 +77,10 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public TimeSpan GetRaceEventCountdownSeconds() => mNextEventRaceTime - Now;
     public TimeSpan GetMastersTournamentCountdownSeconds() => mNextMastersTournamentTime - Now;
 
-    public TimeSpan GetTimeToRace() => GetTimeTo(Mode);
+    public TimeSpan GetTimeToRace() => GetTimeToNextStart(Mode);
 
     /// <summary>The time until the next start of a game mode.</summary>
-    public TimeSpan GetTimeTo(GameModes mode) => mode switch
+    public TimeSpan GetTimeToNextStart(GameModes mode) => mode switch
     {
         GameModes.Championship => GetCalendarCountdownSeconds(),
         GameModes.Event => GetRaceEventCountdownSeconds(),
@@ -102,10 +102,10 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     }
 
     /// <summary>The circuit of the next championship race that the player may enter.</summary>
-    public Circuit? GetNextCircuit()
+    public Circuit? GetNextOpenCircuit()
     {
         if (Game.instance.player.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return null;
-        var next = championship.IsTutorialChampionship() ? Game.instance.tutorialManager.nextTrialRace : nextRaceIndex + startsUntilOpenRace;
+        var next = championship.IsTutorialChampionship() ? Game.instance.tutorialManager.nextTrialRaceIndex : nextRaceIndex + startsUntilOpenRace;
         var race = championship.Races[next % championship.Races.Count];
         return Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
     }
@@ -118,39 +118,39 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// Seconds until a race of this kind can be entered: 0 if one can be entered now, null if
     /// there are no more today. Races can't be entered in the last seconds before their start.
     /// </summary>
-    public int? GetTimeToEntry(GameModes mode)
+    public int? GetSecondsToEntry(GameModes mode)
     {
-        var (left, day) = (GetTimeTo(mode), Game.instance.tournamentManager.TimeTillNextTick);
+        var (left, day) = (GetTimeToNextStart(mode), Game.instance.tournamentManager.TimeTillNextTick);
         switch (mode)
         {
             case GameModes.Championship when startsUntilOpenRace > 0 || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true: return 0;
             // In the top tier the circuits change at the daily reset, so the player would get another race than the one he has seen.
-            case GameModes.Championship when Game.instance.playerRank.IsInEndGame() && Game.instance.titleDataManager.GetNextTier7RefreshTimeSpan() is { Ticks: > 0 } change && change < left + TimeSpan.FromSeconds(1): return Whole(change);
-            case GameModes.Event when !Game.instance.eventManager.HasRaceLeft(): return Game.instance.eventManager.GoesOnTomorrow ? Whole(day) : null;
-            case GameModes.Tournament when !Game.instance.tournamentManager.HasStartLeft: return null;
+            case GameModes.Championship when Game.instance.playerRank.IsInEndGame() && Game.instance.titleDataManager.GetNextTier7RefreshTimeSpan() is { Ticks: > 0 } change && change < left + TimeSpan.FromSeconds(1): return ToWholeSeconds(change);
+            case GameModes.Event when !Game.instance.eventManager.HasRaceLeftToday(): return Game.instance.eventManager.ContinuesTomorrow ? ToWholeSeconds(day) : null;
+            case GameModes.Tournament when !Game.instance.tournamentManager.HasRaceLeftToday: return null;
         }
-        return left.TotalSeconds > Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds ? 0 : Whole(left);
+        return left.TotalSeconds > Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds ? 0 : ToWholeSeconds(left);
 
         // Never 0, which would mean that a race can be entered: for a moment after a start, the next one isn't known yet.
-        static int Whole(TimeSpan time) => (int)Math.Ceiling(Math.Max(1, time.TotalSeconds));
+        static int ToWholeSeconds(TimeSpan time) => (int)Math.Ceiling(Math.Max(1, time.TotalSeconds));
     }
 
-    private static DateTime NextSlot(int seconds, out int slot)
+    private static DateTime GetNextStart(int seconds, out int slot)
     {
-        (var start, slot) = Calendar.NextSlot(ServerTime.GetCurrentServerTime(), Math.Max(1, seconds));
+        (var start, slot) = Calendar.GetNextTimeSlot(ServerTime.GetCurrentServerTime(), Math.Max(1, seconds));
         return ServerTime.GetCorrectedLocalTimeOffset(start);
     }
 
     private void UpdateChampionshipData()
     {
         if (Game.instance.player?.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return;
-        mNextChampionshipTime = NextSlot(championship.WaitTime, out var slot);
-        mRaceOfClock = slot % championship.Races.Count;
+        mNextChampionshipTime = GetNextStart(championship.WaitTime, out var slot);
+        mScheduledRaceIndex = slot % championship.Races.Count;
     }
 
     private void UpdateSeriesData()
     {
-        if (Game.instance.player?.playerChampionshipData?.currentSeries is { } series) mNextExhibitionTime = NextSlot(series.WaitTime, out _);
+        if (Game.instance.player?.playerChampionshipData?.currentSeries is { } series) mNextExhibitionTime = GetNextStart(series.WaitTime, out _);
     }
 
     /// <summary>Whether there is an event with races now, not one that is only announced or already over.</summary>
@@ -161,25 +161,25 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         mHasEventData = HasEventRaces;
         if (!mHasEventData) return;
         var data = Game.instance.eventManager.GetEventChampionshipData()!;
-        mNextEventRaceTime = NextSlot(data.waitTime, out var slot);
+        mNextEventRaceTime = GetNextStart(data.waitTime, out var slot);
         nextEventRaceIndex = slot % data.raceCount;
     }
 
     private void UpdateMastersTournamentData()
     {
         var balance = Game.instance.titleDataManager.balanceDataTable;
-        var wait = Math.Max(1, balance.tournamentWaitTime);
-        mNextMastersTournamentTime = NextSlot(wait, out _);
+        var waitSeconds = Math.Max(1, balance.tournamentWaitTime);
+        mNextMastersTournamentTime = GetNextStart(waitSeconds, out _);
 
         // No tournament race may last beyond the daily reset.
         var tick = TitleDataManager.GetNextDailyTickTime();
-        var opens = tick.AddDays(-1).AddSeconds(balance.tournamentCrossoverAfterTime);
-        if (Now <= opens)
-            while (mNextMastersTournamentTime <= opens) mNextMastersTournamentTime = mNextMastersTournamentTime.AddSeconds(wait);
+        var openingTime = tick.AddDays(-1).AddSeconds(balance.tournamentCrossoverAfterTime);
+        if (Now <= openingTime)
+            while (mNextMastersTournamentTime <= openingTime) mNextMastersTournamentTime = mNextMastersTournamentTime.AddSeconds(waitSeconds);
         else
             while (mNextMastersTournamentTime >= tick.AddSeconds(-balance.tournamentCrossoverBeforeTime)
                 && mNextMastersTournamentTime < tick.AddSeconds(balance.tournamentCrossoverAfterTime))
-                mNextMastersTournamentTime = mNextMastersTournamentTime.AddSeconds(wait);
+                mNextMastersTournamentTime = mNextMastersTournamentTime.AddSeconds(waitSeconds);
     }
 
     public void Update()
@@ -187,22 +187,22 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         if (!Game.instance.stateManager.IsInState(EGameState.Frontend)) return;
         // If the clock was set back, compute the next starts again. Otherwise,
         // no race would start until the clock shows the old time again.
-        mIsClockSetBack = mLastUpdate - Now > TimeSpan.FromSeconds(1);
-        mLastUpdate = Now;
+        mWasClockSetBack = mLastUpdateTime - Now > TimeSpan.FromSeconds(1);
+        mLastUpdateTime = Now;
         if (isInQueue && !mIsShowingCountdownDialog && Now >= mShowCountdownTime)
         {
             mIsShowingCountdownDialog = true;
-            Game.instance.popupNotificationQueue.TakeBack();
+            Game.instance.popupNotificationQueue.RequeueShownNotification();
             UI?.dialogBoxManager.HideAll(false);
             UI?.dialogBoxManager.GetDialog<RaceStartDialogBox>()?.Show();
             return;
         }
-        if (IsOver(mNextChampionshipTime)) UpdateRace(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
-        if (IsOver(mNextExhibitionTime)) UpdateRace(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated, "Race Queue Exhibition Update");
+        if (HasStartPassed(mNextChampionshipTime)) UpdateNextStart(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
+        if (HasStartPassed(mNextExhibitionTime)) UpdateNextStart(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated, "Race Queue Exhibition Update");
         if (!mHasEventData) mHasEventData = HasEventRaces;
-        else if (IsOver(mNextEventRaceTime)) UpdateRace(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
-        if (IsOver(mNextMastersTournamentTime))
-            UpdateRace(GameModes.Tournament, UpdateMastersTournamentData, OnNextMastersTournamentUpdated, "Race Queue MastersTournament Update");
+        else if (HasStartPassed(mNextEventRaceTime)) UpdateNextStart(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
+        if (HasStartPassed(mNextMastersTournamentTime))
+            UpdateNextStart(GameModes.Tournament, UpdateMastersTournamentData, OnNextMastersTournamentUpdated, "Race Queue MastersTournament Update");
 
         if (!isNotifyActive) return;
         if (isNotifyTimeOld) SetTournamentNotifyState(TournamentNotifyState.NotSet);
@@ -212,21 +212,21 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>Call when the championship's circuits have changed.</summary>
     public void OnCircuitsChanged() => OnNextRaceUpdated?.Invoke();
 
-    private bool IsOver(DateTime start) => mIsClockSetBack || Now >= start;
+    private bool HasStartPassed(DateTime start) => mWasClockSetBack || Now >= start;
 
-    private void UpdateRace(GameModes mode, Action update, Action? listeners, string note)
+    private void UpdateNextStart(GameModes mode, Action updateStartTime, Action? onUpdated, string logText)
     {
-        if (queuedMode == mode && !mIsClockSetBack) GoToRace();
-        update();
+        if (queuedMode == mode && !mWasClockSetBack) GoToRace();
+        updateStartTime();
         if (queuedMode == mode) WaitForStart();
-        Debug.Log($"{note} - next race {nextRaceIndex}");
-        listeners?.Invoke();
+        Debug.Log($"{logText} - next race {nextRaceIndex}");
+        onUpdated?.Invoke();
     }
 
     // ---- Entering and leaving the queue ----
 
     /// <summary>Call when the fee is paid: from now on the team waits for the start.</summary>
-    public void Enter(GameModes gameMode)
+    public void EnterRace(GameModes gameMode)
     {
         MultiplayerClient.instance.data.SetGameMode(gameMode);
         Game.instance.player.playerChampionshipData.GoRacing();
@@ -239,7 +239,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public void AddToQueue()
     {
         isInQueue = true;
-        Bars?.frontendTopBar.ShowRaceCountdown();
+        NavigationBars?.frontendTopBar.ShowRaceCountdown();
         WaitForStart();
         SetTournamentNotifyTime(DateTime.MinValue);
     }
@@ -254,7 +254,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             GameModes.Tournament => mNextMastersTournamentTime,
             _ => null,
         };
-        if (slot is { } time) (mRaceTime, mShowCountdownTime, mIsShowingCountdownDialog) = (time, time - ShowsCountdownBefore, false);
+        if (slot is { } time) (mRaceTime, mShowCountdownTime, mIsShowingCountdownDialog) = (time, time - CountdownDuration, false);
     }
 
     public void RemoveFromQueue(bool isQuitting)
@@ -263,18 +263,18 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         if (isInQueue) MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
         (isInQueue, mIsShowingCountdownDialog) = (false, false);
         if (UI is not { } ui || isQuitting) return;
-        Bars?.frontendTopBar.HideRaceCountdown();
+        NavigationBars?.frontendTopBar.HideRaceCountdown();
         if (ui.dialogBoxManager is not { isReady: true } dialogs) return;
         dialogs.TryGetCachedDialog<RaceStartDialogBox>()?.Hide();
         // There is no fee to refund for a free race, so the text mustn't speak of one.
-        var wasFree = paidFee?.WasFree() == true;
+        var wasFree = paidFee?.IsFree() == true;
         if (wasFree && refundReason is Texts.EarlierFeeReturned or Texts.RaceLost) refundReason = Texts.RaceBrokenOff;
-        if (wasFree && refundReason == Texts.RaceFeeReturned || dialogs.GetDialog<GenericConfirmationDialogBox>() is not { } notice) GetRaceRefund();
+        if (wasFree && refundReason == Texts.RaceFeeReturned || dialogs.GetDialog<GenericConfirmationDialogBox>() is not { } dialog) GetRaceRefund();
         else
         {
             var reason = refundReason;
-            notice.Show(null, "", GetRaceRefund, Texts.Ok, reason, Texts.RaceCancelledTitle);
-            notice.OnDismissed = () => ShowRefund(reason);
+            dialog.Show(null, "", GetRaceRefund, Texts.Ok, reason, Texts.RaceCancelledTitle);
+            dialog.OnDismissed = () => QueueRefundNotification(reason);
         }
         refundReason = Texts.RaceFeeReturned;
     }
@@ -298,7 +298,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             next = EGameState.LocalSimMatchmakingState;
         }
         Game.instance.stateManager.SetState(next);
-        Bars?.frontendTopBar.HideRaceCountdown();
+        NavigationBars?.frontendTopBar.HideRaceCountdown();
         (isInQueue, mIsShowingCountdownDialog) = (false, false);
     }
 
@@ -309,14 +309,14 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         // Members of a lobby can only race against each other, so the player has to leave it first.
         if (PlayWithFriends.IsPlayerInLobby())
         {
-            mOnRoomLeft = () => PayForRace(gameMode, onPaid);
-            PlayWithFriends.instance.lobbyManager.AskToLeave(this);
+            mOnLobbyLeft = () => PayForRace(gameMode, onPaid);
+            PlayWithFriends.instance.lobbyManager.ConfirmLeaving(this);
             return;
         }
         // Some events lend drivers. In all other races the player's own drivers
         // need a contract, even if the game enters the race by itself.
-        var lent = gameMode == GameModes.Event && Game.instance.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
-        if (!lent && !UIHomeScreenRaceButton.IsTeamReady()) return;
+        var hasLentTeam = gameMode == GameModes.Event && Game.instance.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
+        if (!hasLentTeam && !UIHomeScreenRaceButton.IsTeamReady()) return;
         PostRaceRewards.ShowPendingResult(() =>
         {
             mOnRaceFeePaidAction = onPaid;
@@ -327,13 +327,13 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         });
     }
 
-    public void OnGroupLeaveComplete() => mOnRoomLeft?.Invoke();
+    public void OnGroupLeaveComplete() => mOnLobbyLeft?.Invoke();
 
     /// <summary>
     /// Offers to take the player back into a match, where the computer drives
     /// for him. A restart of the game finds the match and leads there.
     /// </summary>
-    public static void OfferMatch() => GenericConfirmationDialogBox.Confirm(Texts.RaceStillOnTitle, Texts.MatchStillOn, Texts.BackToRace, () => App.instance.RestartGame(false, true));
+    public static void OfferReturnToMatch() => GenericConfirmationDialogBox.Confirm(Texts.RaceStillOnTitle, Texts.MatchStillOn, Texts.BackToRace, () => App.instance.RestartGame(false, true));
 
     private void OnPayForRaceCallback(PayForRaceResult result)
     {
@@ -347,7 +347,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         }
         if (result.IsInMatch)
         {
-            OfferMatch();
+            OfferReturnToMatch();
             return;
         }
         if (result.RaceStillOn > 0)
@@ -379,17 +379,17 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     private void OnGetRaceRefundCallback(PayForRaceResult result)
     {
         ApplyPayment(result);
-        (var waiting, mOnRaceFeePaidAction) = (mOnRaceFeePaidAction, null);
-        waiting?.Invoke();
+        (var onPaid, mOnRaceFeePaidAction) = (mOnRaceFeePaidAction, null);
+        onPaid?.Invoke();
     }
 
     public void CheckForRaceRefund(string reason) => BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFee =>
     {
-        if (hasFee) ShowRefund(reason);
+        if (hasFee) QueueRefundNotification(reason);
     });
 
     /// <summary>Tells the player why there is no race, and refunds his fee, as soon as he is on the home screen.</summary>
-    public void ShowRefund(string reason)
+    public void QueueRefundNotification(string reason)
     {
         refundReason = reason;
         Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
@@ -409,18 +409,18 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         if (state == notifyState) return;
         notifyState = state;
-        FollowCall();
-        if (state == TournamentNotifyState.NotSet && !isInQueue) Bars?.frontendTopBar.HideRaceCountdown();
+        EnterTournamentRaceIfDue();
+        if (state == TournamentNotifyState.NotSet && !isInQueue) NavigationBars?.frontendTopBar.HideRaceCountdown();
         if (state == TournamentNotifyState.Set)
         {
             MultiplayerClient.instance.data.SetGameMode(GameModes.Tournament);
-            Bars?.frontendTopBar.ShowRaceCountdownNotReady();
+            NavigationBars?.frontendTopBar.ShowRaceCountdownNotReady();
         }
         OnMastersTournamentNotifyStateChanged?.Invoke(state);
     }
 
     /// <summary>Enters the tournament race for which the player has set a reminder, unless he is in a lobby with friends.</summary>
-    public void FollowCall()
+    public void EnterTournamentRaceIfDue()
     {
         if (notifyState == TournamentNotifyState.Notifying && Game.instance.player.team != null && Team.IsReadyToRace() && !PlayWithFriends.IsPlayerInLobby()) PayForRace(GameModes.Tournament, OnPaidForTournamentRace);
     }
@@ -428,7 +428,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     private void OnPaidForTournamentRace()
     {
         EmbeddedMatchServer.Open();
-        Enter(GameModes.Tournament);
+        EnterRace(GameModes.Tournament);
         if (UI is { } ui)
         {
             // Close these pages: from the second one the player could open a lobby, which would keep him from the race.

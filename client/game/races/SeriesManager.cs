@@ -42,13 +42,13 @@ public sealed class SeriesManager
 
     /// <summary>The most points that a team can score in a race, with its cars in the first two places.</summary>
     public int GetMaxAvailablePointsForChampionship(ChampionshipData? championship) =>
-        championship != null && GetPointsDistribution(championship.PointsDist) is { } points ? points.PointsFor(1) + points.PointsFor(2) : 0;
+        championship != null && GetPointsDistribution(championship.PointsDist) is { } points ? points.GetPoints(1) + points.GetPoints(2) : 0;
 
-    private List<int>? GetPay(string id) => mData?.PerRacePayments.Find(entry => entry.Id == id)?.Pay;
+    private List<int>? GetPaymentsByID(string id) => mData?.PerRacePayments.Find(entry => entry.Id == id)?.Pay;
 
-    public List<int>? GetPerRacePayments(ChampionshipData championship) => GetPay(championship.PerRacePaymentID);
-    public List<int>? GetPerRacePayments(EventChampionshipData eventData, SeriesData series) => eventData.perRacePayment.Length > 0 ? GetPay(eventData.perRacePayment) : GetPerRacePayments(series);
-    public List<int>? GetPerRacePayments(SeriesData series) => GetPay(series.ExPerRacePayment);
+    public List<int>? GetPerRacePayments(ChampionshipData championship) => GetPaymentsByID(championship.PerRacePaymentID);
+    public List<int>? GetPerRacePayments(EventChampionshipData eventData, SeriesData series) => eventData.perRacePayment.Length > 0 ? GetPaymentsByID(eventData.perRacePayment) : GetPerRacePayments(series);
+    public List<int>? GetPerRacePayments(SeriesData series) => GetPaymentsByID(series.ExPerRacePayment);
 
     /// <param name="position">The place in the race, counted from 1.</param>
     public int GetPerRacePaymentForPosition(SeriesData series, int position) => GetPerRacePayments(series)?.ElementAtOrDefault(position - 1) ?? 0;
@@ -61,15 +61,15 @@ public sealed class SeriesManager
     private void Add<T>(Dictionary<int, Dictionary<ChampionshipClass, List<T>>> map, T card) where T : BalanceData
     {
         if (GetSeriesData(card.UnlockSeries) == null) return;
-        if (!map.TryGetValue(card.UnlockSeries, out var classes)) map[card.UnlockSeries] = classes = [];
+        if (!map.TryGetValue(card.UnlockSeries, out var cardsByClass)) map[card.UnlockSeries] = cardsByClass = [];
         var unlockClass = (ChampionshipClass)card.UnlockClass;
-        if (!classes.TryGetValue(unlockClass, out var cards)) classes[unlockClass] = cards = [];
+        if (!cardsByClass.TryGetValue(unlockClass, out var cards)) cardsByClass[unlockClass] = cards = [];
         cards.Add(card);
     }
 }
 
 /// <summary>Adds what only the client knows to series and championships: pictures, and which cards each class unlocks.</summary>
-public static class LadderExtensions
+public static class SeriesAndChampionshipExtensions
 {
     private static SeriesManager Ladder => Game.instance.seriesManager;
     private static AtlasManager Atlases => App.IsActive() ? App.instance.atlasManager : new AtlasManager();
@@ -86,27 +86,27 @@ public static class LadderExtensions
 
         public int GetNumberOfDriversUnlockedAtClass(ChampionshipClass inClass) => series.GetDriversUnlockedAtClass(inClass)?.Count ?? 0;
         public int GetNumberOfStrategiesUnlockedAtClass(ChampionshipClass inClass) => series.GetStrategiesUnlockedAtClass(inClass)?.Count ?? 0;
-        public List<DriverBalanceData> GetAllDriversUnlocked() => OpenIn(series.ID, Ladder.DriversUnlockedByClass);
-        public List<StrategyBalanceData> GetAllStrategiesUnlocked() => OpenIn(series.ID, Ladder.StrategiesUnlockedByClass);
+        public List<DriverBalanceData> GetAllDriversUnlocked() => GetUnlockedCards(series.ID, Ladder.DriversUnlockedByClass);
+        public List<StrategyBalanceData> GetAllStrategiesUnlocked() => GetUnlockedCards(series.ID, Ladder.StrategiesUnlockedByClass);
     }
 
     extension(ChampionshipData championship)
     {
         public Sprite? GetLogoSprite() => Atlases.GetSprite(AtlasManager.Atlas.Logos, championship.Logo);
-        public Sprite? GetClassMedalSprite() => ClassMedal(championship.Class);
+        public Sprite? GetClassMedalSprite() => GetMedalSprite(championship.Class);
     }
 
     /// <summary>
     /// The cards that a series unlocks. A class unlocks its cards when it is completed, so those of
     /// the top class belong to the next series. Cards that everybody has from the start are left out.
     /// </summary>
-    private static List<T> OpenIn<T>(int series, Dictionary<int, Dictionary<ChampionshipClass, List<T>>> cards) =>
+    private static List<T> GetUnlockedCards<T>(int series, Dictionary<int, Dictionary<ChampionshipClass, List<T>>> cards) =>
     [
         .. cards.GetValueOrDefault(series - 1, []).GetValueOrDefault(ChampionshipClass.A, []),
-        .. cards.GetValueOrDefault(series, []).Where(opened => opened.Key is not (ChampionshipClass.A or ChampionshipClass.Count)).OrderByDescending(opened => opened.Key).SelectMany(opened => opened.Value),
+        .. cards.GetValueOrDefault(series, []).Where(cardsOfClass => cardsOfClass.Key is not (ChampionshipClass.A or ChampionshipClass.Count)).OrderByDescending(cardsOfClass => cardsOfClass.Key).SelectMany(cardsOfClass => cardsOfClass.Value),
     ];
 
-    public static Sprite? ClassMedal(ChampionshipClass inClass) => Atlases.GetSprite(AtlasManager.Atlas.Frontend2, inClass switch
+    public static Sprite? GetMedalSprite(ChampionshipClass inClass) => Atlases.GetSprite(AtlasManager.Atlas.Frontend2, inClass switch
     {
         ChampionshipClass.A => "Medals-Medal_Gold",
         ChampionshipClass.B => "Medals-Medal_Silver",

@@ -6,7 +6,7 @@ public enum AdvertRewardState { Unavailable, Ready, Locked, Collected }
 public sealed class AdvertRewardsManager
 {
     private static string Series => $"{Game.instance.player.playerChampionshipData.currentSeriesID}";
-    private static bool IsQueued => Game.instance.raceQueueManager.isInQueue;
+    private static bool IsInRaceQueue => Game.instance.raceQueueManager.isInQueue;
 
     public PlayerAdvertRewardsData? playerData { get; private set; }
 
@@ -27,7 +27,7 @@ public sealed class AdvertRewardsManager
     public AdvertRewardState GetAdRewardState(int index)
     {
         var next = GetNextAdIndex();
-        return playerData == null ? AdvertRewardState.Unavailable : index < next ? AdvertRewardState.Collected : IsQueued ? AdvertRewardState.Unavailable
+        return playerData == null ? AdvertRewardState.Unavailable : index < next ? AdvertRewardState.Collected : IsInRaceQueue ? AdvertRewardState.Unavailable
             : index == next ? AdvertRewardState.Ready : AdvertRewardState.Locked;
     }
 
@@ -36,13 +36,13 @@ public sealed class AdvertRewardsManager
     /// If the remote configuration has no such rewards, no page offers adverts.
     /// </summary>
     public bool IsAnyAdRewardAvailable() => TryGetNextAdvertRewardDataEntry() != null;
-    public bool CanWatchAdvert() => IsAnyAdRewardAvailable() && !IsQueued;
+    public bool CanWatchAdvert() => IsAnyAdRewardAvailable() && !IsInRaceQueue;
 
     /// <summary>Shows the next advert and collects its reward.</summary>
     /// <param name="onDone">Gets the reward; null if there is none, for example because the player closed the advert early.</param>
-    public void WatchAndClaim(Action<Payout?> onDone) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched =>
+    public void WatchAdvertAndClaimReward(Action<Payout?> onDone) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, wasWatched =>
     {
-        if (watched) ClaimAdvertReward(GetNextAdIndex(), onDone);
+        if (wasWatched) ClaimAdvertReward(GetNextAdIndex(), onDone);
         else onDone(null);
     });
 

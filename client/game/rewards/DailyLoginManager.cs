@@ -34,7 +34,7 @@ public sealed class DailyLoginManager
     {
         if (!CanCheckStatus(force)) return;
         mLastCheck = Clock.Time;
-        var onAnswered = Game.instance.popupNotificationQueue.Expect() + onDone;
+        var onReply = Game.instance.popupNotificationQueue.HoldNotifications() + onDone;
         BackendCalls.Send(server => server.DailyLogin_CheckStatus(), status =>
         {
             mData = status;
@@ -42,8 +42,8 @@ public sealed class DailyLoginManager
             if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager?.TryGetCachedDialog<DailyLoginDialogBox>()?.IsActive() == true) ShowRewards();
             else if (status.readyToClaim && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin))
                 Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.DailyLogin);
-            onAnswered();
-        }, onAnswered);
+            onReply();
+        }, onReply);
     }
 
     /// <param name="onDone">Gets the reward; null if it couldn't be collected.</param>
@@ -78,9 +78,9 @@ public sealed class DailyLoginManager
     public static bool HasAdRewards => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.AdsDailyLogin);
 
     /// <param name="onDone">Gets the reward; null if there is none, for example because the player closed the advert early.</param>
-    public void WatchAndClaim(Action<Payout?> onDone) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched =>
+    public void WatchAdvertAndClaimReward(Action<Payout?> onDone) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, wasWatched =>
     {
-        if (!watched)
+        if (!wasWatched)
         {
             onDone(null);
             return;
@@ -101,8 +101,8 @@ public sealed class DailyLoginManager
 
     public static bool ShowRewards()
     {
-        if (UIManager.instance.dialogBoxManager.GetDialog<DailyLoginDialogBox>() is not { } presents) return false;
-        presents.Show();
+        if (UIManager.instance.dialogBoxManager.GetDialog<DailyLoginDialogBox>() is not { } dialog) return false;
+        dialog.Show();
         return true;
     }
 

@@ -24,10 +24,10 @@ public sealed class FacebookRewardsManager
     /// <summary>
     /// Opens the page with the player's friends. Friends see each other, so a player who isn't visible yet is asked for that first.
     /// </summary>
-    public void OpenFriends(Action show, Action leave)
+    public void OpenFriendsPage(Action show, Action onCancelled)
     {
         if (!canLink) show();
-        else Dialog?.Show(FacebookDialogBox.OpenMode.LinkAccount, () => (canLink ? leave : show)());
+        else Dialog?.Show(FacebookDialogBox.OpenMode.LinkAccount, () => (canLink ? onCancelled : show)());
     }
 
     public void ToggleFacebookLoginState()
@@ -44,10 +44,10 @@ public sealed class FacebookRewardsManager
         else Dialog?.Show(FacebookDialogBox.OpenMode.ClaimReward);
     });
 
-    private void Send(bool linked, Action? then) => PlayFabUtils.SendRequest(new LinkProfileRequest(linked, linked && User.displayFacebookProfilePicture ? DesktopPicture.Read() : null), _ =>
+    private void Send(bool isLinked, Action? then) => PlayFabUtils.SendRequest(new LinkProfileRequest(isLinked, isLinked && User.displayFacebookProfilePicture ? DesktopProfilePicture.Read() : null), _ =>
     {
-        User.isLinkedToFriends = linked;
-        if (linked) Game.instance.player.FetchProfileImage();
+        User.isLinkedToFriends = isLinked;
+        if (isLinked) Game.instance.player.FetchProfileImage();
         else Game.instance.player.OnFacebookDisconnected();
         then?.Invoke();
     }, error =>

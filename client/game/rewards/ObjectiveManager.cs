@@ -85,10 +85,10 @@ public sealed class ObjectiveManager
     // ---- Daily objectives ----
 
     /// <summary>Call when the backend has drawn the daily objectives. Types that this version doesn't know are left out.</summary>
-    public void OnRollDailyObjectives(List<PlayerObjectiveData> drawn)
+    public void OnRollDailyObjectives(List<PlayerObjectiveData> drawnObjectives)
     {
         currentDailyObjectives.Clear();
-        foreach (var one in drawn)
+        foreach (var one in drawnObjectives)
         {
             if (GetDailyObjective(one.ID) is not { } objective) continue;
             (objective.value, objective.max) = (one.Value, one.Max);
@@ -111,9 +111,9 @@ public sealed class ObjectiveManager
     {
         foreach (var item in items ?? [])
         {
-            if (!ItemCodes.IsInventoryItemACard(item.ItemClass)) continue;
+            if (!ItemClassCodes.IsInventoryItemACard(item.ItemClass)) continue;
             IncrementLocal(ObjectiveTypeID.EarnCard, 1);
-            ObjectiveTypeID? kind = ItemCodes.GetInventoryItemRarity(item.ItemClass) switch
+            ObjectiveTypeID? kind = ItemClassCodes.GetInventoryItemRarity(item.ItemClass) switch
             {
                 GameEnums.Rarity.Common => ObjectiveTypeID.EarnCommon,
                 GameEnums.Rarity.Uncommon => ObjectiveTypeID.EarnUncommon,

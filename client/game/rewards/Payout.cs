@@ -8,17 +8,17 @@ using Reason = TallyhornManager.VCEarningEvent;
 /// </summary>
 public sealed class Payout
 {
-    private readonly int[] _gained = new int[(int)CurrencyType.Count], _materials = new int[(int)DevelopmentItem.Type.Count];
+    private readonly int[] _gainedCurrencies = new int[(int)CurrencyType.Count], _gainedMaterials = new int[(int)DevelopmentItem.Type.Count];
 
     /// <summary>The amount that was gained of each <see cref="CurrencyType"/>; money in thousands.</summary>
-    public IReadOnlyList<int> Currencies => _gained;
+    public IReadOnlyList<int> Currencies => _gainedCurrencies;
 
     /// <summary>The amount that was gained of each <see cref="DevelopmentItem.Type"/>.</summary>
-    public IReadOnlyList<int> Materials => _materials;
+    public IReadOnlyList<int> Materials => _gainedMaterials;
 
     /// <summary>The cosmetics that were gained, including liveries.</summary>
-    public List<(CosmeticType Type, string Id)> Looks { get; } = [];
-    public List<int> Vehicles { get; } = [];
+    public List<(CosmeticType Type, string Id)> Cosmetics { get; } = [];
+    public List<int> VehicleIDs { get; } = [];
     public List<ItemInstance> Cards { get; } = [];
 
     private static UserDataManager User => Game.instance.userDataManager;
@@ -45,13 +45,13 @@ public sealed class Payout
         var payout = new Payout();
         payout.Add(granted);
         // The balances have also changed by the price, so take the gains from the contents instead.
-        Array.Clear(payout._gained);
+        Array.Clear(payout._gainedCurrencies);
         foreach (var vehicle in granted.Vehicles) payout.Add(vehicle);
         foreach (var reward in granted.Contents) payout.Add(reward, null);
         return payout;
     }
 
-    public static Payout TakeVehicle(int vehicle)
+    public static Payout ApplyVehicle(int vehicle)
     {
         var payout = new Payout();
         payout.Add(vehicle);
@@ -76,7 +76,7 @@ public sealed class Payout
     {
         var payout = Apply((EndSeasonCosmeticRewards)granted);
         if (granted.DevelopmentCurrency is not { } materials) return payout;
-        if (User.GetDevCurrencyChange(materials, out var won)) won!.CopyTo(payout._materials, 0);
+        if (User.GetDevCurrencyChange(materials, out var gainedMaterials)) gainedMaterials!.CopyTo(payout._gainedMaterials, 0);
         User.SetDevCurrency(materials);
         return payout;
     }
@@ -84,14 +84,14 @@ public sealed class Payout
     /// <summary>Offers a reward to each manager that stores rewards. The first one that accepts its type keeps it.</summary>
     private void Add(GlobalPlayerResult reward, Reason? reason)
     {
-        var look = CosmeticOf(reward);
-        var isNew = look is { } one && !User.IsCosmeticOwned(one.Type, one.Id);
-        if (Game.instance.financeManager.TryAddRewardResult_Finances(reward, reason)) _gained[(int)reward.rewardType] += reward.rewardValue;
-        else if (User.TryAddRewardResult_DevCurrency(reward)) _materials[reward.rewardType - GlobalPlayerReward.RewardType.Material_Common1] += reward.rewardValue;
-        else if ((User.TryAddRewardResult_Cosmetics(reward) || User.vehicleOwnership.TryAddRewardResult_Liveries(reward)) && isNew) AddCosmetic(look!.Value);
+        var cosmetic = GetCosmetic(reward);
+        var isNew = cosmetic is { } one && !User.IsCosmeticOwned(one.Type, one.Id);
+        if (Game.instance.financeManager.TryAddRewardResult_Finances(reward, reason)) _gainedCurrencies[(int)reward.rewardType] += reward.rewardValue;
+        else if (User.TryAddRewardResult_DevCurrency(reward)) _gainedMaterials[reward.rewardType - GlobalPlayerReward.RewardType.Material_Common1] += reward.rewardValue;
+        else if ((User.TryAddRewardResult_Cosmetics(reward) || User.vehicleOwnership.TryAddRewardResult_Liveries(reward)) && isNew) AddCosmetic(cosmetic!.Value);
     }
 
-    private static (CosmeticType Type, string Id)? CosmeticOf(GlobalPlayerResult reward) => reward.rewardType switch
+    private static (CosmeticType Type, string Id)? GetCosmetic(GlobalPlayerResult reward) => reward.rewardType switch
     {
         GlobalPlayerReward.RewardType.Livery => (CosmeticType.livery, $"{reward.rewardValue}"),
         GlobalPlayerReward.RewardType.Banner => (CosmeticType.banner, reward.rewardItemID),
@@ -104,9 +104,9 @@ public sealed class Payout
     private void Add(PlayerRewardResult result)
     {
         var wallet = Game.instance.financeManager;
-        var before = Array.ConvertAll(Enum.GetValues<CurrencyType>()[..(int)CurrencyType.Count], wallet.Get);
+        var previousBalances = Array.ConvertAll(Enum.GetValues<CurrencyType>()[..(int)CurrencyType.Count], wallet.Get);
         wallet.ParsePlayerRewardResult(result);
-        for (var type = 0; type < _gained.Length; type++) _gained[type] += wallet.Get((CurrencyType)type) - before[type];
+        for (var type = 0; type < _gainedCurrencies.Length; type++) _gainedCurrencies[type] += wallet.Get((CurrencyType)type) - previousBalances[type];
         Game.instance.inventoryManager.AddInventoryItems(result.Items);
         Cards.AddRange(result.Items);
         foreach (var item in result.CosmeticItems)
@@ -121,10 +121,10 @@ public sealed class Payout
         AddCosmetic((type, id));
     }
 
-    private void AddCosmetic((CosmeticType Type, string Id) look)
+    private void AddCosmetic((CosmeticType Type, string Id) cosmetic)
     {
-        Looks.Add(look);
-        Game.instance.player.cosmetics.QueueAddItem(look.Type, look.Id);
+        Cosmetics.Add(cosmetic);
+        Game.instance.player.cosmetics.QueueAddItem(cosmetic.Type, cosmetic.Id);
     }
 
     /// <summary>Adds a car with its default livery.</summary>
@@ -134,6 +134,6 @@ public sealed class Payout
         User.vehicleOwnership.vehicles.Add(vehicle);
         if (CarRenderManager.instance.GetVehicle(vehicle) is { } car && !User.vehicleOwnership.IsLiveryOwned(car.defaultLiveryID))
             User.vehicleOwnership.liveries.Add(car.defaultLiveryID);
-        Vehicles.Add(vehicle);
+        VehicleIDs.Add(vehicle);
     }
 }

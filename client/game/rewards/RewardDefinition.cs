@@ -42,15 +42,15 @@ public sealed class RewardDefinition
     public bool IsEquivalentTo(PlayerRewardResult result)
     {
         var wallet = Game.instance.financeManager;
-        static bool Same(int amount, int? balance, int before) => amount <= 0 || balance - before == amount;
-        return Same(money, result.MN, wallet.money) && Same(tokens, result.PT, wallet.tokens)
-            && Same(tournamentTokens, result.TT, wallet.tournamentTokens) && Same(instantResearchTokens, result.IR, wallet.instantResearchTokens)
+        static bool IsGain(int amount, int? balance, int currentBalance) => amount <= 0 || balance - currentBalance == amount;
+        return IsGain(money, result.MN, wallet.money) && IsGain(tokens, result.PT, wallet.tokens)
+            && IsGain(tournamentTokens, result.TT, wallet.tournamentTokens) && IsGain(instantResearchTokens, result.IR, wallet.instantResearchTokens)
             && (inventoryItems.Count == 0 || (result.Items.Count == inventoryItems.Count
-                && inventoryItems.TrueForAll(item => result.Items.Exists(got => got.ItemId == item.itemID))));
+                && inventoryItems.TrueForAll(item => result.Items.Exists(receivedItem => receivedItem.ItemId == item.itemID))));
     }
 
     /// <summary>Writes the reward as one line of icons and amounts.</summary>
-    public void Write(StringBuilder text)
+    public void AppendTo(StringBuilder text)
     {
         void Amount(string icon, int amount, GameUtility.NumberMode mode)
         {

@@ -66,36 +66,36 @@ public sealed class SeasonPassManager
 
     public DateTime GetSeasonPassStartTime() => mSeasonPassData is { state: not SeasonPassData.State.Running } ? mStartTime : DateTime.MinValue;
     public DateTime GetSeasonPassEndTime() => mSeasonPassData is { state: not SeasonPassData.State.Finished } ? mEndTime : DateTime.MinValue;
-    public TimeSpan GetSeasonPassStartTimeSpan() => DateTimeUtility.Until(GetSeasonPassStartTime());
-    public TimeSpan GetSeasonPassEndTimeSpan() => DateTimeUtility.Until(GetSeasonPassEndTime());
+    public TimeSpan GetSeasonPassStartTimeSpan() => DateTimeUtility.GetTimeUntil(GetSeasonPassStartTime());
+    public TimeSpan GetSeasonPassEndTimeSpan() => DateTimeUtility.GetTimeUntil(GetSeasonPassEndTime());
 
     // ---- Levels and rewards ----
 
     public bool IsOpen => mSeasonPassData is { state: SeasonPassData.State.Running or SeasonPassData.State.Finished };
 
-    public (int Reached, int Progress, int Need) Progress => SeasonPassRules.Progress(mSeasonPassData!.data, playerData!.totalValue);
+    public (int Reached, int Progress, int Need) LevelProgress => SeasonPassRules.GetProgress(mSeasonPassData!.data, playerData!.totalValue);
 
     /// <summary>The level that the player is working on, counted from 0; the last one when all are reached.</summary>
-    public int Level => Math.Min(Progress.Reached, mSeasonPassData!.data.levels - 1);
+    public int Level => Math.Min(LevelProgress.Reached, mSeasonPassData!.data.levels - 1);
 
     /// <summary>Whether all levels are reached, so that further races don't count until the next pass.</summary>
-    public bool IsComplete => playerData != null && Progress is var (_, done, need) && done >= need;
+    public bool IsComplete => playerData != null && LevelProgress is var (_, done, neededPoints) && done >= neededPoints;
 
     /// <summary>The player's reward for a level; null when there is nothing for him.</summary>
-    public SeasonPassReward? RewardOf(int level, SeasonPassClaimPath path)
+    public SeasonPassReward? GetReward(int level, SeasonPassClaimPath path)
     {
         var progress = Game.instance.player.playerChampionshipData;
         var rewards = path == SeasonPassClaimPath.Free ? mSeasonPassData!.data.freeRewards : mSeasonPassData!.data.premiumRewards;
-        return SeasonPassRules.For(rewards[level], progress.currentSeriesID, (int)(progress.currentChampionship?.Class ?? 0));
+        return SeasonPassRules.FindReward(rewards[level], progress.currentSeriesID, (int)(progress.currentChampionship?.Class ?? 0));
     }
 
-    private List<PlayerSeasonPassClaim> Claims(SeasonPassClaimPath path) => path == SeasonPassClaimPath.Free ? playerData!.freeClaims : playerData!.premiumClaims;
+    private List<PlayerSeasonPassClaim> GetClaims(SeasonPassClaimPath path) => path == SeasonPassClaimPath.Free ? playerData!.freeClaims : playerData!.premiumClaims;
 
     public SeasonPassRewardState GetRewardState(int level, SeasonPassClaimPath path)
     {
-        if (Claims(path).Exists(claim => claim.level == level)) return SeasonPassRewardState.Claimed;
+        if (GetClaims(path).Exists(claim => claim.level == level)) return SeasonPassRewardState.Claimed;
         if (path == SeasonPassClaimPath.Premium && !Game.instance.vipManager.HasVIPToken()) return SeasonPassRewardState.Locked;
-        return SeasonPassRules.IsReached(mSeasonPassData!.data, playerData!.totalValue, level) ? SeasonPassRewardState.ReadyToClaim : SeasonPassRewardState.None;
+        return SeasonPassRules.IsLevelReached(mSeasonPassData!.data, playerData!.totalValue, level) ? SeasonPassRewardState.ReadyToClaim : SeasonPassRewardState.None;
     }
 
     public bool HasUnclaimedReward => mSeasonPassData is { state: SeasonPassData.State.Running } && playerData != null && Enumerable.Range(0, mSeasonPassData!.data.levels).Any(level =>
@@ -113,7 +113,7 @@ public sealed class SeasonPassManager
                 onDone(result, new());
                 return;
             }
-            Claims((SeasonPassClaimPath)result.path).Add(new() { level = result.level, timeUTCMS = new DateTimeOffset(Services.Current.Clock.UtcNow).ToUnixTimeMilliseconds() });
+            GetClaims((SeasonPassClaimPath)result.path).Add(new() { level = result.level, timeUTCMS = new DateTimeOffset(Services.Current.Clock.UtcNow).ToUnixTimeMilliseconds() });
             onDone(result, Payout.Apply(result.rewardsClaimed, TallyhornManager.VCEarningEvent.SeasonPassRewards));
         }, () => onDone(new() { response = ClaimResponse.Failed_InternalError, seasonPassID = pass, level = level, path = (int)path }, new()), blocksInput: true);
     }

@@ -29,7 +29,7 @@ public sealed class FinanceManager
     {
         if ((uint)type >= (uint)mCurrency.Length) return;
         mCurrency[(int)type] = amount;
-        WalletFigure.Of(type).Follow(gains: forceUpdate);
+        WalletAmount.Of(type).UpdateToBalance(includesGains: forceUpdate);
         if (sendEvent) SendCurrencyValuesUpdatedEvent();
     }
 

@@ -3,13 +3,13 @@ using Career;
 /// <summary>Today's special offers in the shop, when they end, and which of them the player has bought.</summary>
 public sealed class StoreDailyDealsManager
 {
-    private static readonly DateTime Never = new(3000, 1, 1, 0, 0, 0, DateTimeKind.Utc);
+    private static readonly DateTime NoEndTime = new(3000, 1, 1, 0, 0, 0, DateTimeKind.Utc);
 
     private List<StoreDeal> mStoreDeals = [];
     private bool mUpdating;
 
     public bool IsReady => !mUpdating;
-    private static int Today => Game.instance.titleDataManager.GetDailyIndex();
+    private static int DayIndex => Game.instance.titleDataManager.GetDailyIndex();
 
     public void OnStart() => Apply(Game.instance.player.loginData?.data?.StoreDeals ?? []);
 
@@ -42,26 +42,26 @@ public sealed class StoreDailyDealsManager
         }
     }
 
-    private StoreDeal? Find(StoreItem? item) => item == null ? null : mStoreDeals.Find(deal => deal.ItemID == item.itemId && deal.StoreID == item.storeID);
+    private StoreDeal? FindDeal(StoreItem? item) => item == null ? null : mStoreDeals.Find(deal => deal.ItemID == item.itemId && deal.StoreID == item.storeID);
 
     public string GetStoreIDFromSlotID(string slot) => mStoreDeals.Find(deal => deal.SlotID == slot)?.StoreID ?? "";
 
     /// <summary>
     /// Whether an item is part of an offer that hasn't ended. Offers end on time, even while the backend can't be reached for new ones.
     /// </summary>
-    public bool IsItemPartOfDealActive(StoreItem? item) => Find(item)?.RefreshTime > Services.Current.Clock.UtcNow;
+    public bool IsItemPartOfDealActive(StoreItem? item) => FindDeal(item)?.RefreshTime > Services.Current.Clock.UtcNow;
 
-    public bool HasPlayerPurchasedDeal(StoreItem? item) => Find(item) is { } deal && Game.instance.userDataManager.HasPlayerPurchasedDeal(deal.SlotID, deal.StoreID);
-    public DateTime GetDealEndTime(StoreItem? item) => mStoreDeals.Find(deal => deal.ItemID == item?.itemId)?.RefreshTime ?? Never;
+    public bool HasPlayerPurchasedDeal(StoreItem? item) => FindDeal(item) is { } deal && Game.instance.userDataManager.HasPlayerPurchasedDeal(deal.SlotID, deal.StoreID);
+    public DateTime GetDealEndTime(StoreItem? item) => mStoreDeals.Find(deal => deal.ItemID == item?.itemId)?.RefreshTime ?? NoEndTime;
 
     /// <summary>How many new offers the player can buy; 0 once he has opened the shop that day.</summary>
-    public int GetNewDealsCount() => Preferences.GetInt(PreferenceKeys.DealsDay, -1) == Today ? 0
-        : mStoreDeals.Select(deal => Game.instance.storeManager.GetStoreItem(deal.ItemID)).Count(item => item != null && IsItemPartOfDealActive(item) && StoreShelves.IsAvailable(item));
+    public int GetNewDealsCount() => Preferences.GetInt(PreferenceKeys.LastSeenDealsDay, -1) == DayIndex ? 0
+        : mStoreDeals.Select(deal => Game.instance.storeManager.GetStoreItem(deal.ItemID)).Count(item => item != null && IsItemPartOfDealActive(item) && StoreOffers.IsAvailable(item));
 
-    public void MarkSeen() => Preferences.SetInt(PreferenceKeys.DealsDay, Today);
+    public void MarkDealsSeen() => Preferences.SetInt(PreferenceKeys.LastSeenDealsDay, DayIndex);
 
     internal void MarkPurchased(StoreItem item)
     {
-        if (Find(item) is { } deal) Game.instance.userDataManager.SetPlayerPurchasedDeal(deal.SlotID, deal.ItemID, deal.StoreID, ServerTime.ConvertLocalTimeToServerTime(deal.RefreshTime));
+        if (FindDeal(item) is { } deal) Game.instance.userDataManager.SetPlayerPurchasedDeal(deal.SlotID, deal.ItemID, deal.StoreID, ServerTime.ConvertLocalTimeToServerTime(deal.RefreshTime));
     }
 }

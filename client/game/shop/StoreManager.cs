@@ -7,16 +7,16 @@ using Sections = Career.GameEnums.StoreSections;
 /// </summary>
 public sealed class StoreManager
 {
-    private const double RefreshMinutes = 30, RetrySeconds = 5, LongestWait = 10;
+    private const double RefreshMinutes = 30, RetrySeconds = 5, MaxReplyWaitSeconds = 10;
 
     public readonly StoreDailyDealsManager dailyDeals = new();
 
     private readonly Dictionary<Sections, List<StoreItem>> mStoreItems = [];
-    private readonly HashSet<string> mSilentStores = [];
+    private readonly HashSet<string> mFailedStores = [];
     private DateTimeOffset mNextRefreshTime = DateTimeOffset.MaxValue;
-    private bool mIsBuying;
-    private int mAnswers, mMaterialsDay;
-    private double mAskedAt;
+    private bool mIsPurchasing;
+    private int mReplyCount, mLoadedMaterialsDay;
+    private double mRequestTime;
 
     private static DateTimeOffset Now => Services.Current.Clock.UtcNow;
 
@@ -24,16 +24,16 @@ public sealed class StoreManager
     /// Whether the requests for both stores have ended, even with an error. Also true
     /// after a while without a reply, because missing stores are requested again later.
     /// </summary>
-    public bool isReady => mAnswers > 1 || Clock.RealTime - mAskedAt > LongestWait;
+    public bool isReady => mReplyCount > 1 || Clock.RealTime - mRequestTime > MaxReplyWaitSeconds;
 
     /// <summary>Whether a new day has begun whose materials aren't loaded yet.</summary>
-    public bool isAwaitingMaterials => mMaterialsDay != Game.instance.titleDataManager.GetDailyIndex();
+    public bool isAwaitingMaterials => mLoadedMaterialsDay != Game.instance.titleDataManager.GetDailyIndex();
 
     /// <summary>Whether the last attempt to load a store has failed.</summary>
-    public bool isOutOfDate => mSilentStores.Count > 0;
+    public bool isOutOfDate => mFailedStores.Count > 0;
 
     /// <summary>Raised when the items for sale have changed, or one was bought.</summary>
-    public event Action? Changed;
+    public event Action? ItemsChanged;
 
     /// <summary>Whether the shop shows all items, even those that the player owns, so that the whole catalogue can be seen.</summary>
     public static bool ShowAllItems() => Game.IsActive() && Game.instance.titleDataManager is var title
@@ -42,7 +42,7 @@ public sealed class StoreManager
     public void OnTitleDataLoaded()
     {
         mStoreItems.Clear();
-        (mAnswers, mAskedAt, mMaterialsDay) = (0, Clock.RealTime, Game.instance.titleDataManager.GetDailyIndex());
+        (mReplyCount, mRequestTime, mLoadedMaterialsDay) = (0, Clock.RealTime, Game.instance.titleDataManager.GetDailyIndex());
         dailyDeals.OnStart();
         Load();
     }
@@ -54,31 +54,31 @@ public sealed class StoreManager
 
     private void Load()
     {
-        var (soon, tick) = (Now.AddMinutes(RefreshMinutes), (DateTimeOffset)DateTime.SpecifyKind(TitleDataManager.GetNextDailyTickTime(), DateTimeKind.Utc));
-        mNextRefreshTime = tick > Now && tick < soon ? tick : soon;
-        GetStoreData(ShopRules.DefaultStore, Answered);
-        dailyDeals.TryUpdateData(() => GetStoreData(ShopRules.DealsStore, Answered));
+        var (regularRefreshTime, tick) = (Now.AddMinutes(RefreshMinutes), (DateTimeOffset)DateTime.SpecifyKind(TitleDataManager.GetNextDailyTickTime(), DateTimeKind.Utc));
+        mNextRefreshTime = tick > Now && tick < regularRefreshTime ? tick : regularRefreshTime;
+        GetStoreData(ShopRules.DefaultStore, CountReply);
+        dailyDeals.TryUpdateData(() => GetStoreData(ShopRules.DealsStore, CountReply));
         FetchMaterials();
 
-        void Answered() => mAnswers++;
+        void CountReply() => mReplyCount++;
     }
 
-    private void GetStoreData(string store, Action? onDone = null, bool insists = false) => PlayFabUtils.SendRequest(new GetStoreItemsRequest(store), reply =>
+    private void GetStoreData(string store, Action? onDone = null, bool shouldRepeatUntilSuccess = false) => PlayFabUtils.SendRequest(new GetStoreItemsRequest(store), reply =>
     {
-        mSilentStores.Remove(store);
+        mFailedStores.Remove(store);
         // Remove all items of this store first, because deals that have ended are missing from the reply.
         foreach (var list in mStoreItems.Values) list.RemoveAll(item => item.storeID == reply.StoreId);
         foreach (var entry in reply.Store) Add(entry, reply.StoreId);
         // The default store's items come first, whichever store was loaded last.
         foreach (var (section, list) in mStoreItems) mStoreItems[section] = [.. list.OrderBy(item => item.storeID != ShopRules.DefaultStore)];
-        Changed?.Invoke();
+        ItemsChanged?.Invoke();
         onDone?.Invoke();
-    }, insists ? null : error =>
+    }, shouldRepeatUntilSuccess ? null : error =>
     {
         Debug.LogWarning($"The store could not be read: {error}");
-        mSilentStores.Add(store);
+        mFailedStores.Add(store);
         mNextRefreshTime = Now.AddSeconds(RetrySeconds);
-        Changed?.Invoke();
+        ItemsChanged?.Invoke();
         onDone?.Invoke();
     });
 
@@ -89,7 +89,7 @@ public sealed class StoreManager
             var item = new StoreItem(entry, store);
             if (!item.IsValidOnPlatform()) return;
             if (!mStoreItems.TryGetValue(item.section, out var list)) mStoreItems[item.section] = list = [];
-            list.RemoveAll(known => known.itemId == item.itemId);
+            list.RemoveAll(existingItem => existingItem.itemId == item.itemId);
             list.Add(item);
         }
         catch (System.Text.Json.JsonException error)
@@ -106,8 +106,8 @@ public sealed class StoreManager
         {
             if (reply.Data.GetValueOrDefault(key) is not { } text) return;
             Game.instance.titleDataManager.SetDevItemsStore(JsonHelper.FromJson<DevItemsStore>(text));
-            mMaterialsDay = day;
-            Changed?.Invoke();
+            mLoadedMaterialsDay = day;
+            ItemsChanged?.Invoke();
         }, error =>
         {
             Debug.LogWarning($"The materials of the day could not be read: {error}");
@@ -116,10 +116,10 @@ public sealed class StoreManager
     }
 
     /// <summary>Loads the event's store, which is only needed once a player opens it.</summary>
-    public void OpenEventStore()
+    public void LoadEventStore()
     {
         // Unlike the other stores, this one isn't loaded again later, so the request is repeated until it succeeds.
-        if (!mStoreItems.ContainsKey(Sections.Event)) GetStoreData(ShopRules.EventStore, insists: true);
+        if (!mStoreItems.ContainsKey(Sections.Event)) GetStoreData(ShopRules.EventStore, shouldRepeatUntilSuccess: true);
     }
 
     public IReadOnlyList<StoreItem> GetStoreItems(Sections section) => mStoreItems.GetValueOrDefault(section) ?? [];
@@ -130,7 +130,7 @@ public sealed class StoreManager
         GetStoreItems(section).Where(item => item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID));
 
     /// <summary>Call when something that the shop shows was bought or collected without <see cref="PurchaseItem"/>.</summary>
-    public void RefreshStoreScreen() => Changed?.Invoke();
+    public void RefreshStoreScreen() => ItemsChanged?.Invoke();
 
     /// <summary>
     /// Buys an item. A second press is ignored until the backend has replied.
@@ -138,25 +138,25 @@ public sealed class StoreManager
     /// </summary>
     public void PurchaseItem(StoreItem item, Action<Payout>? onBought = null)
     {
-        if (mIsBuying) return;
-        mIsBuying = true;
+        if (mIsPurchasing) return;
+        mIsPurchasing = true;
         var (currency, price) = item.price;
         PlayFabUtils.SendRequest(new PurchaseItemRequest(item.itemId, Currencies.CurrencyID[(int)currency], price, item.storeID, Guid.NewGuid().ToString("N")), reply =>
         {
-            mIsBuying = false;
+            mIsPurchasing = false;
             var payout = Payout.Apply(reply);
             TallyhornManager.OnVirtualCurrencyStorePurchase(item);
             for (var type = CurrencyType.Money; type < CurrencyType.Count; type++)
                 if (payout.Currencies[(int)type] is > 0 and var amount) TallyhornManager.OnVirtualCurrencyEarningEvent(item, type, amount);
             dailyDeals.MarkPurchased(item);
-            Changed?.Invoke();
+            ItemsChanged?.Invoke();
             onBought?.Invoke(payout);
         }, error =>
         {
-            mIsBuying = false;
+            mIsPurchasing = false;
             // The price has probably changed, or the deal has ended. Load the store again to see what is for sale now.
             if (error.Code is BackendErrorCode.WrongPrice or BackendErrorCode.ItemNotFound or BackendErrorCode.InvalidRequest or BackendErrorCode.InsufficientFunds && UIManager.InstanceExists)
-                GetStoreData(item.storeID, () => AskAgain(item, onBought));
+                GetStoreData(item.storeID, () => OfferNewPrice(item, onBought));
             else
             {
                 PlayFabUtils.OnErrorCallback(error);
@@ -166,28 +166,28 @@ public sealed class StoreManager
     }
 
     /// <summary>Call when a purchase has failed without being paid. If the item is still for sale, offers it at its new price.</summary>
-    private void AskAgain(StoreItem before, Action<Payout>? onBought)
+    private void OfferNewPrice(StoreItem previousItem, Action<Payout>? onBought)
     {
         var dialogs = UIManager.instance.dialogBoxManager;
-        if (GetStoreItem(before.itemId) is not { } item || item.price == before.price || !StoreShelves.IsAvailable(item))
+        if (GetStoreItem(previousItem.itemId) is not { } item || item.price == previousItem.price || !StoreOffers.IsAvailable(item))
         {
             GenericConfirmationDialogBox.ShowMessage(Texts.OfferChangedTitle, Texts.OfferChanged, Texts.Ok);
             return;
         }
-        GenericConfirmationDialogBox.Confirm(Texts.OfferChangedTitle, Texts.OfferHasNewPrice, $"{Localisation.Localise(Texts.Buy)}  {PriceOf(item)}", Confirm);
+        GenericConfirmationDialogBox.Confirm(Texts.OfferChangedTitle, Texts.OfferHasNewPrice, $"{Localisation.Localise(Texts.Buy)}  {FormatPrice(item)}", Confirm);
 
         // The player may not have enough money for the new price.
         void Confirm()
         {
             var (wallet, (currency, price)) = (Game.instance.financeManager, item.price);
-            var missing = price - wallet.Get(currency);
-            if (missing <= 0) PurchaseItem(item, onBought);
-            else if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missing);
-            else if (currency == CurrencyType.Tokens) dialogs.GetDialog<TokensDialogBox>()?.Show(missing);
+            var missingAmount = price - wallet.Get(currency);
+            if (missingAmount <= 0) PurchaseItem(item, onBought);
+            else if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingAmount);
+            else if (currency == CurrencyType.Tokens) dialogs.GetDialog<TokensDialogBox>()?.Show(missingAmount);
         }
     }
 
-    private static string PriceOf(StoreItem item) => item.price switch
+    private static string FormatPrice(StoreItem item) => item.price switch
     {
         (CurrencyType.Money, var money) => GameUtility.Cash(money),
         (CurrencyType.Tokens, var tokens) => $"{UIConstants.TOKEN_ICON} {tokens:N0}",

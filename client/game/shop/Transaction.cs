@@ -18,7 +18,7 @@ public sealed class Transaction
     public Type transactionType = Type.Debit;
 
     /// <summary>Returns the current costs, if they change while the player looks at them; otherwise null.</summary>
-    public Func<Transaction>? byNow;
+    public Func<Transaction>? getCurrentCosts;
 
     public Transaction() { }
 

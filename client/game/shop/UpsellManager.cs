@@ -24,7 +24,7 @@ public sealed class UpsellManager
 
     private const int MaxTries = 3;
 
-    private static readonly Dictionary<ItemType, Sections[]> SectionsOf = new()
+    private static readonly Dictionary<ItemType, Sections[]> SectionsByItemType = new()
     {
         [ItemType.StarterPacks] = [Sections.Starter1, Sections.Starter2], [ItemType.ClassicCars] = [Sections.ClassicCar], [ItemType.Liveries] = [Sections.Liveries],
         [ItemType.DailyDeals] = [Sections.Weekly, Sections.HomeScreen, Sections.Daily], [ItemType.PromotionDeal] = [Sections.PromotionDeals],
@@ -35,13 +35,13 @@ public sealed class UpsellManager
     private UpsellData mUpsellData = new();
     private int mRacesComplete;
 
-    private static Random Luck => Services.Current.Random;
+    private static Random RandomSource => Services.Current.Random;
 
     public void Start()
     {
         mUpsellData = ReadData();
         // A player who is shown news isn't shown a special offer as well. The news may already have arrived.
-        if (CanUpsell(true) && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Queue(Notification.OpenAppBundle);
+        if (CanShowOffer(true) && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Queue(Notification.OpenAppBundle);
     }
 
     private static UpsellData ReadData()
@@ -58,8 +58,8 @@ public sealed class UpsellManager
         }
     }
 
-    private bool CanUpsell(bool boot) => !Game.instance.tutorialManager.tutorialsActive
-        && (boot ? Game.instance.titleDataManager.balanceDataTable.upsellOnGameBoot : mRacesComplete >= Game.instance.titleDataManager.balanceDataTable.upsellRacesInterval);
+    private bool CanShowOffer(bool isGameStart) => !Game.instance.tutorialManager.tutorialsActive
+        && (isGameStart ? Game.instance.titleDataManager.balanceDataTable.upsellOnGameBoot : mRacesComplete >= Game.instance.titleDataManager.balanceDataTable.upsellRacesInterval);
 
     private static void Queue(Notification type)
     {
@@ -69,7 +69,7 @@ public sealed class UpsellManager
     public void OnPostRace()
     {
         mRacesComplete++;
-        if (!CanUpsell(false)) return;
+        if (!CanShowOffer(false)) return;
         mRacesComplete = 0;
         Queue(Notification.PostRaceBundle);
     }
@@ -78,28 +78,28 @@ public sealed class UpsellManager
     /// Chooses the shop section for the next special offer. Groups of sections take turns,
     /// and the section within a group is random. <c>Count</c> if nothing is for sale.
     /// </summary>
-    public Sections GetUpsellSection(bool boot)
+    public Sections GetUpsellSection(bool isGameStart)
     {
-        if (Game.instance.titleDataManager.UpsellPriorities?.GetValueOrDefault(boot ? "Boot" : "Post Race") is not { Count: > 0 } groups) return Sections.Count;
+        if (Game.instance.titleDataManager.UpsellPriorities?.GetValueOrDefault(isGameStart ? "Boot" : "Post Race") is not { Count: > 0 } groups) return Sections.Count;
         for (var attempt = 0; attempt < MaxTries; attempt++)
         {
             mUpsellData.lastUpsellIndex = (mUpsellData.lastUpsellIndex + 1) % groups.Count;
             var group = groups[mUpsellData.lastUpsellIndex];
-            Luck.Shuffle(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(group));
-            foreach (var section in group.SelectMany(type => SectionsOf.GetValueOrDefault((ItemType)type) ?? []))
-                if (section == Sections.Liveries && TryGetRandomLiveryToUpsell() != null || StoreShelves.Available(section).Any()) return section;
+            RandomSource.Shuffle(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(group));
+            foreach (var section in group.SelectMany(type => SectionsByItemType.GetValueOrDefault((ItemType)type) ?? []))
+                if (section == Sections.Liveries && TryGetRandomLiveryToUpsell() != null || StoreOffers.Available(section).Any()) return section;
         }
         return Sections.Count;
     }
 
-    public static LiveryPropertiesEntry? TryGetRandomLiveryToUpsell() => OneOf(StoreShelves.LiveriesOfDay()
+    public static LiveryPropertiesEntry? TryGetRandomLiveryToUpsell() => ChooseRandom(StoreOffers.GetTodaysLiveries()
         .FindAll(livery => InventoryManager.IsVehicleOwned(livery.VehicleID) && !InventoryManager.IsLiveryOwned(livery.ID)));
 
-    public static StoreItem? TryGetUpsellItem(Sections section) => OneOf([.. StoreShelves.Available(section)]);
+    public static StoreItem? TryGetUpsellItem(Sections section) => ChooseRandom([.. StoreOffers.Available(section)]);
 
-    private static T? OneOf<T>(List<T> all) where T : class => all.Count == 0 ? null : all[Luck.Next(all.Count)];
+    private static T? ChooseRandom<T>(List<T> items) where T : class => items.Count == 0 ? null : items[RandomSource.Next(items.Count)];
 
-    public void TryShowPopup(bool boot) => TryShowPopup(GetUpsellSection(boot));
+    public void TryShowPopup(bool isGameStart) => TryShowPopup(GetUpsellSection(isGameStart));
 
     public void TryShowPopup(Sections section)
     {
@@ -108,23 +108,23 @@ public sealed class UpsellManager
         if (section == Sections.Liveries && TryGetRandomLiveryToUpsell() is { } livery)
         {
             dialog.Show(livery);
-            Remember(section, $"{livery.ID}", livery.LiveryID, false);
+            SaveLastOffer(section, $"{livery.ID}", livery.LiveryID, false);
         }
         else if (TryGetUpsellItem(section) is { } item)
         {
             dialog.Show(item);
-            Remember(section, item.itemId, item.storeID, true);
+            SaveLastOffer(section, item.itemId, item.storeID, true);
         }
     }
 
-    private void Remember(Sections section, string item, string store, bool isItem)
+    private void SaveLastOffer(Sections section, string item, string store, bool isItem)
     {
         (mUpsellData.lastUpsellSection, mUpsellData.lastUpsellItemId, mUpsellData.lastUpsellStoreId) = ($"{section}", item, store);
         mUpsellData.lastUpsellIsItem = isItem;
-        Save();
+        SaveData();
     }
 
-    private void Save()
+    private void SaveData()
     {
         mUpsellData.lastUpsellDateUTC = Services.Current.Clock.UtcNow;
         Preferences.SetText(PreferenceKeys.LastUpsellData, PlayFabUtils.ToJSON(mUpsellData));

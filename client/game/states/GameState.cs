@@ -7,8 +7,8 @@ public readonly record struct FirstScreen(UIScreenType Screen, float Seconds = 1
 }
 
 /// <summary>A state of the game: the menus, or one phase of a race.</summary>
-/// <param name="goesBack">Whether the back key works on the pages of this state.</param>
-public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGameStateGroup.None, FirstScreen? firstScreen = null, bool goesBack = false)
+/// <param name="canGoBack">Whether the back key works on the pages of this state.</param>
+public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGameStateGroup.None, FirstScreen? firstScreen = null, bool canGoBack = false)
 {
     private const float mCheckConnectionFrequency = 1;
 
@@ -39,18 +39,18 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
     public virtual void SimulationUpdate() { }
 
     /// <summary>Called once a frame, after all simulation steps.</summary>
-    public virtual void AfterSimulation() { }
+    public virtual void UpdateAfterSimulation() { }
 
     public virtual FirstScreen GetFirstScreenForState() => firstScreen ?? FirstScreen.None;
     public virtual void OnContinueButton() { }
     public virtual void ProcessMessage(MultiplayerStageMSG inMessage) { }
-    public bool ProcessBackButtonInput() => goesBack;
+    public bool ProcessBackButtonInput() => canGoBack;
 
     /// <summary>
     /// Shows how many seconds are left to choose tyres. The circuit's page shows a
     /// countdown of its own instead, but the page after it begins with the right time.
     /// </summary>
-    protected static void SetTimer(float inSeconds) => UI?.navigationBars?.preRaceTopBar.SetTimerValue(Math.Max(0, inSeconds));
+    protected static void ShowSecondsLeft(float inSeconds) => UI?.navigationBars?.preRaceTopBar.SetTimerValue(Math.Max(0, inSeconds));
 
     public void StartConnectionCheck() => mCheckConnection = true;
 
@@ -63,7 +63,7 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
 }
 
 /// <summary>The state in which the state machine begins.</summary>
-public sealed class NullState() : GameState(EGameState.Null, goesBack: true);
+public sealed class NullState() : GameState(EGameState.Null, canGoBack: true);
 
 /// <summary>A phase of a race after its set-up.</summary>
 public abstract class MultiplayerSessionState(EGameState inType, FirstScreen? firstScreen = null) : GameState(inType, EGameStateGroup.Simulation, firstScreen, true)

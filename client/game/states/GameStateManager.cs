@@ -13,7 +13,7 @@ public sealed class GameStateManager
         ScreenChangeOnly,
     }
 
-    private const float LongestStep = 1 / 30f;
+    private const float MaxStepSeconds = 1 / 30f;
 
     private readonly List<GameState> mGameStates = [];
     private readonly Stopwatch mStateTimer = new();
@@ -75,12 +75,12 @@ public sealed class GameStateManager
         }
     }
 
-    private static void ShowFirstScreen(GameState target, UIManager.ScreenTransition transition, float duration, bool clearStacks)
+    private static void ShowFirstScreen(GameState target, UIManager.ScreenTransition transition, float duration, bool clearNavigationStacks)
     {
         var screen = target.GetFirstScreenForState().Screen;
         if (screen == UIScreenType.None || !UIManager.InstanceExists) return;
         UIManager.instance.ChangeScreenFull(screen, transition, duration);
-        if (clearStacks) UIManager.instance.ClearNavigationStacks();
+        if (clearNavigationStacks) UIManager.instance.ClearNavigationStacks();
     }
 
     public void SetStateAfterScreenFade(GameState inState)
@@ -111,7 +111,7 @@ public sealed class GameStateManager
         }
         mCurrentState = inState;
         if (inState.IsFrontend()) OnRaceLeft();
-        CrashReport.Note("GameState", inState.GetType().Name);
+        CrashReport.AddNote("GameState", inState.GetType().Name);
         isChangingState = false;
         inState.OnEnter(false);
         Services.Current.RaiseGameStateChanged();
@@ -124,7 +124,7 @@ public sealed class GameStateManager
     private static void OnRaceLeft()
     {
         // Animations follow the frame time again, not the steps of a race.
-        Services.Current.RaceStep = null;
+        Services.Current.RaceStepSeconds = null;
         Services.Current.Audio?.StopCarsAmbience();
         // This reports how the race went, so it has to come before the race's data is cleared.
         TallyhornManager.OnMatchEnd();
@@ -137,20 +137,20 @@ public sealed class GameStateManager
     public void Update()
     {
         if (mCurrentState == null) return;
-        RetryLostChange();
+        RetryRefusedStateChange();
         if (IsLeavingRace) return;
         var group = mCurrentState.group;
         mCurrentState.Update();
         if (group != EGameStateGroup.Simulation) return;
 
         var time = Game.instance.time;
-        var step = Math.Min(GameTimer.deltaTime, LongestStep);
+        var step = Math.Min(GameTimer.deltaTime, MaxStepSeconds);
         var scale = time.GetSimulationTimeScale();
         var count = (int)MathF.Ceiling(scale);
         GameTimer.baseSimulationDeltaTime = step * scale / count;
         GameTimer.frameSimulationDeltaTime = 0;
         for (var i = 0; i < count; i++) mCurrentState.SimulationUpdate();
-        mCurrentState.AfterSimulation();
+        mCurrentState.UpdateAfterSimulation();
     }
 
     /// <summary>
@@ -161,10 +161,10 @@ public sealed class GameStateManager
         && (World.Current.Quitting || mPendingState != null && !Game.instance.sessionManager.isCircuitLoaded);
 
     /// <summary>Repeats a change of state whose screen was refused, because another one was still fading.</summary>
-    private void RetryLostChange()
+    private void RetryRefusedStateChange()
     {
-        if (mPendingState is not { } lost || UIManager.instance is { isChangingScreen: true } or { isScreenFadeActive: true } or { canChangeScreen: false }) return;
-        SetStateAfterScreenFade(lost);
+        if (mPendingState is not { } pendingState || UIManager.instance is { isChangingScreen: true } or { isScreenFadeActive: true } or { canChangeScreen: false }) return;
+        SetStateAfterScreenFade(pendingState);
     }
 
     public void ProcessMessage(MultiplayerStageMSG inMessage)
@@ -179,7 +179,7 @@ public sealed class GameStateManager
     public void Destroy()
     {
         OnRaceLeft();
-        Services.Current.ForgetGameStateListeners();
+        Services.Current.RemoveGameStateListeners();
     }
 }
 
@@ -193,5 +193,5 @@ public sealed partial class Services
         UIGame.RaiseStateChanged();
     }
 
-    internal void ForgetGameStateListeners() => GameStateChanged = null;
+    internal void RemoveGameStateListeners() => GameStateChanged = null;
 }

@@ -7,14 +7,14 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     /// </summary>
     protected float mStateTime;
 
-    protected static LocalSimManager Host => Game.instance.localSimManager;
+    protected static LocalSimManager LocalSim => Game.instance.localSimManager;
 
     /// <summary>Enters a state of a race on this machine. In a guided race, that is the guided version of the state.</summary>
-    protected static void GoTo(EGameState next, GameStateManager.StateChangeType how = GameStateManager.StateChangeType.CheckForFadedScreenChange) =>
-        Game.instance.stateManager.SetState(Host.isTrial ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, how);
+    protected static void EnterState(EGameState next, GameStateManager.StateChangeType changeType = GameStateManager.StateChangeType.CheckForFadedScreenChange) =>
+        Game.instance.stateManager.SetState(LocalSim.isTrialRace ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, changeType);
 
     /// <summary>The number by which fixed waits are divided: a quick race shortens them.</summary>
-    protected static float Pace => Host.quickRace != null ? 4 : 1;
+    protected static float WaitDivisor => LocalSim.quickRace != null ? 4 : 1;
 
     public override void OnEnter(bool fromSave)
     {
@@ -23,7 +23,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     }
 
     /// <summary>Returns true once, when the state has lasted for these seconds and the condition holds.</summary>
-    protected bool IsOver(float seconds, bool condition = true)
+    protected bool HasLasted(float seconds, bool condition = true)
     {
         if (mStateTime <= seconds || !condition) return false;
         mStateTime = float.MinValue;
@@ -31,43 +31,43 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     }
 
     /// <summary>If the race couldn't be set up, takes the player home, refunds his fee, and returns true.</summary>
-    protected static bool GiveUpWithoutTeams()
+    protected static bool CancelIfTeamsFailed()
     {
-        if (Host.preparationFailure is not { } reason) return false;
+        if (LocalSim.preparationFailure is not { } reason) return false;
         Debug.LogWarning($"The race cannot start: {reason}");
-        Host.Reset();
-        CallOff();
+        LocalSim.Reset();
+        CancelRace();
         return true;
     }
 
-    protected static void CallOff()
+    protected static void CancelRace()
     {
         Game.instance.tutorialManager.OnRaceCalledOff();
-        Game.instance.raceQueueManager.ShowRefund(Texts.EarlierFeeReturned);
+        Game.instance.raceQueueManager.QueueRefundNotification(Texts.EarlierFeeReturned);
         MultiplayerManager.GoToFrontend();
     }
 }
 
 public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMatchmakingState) : LocalSimState(inType, new(UIScreenType.MatchmakingScreen, 1), EGameStateGroup.Frontend)
 {
-    private const float Wait = 7;
+    private const float UsualSearchSeconds = 7;
 
     /// <summary>How many seconds the search for opponents is shown.</summary>
-    public static float Seconds => Wait / Pace;
+    public static float Seconds => UsualSearchSeconds / WaitDivisor;
 
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
         Game.instance.championship.PrepareSimTeams();
-        Host.CreateLocalSim();
-        RaceAssets.instance.Begin(Game.instance.championship.GetCurrentEventDetails().circuit);
+        LocalSim.CreateLocalSim();
+        RaceAssets.instance.LoadRace(Game.instance.championship.GetCurrentEventDetails().circuit);
     }
 
     public override void Update()
     {
         base.Update();
         mStateTime += Clock.Delta;
-        if (IsOver(Seconds)) GoToLoadResources();
+        if (HasLasted(Seconds)) GoToLoadResources();
     }
 
     /// <summary>
@@ -77,14 +77,14 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
     public void Cancel()
     {
         mStateTime = float.MinValue;
-        Host.Reset();
-        Game.instance.raceQueueManager.ShowRefund(Texts.RaceFeeReturned);
+        LocalSim.Reset();
+        Game.instance.raceQueueManager.QueueRefundNotification(Texts.RaceFeeReturned);
         MultiplayerManager.GoToFrontend();
     }
 
     public static void GoToLoadResources()
     {
-        if (Host.isTrial) MultiplayerGame.LoadTutorialLocalSimRace();
+        if (LocalSim.isTrialRace) MultiplayerGame.LoadTutorialLocalSimRace();
         else MultiplayerGame.LoadLocalSimRace();
     }
 }
@@ -94,50 +94,50 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
     private const float mTimeForNextState = 6;
 
     /// <summary>How many seconds this state takes at least; it waits until the teams are prepared.</summary>
-    private static float Seconds => mTimeForNextState / Pace;
+    private static float Seconds => mTimeForNextState / WaitDivisor;
 
     /// <summary>Seconds after which the race is called off if the backend hasn't sent the teams.</summary>
-    private const float GivesUpAfter = 60;
+    private const float MaxWaitSeconds = 60;
 
     public override void OnEnter(bool fromSave)
     {
         if (Game.instance.stateManager.previousState == type) return;
         base.OnEnter(fromSave);
-        Host.PrepareTeams();
+        LocalSim.PrepareTeams();
         // Use the circuit with which the race was set up, because the daily reset may have changed the championship's circuits since.
         MultiplayerGame.instance.SetCircuitDetails(new RSPMatchDetails
         {
-            name = (short)Host.circuit, layout = (short)Host.layout, raceLength = (short)Host.raceLength, rulesetID = (short)Host.rulesetID, weatherCurve = Host.weatherCurve,
+            name = (short)LocalSim.circuit, layout = (short)LocalSim.layout, raceLength = (short)LocalSim.raceLength, rulesetID = (short)LocalSim.rulesetID, weatherCurve = LocalSim.weatherCurve,
         });
     }
 
     public override void Update()
     {
         base.Update();
-        if (GiveUpWithoutTeams()) return;
+        if (CancelIfTeamsFailed()) return;
         mStateTime += Clock.Delta;
-        if (mStateTime > 1 / Pace) Game.instance.sessionManager.circuit?.PrepareForWeather();
-        if (mStateTime > GivesUpAfter) Debug.LogWarning("The teams of the race did not arrive.");
-        if (IsOver(Seconds, Host.areTeamsPrepared)) GoTo(EGameState.LocalSimSetupState);
-        else if (IsOver(GivesUpAfter)) CallOff();
+        if (mStateTime > 1 / WaitDivisor) Game.instance.sessionManager.circuit?.PrepareWeatherShaders();
+        if (mStateTime > MaxWaitSeconds) Debug.LogWarning("The teams of the race did not arrive.");
+        if (HasLasted(Seconds, LocalSim.areTeamsPrepared)) EnterState(EGameState.LocalSimSetupState);
+        else if (HasLasted(MaxWaitSeconds)) CancelRace();
     }
 }
 
 /// <summary>The phase before a race in which the player sees the circuit, chooses tyres and waits for the end of qualifying.</summary>
 public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupState) : LocalSimState(inType, new(UIScreenType.CircuitOverviewScreen)), IQualifyingState
 {
-    private const float GivesUpAfter = 90;
+    private const float MaxWaitSeconds = 90;
 
     private bool mGeneratingQualificationData, mHasChosenTyres;
 
     /// <summary>How many seconds the player has to choose his first tyres.</summary>
-    protected virtual int TyreTime => 30;
+    protected virtual int TyreChoiceSeconds => 30;
 
     /// <summary>
     /// Whether the time for choosing tyres is running. It stops while the dialog
     /// about a lost connection covers the page, because the player can't choose then.
     /// </summary>
-    protected virtual bool IsCounting => NoInternetConnectionDialogBox.IsOnline;
+    protected virtual bool IsTimeRunning => NoInternetConnectionDialogBox.IsOnline;
 
     public float mTyreSelectTime { get; private set; } = 20;
 
@@ -148,9 +148,9 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
     {
         base.OnEnter(fromSave);
         mGeneratingQualificationData = mHasChosenTyres = false;
-        mTyreSelectTime = TyreTime;
+        mTyreSelectTime = TyreChoiceSeconds;
         Map.CreateQualifyingVisuals();
-        Host.FetchTeamRaceStats();
+        LocalSim.FetchTeamRaceStats();
     }
 
     public override void OnExit(GameState inNextState)
@@ -162,11 +162,11 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
     public override void Update()
     {
         base.Update();
-        if (GiveUpWithoutTeams()) return;
+        if (CancelIfTeamsFailed()) return;
         Map.Update();
-        if (IsCounting) mStateTime += Clock.Delta * (mHasChosenTyres && Host.quickRace != null ? Pace : 1);
+        if (IsTimeRunning) mStateTime += Clock.Delta * (mHasChosenTyres && LocalSim.quickRace != null ? WaitDivisor : 1);
         var remaining = mTyreSelectTime - mStateTime;
-        SetTimer(remaining);
+        ShowSecondsLeft(remaining);
         if (UI is not { } ui || !(ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) return;
 
         if (remaining > 0)
@@ -177,11 +177,11 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
         if (!mGeneratingQualificationData)
         {
             SubmitTyres();
-            Host.GenerateQualifyingData();
+            LocalSim.GenerateQualifyingData();
             mGeneratingQualificationData = true;
         }
-        else if (Host.dataReadyForSim) GoToNextState();
-        else if (IsOver(mTyreSelectTime + GivesUpAfter)) CallOff();
+        else if (LocalSim.dataReadyForSim) GoToNextState();
+        else if (HasLasted(mTyreSelectTime + MaxWaitSeconds)) CancelRace();
     }
 
     public override void OnContinueButton()
@@ -203,31 +203,31 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
         SubmitTyres();
         mHasChosenTyres = true;
         ui.ChangeScreenFull(UIScreenType.QualifyingScreen, UIManager.ScreenTransition.Fade, remaining <= 2 ? 0.5f : 1.5f);
-        Host.GenerateQualifyingData();
+        LocalSim.GenerateQualifyingData();
     }
 
-    private static void SubmitTyres() => (UI?.GetScreen(UIScreenType.TyreSelectScreen) as ITyreChoice)?.SubmitTyreSelection();
+    private static void SubmitTyres() => (UI?.GetScreen(UIScreenType.TyreSelectScreen) as ITyreChoiceScreen)?.SubmitTyreSelection();
 
     private void GoToNextState()
     {
         mStateTime = float.MinValue;
         MultiplayerGame.PrepareSession(() =>
         {
-            Host.FrequentUpdate();
-            Host.RegularUpdate();
+            LocalSim.FrequentUpdate();
+            LocalSim.RegularUpdate();
         });
-        GoTo(EGameState.LocalSimPostQualifyingState, GameStateManager.StateChangeType.ChangeInstantly);
+        EnterState(EGameState.LocalSimPostQualifyingState, GameStateManager.StateChangeType.ChangeInstantly);
     }
 }
 
 /// <summary>The screen on which the first tyres are chosen.</summary>
-public interface ITyreChoice
+public interface ITyreChoiceScreen
 {
     void SubmitTyreSelection();
 }
 
 /// <summary>The display that shows the start lights.</summary>
-public interface IGridLights
+public interface IStartLightsDisplay
 {
     /// <param name="from">Where to begin the sequence, from 0 at the first light to 1 at the start, for a player who arrives late.</param>
     void PlayGridLights(float from = 0);
@@ -262,15 +262,15 @@ public abstract class LocalSimGridState(EGameState inType, UIScreenType screen, 
 }
 
 public class LocalSimPostQualifyingState(EGameState inType = EGameState.LocalSimPostQualifyingState)
-    : LocalSimGridState(inType, UIScreenType.GridScreen, Stays, inType + 1)
+    : LocalSimGridState(inType, UIScreenType.GridScreen, GridSeconds, inType + 1)
 {
-    private const float fadedIn = 2, Stays = 7;
+    private const float FadeInSeconds = 2, GridSeconds = 7;
 
     /// <summary>Ends the wait, because there are no other players. Half a second is left, which the race needs to get ready.</summary>
     public override void OnContinueButton()
     {
         base.OnContinueButton();
-        if (mStateTime >= 0) mStateTime = Math.Max(mStateTime, Stays - .5f);
+        if (mStateTime >= 0) mStateTime = Math.Max(mStateTime, GridSeconds - .5f);
     }
 
     public override void OnEnter(bool fromSave)
@@ -282,7 +282,7 @@ public class LocalSimPostQualifyingState(EGameState inType = EGameState.LocalSim
     public override void Update()
     {
         base.Update();
-        if (mStateTime > fadedIn) Game.instance.sessionManager.circuit?.PrepareForWeather();
+        if (mStateTime > FadeInSeconds) Game.instance.sessionManager.circuit?.PrepareWeatherShaders();
     }
 }
 
@@ -292,7 +292,7 @@ public class LocalSimPreRaceState(EGameState inType = EGameState.LocalSimPreRace
     private bool mLightsOut;
 
     /// <summary>Whether the start has to wait, because the tutorial is still explaining something.</summary>
-    protected virtual bool IsHeld => false;
+    protected virtual bool IsStartDelayed => false;
 
     public override void OnEnter(bool fromSave)
     {
@@ -306,12 +306,12 @@ public class LocalSimPreRaceState(EGameState inType = EGameState.LocalSimPreRace
         UpdateStandings();
         Game.instance.vehicleManager.Update();
         Game.instance.sessionManager.OnUpdate();
-        if (IsHeld) return;
+        if (IsStartDelayed) return;
         if (!mLightsOut)
         {
             Game.instance.sessionManager.circuit?.CalculateGridPositions();
             mLightsOut = true;
-            (UI?.currentScreen as IGridLights)?.PlayGridLights();
+            (UI?.currentScreen as IStartLightsDisplay)?.PlayGridLights();
             AudioManager.instance.raceStart.Play();
         }
         base.Update();
@@ -334,9 +334,9 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
     /// Whether the race is paused: while its menu is open, and while the dialog about
     /// a lost connection covers it. There are no other players who would have to wait.
     /// </summary>
-    public virtual bool IsPaused => IsCovered;
+    public virtual bool IsPaused => IsRaceCovered;
 
-    public static bool IsCovered => UI?.currentScreen is SessionHUD { isPaused: true } || !NoInternetConnectionDialogBox.IsOnline;
+    public static bool IsRaceCovered => UI?.currentScreen is SessionHUD { isPaused: true } || !NoInternetConnectionDialogBox.IsOnline;
 
     /// <summary>Runs a simulation step of the race. The cars are moved by the simulation itself, once a frame.</summary>
     public override void SimulationUpdate()
@@ -346,15 +346,15 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
     }
 
     /// <summary>Whether the player can skip the rest of the race, because only other teams' cars are still on their last lap.</summary>
-    public virtual bool CanSkipRest => Game.instance.sessionManager is { flag: SessionManager.Flag.Chequered, hasSessionEnded: false } session
-        && session.view.PlayersCars().All(car => car.HasFinished || car.IsOut);
+    public virtual bool CanSkipRemainingRace => Game.instance.sessionManager is { flag: SessionManager.Flag.Chequered, hasSessionEnded: false } session
+        && session.view.PlayersCars().All(car => car.HasFinished || car.IsOutOfRace);
 
     public override void OnContinueButton()
     {
         base.OnContinueButton();
-        if (!CanSkipRest) return;
-        const int longest = 600 * 30;
-        for (var frame = 0; frame < longest && !Game.instance.sessionManager.hasSessionEnded; frame++) Game.instance.localSimManager.UpdateTutorialSim(false);
+        if (!CanSkipRemainingRace) return;
+        const int maxFrames = 600 * 30;
+        for (var frame = 0; frame < maxFrames && !Game.instance.sessionManager.hasSessionEnded; frame++) Game.instance.localSimManager.UpdateTutorialSim(false);
     }
 
     public void OnSessionEnd() => Game.instance.stateManager.SetState(type + 1);
@@ -369,7 +369,7 @@ public class LocalSimRaceEndState(EGameState inType = EGameState.LocalSimRaceEnd
     /// Seconds before the next page. If the last car is one of the player's, he has
     /// to see it cross the line, which happens a moment after the race has ended.
     /// </summary>
-    protected virtual float Wait => Game.instance.sessionManager.standings.FindLast(car => !car.vehicleData.isRetired)?.driver.IsPlayersDriver() == true ? 1.5f : 0;
+    protected virtual float SecondsToNextPage => Game.instance.sessionManager.standings.FindLast(car => !car.vehicleData.isRetired)?.driver.IsPlayersDriver() == true ? 1.5f : 0;
 
     protected virtual void SendResults()
     {
@@ -389,7 +389,7 @@ public class LocalSimRaceEndState(EGameState inType = EGameState.LocalSimRaceEnd
         Game.instance.tutorialManager.UpdateTutorialSim(false);
         Game.instance.vehicleManager.Update();
         mStateTime += Clock.Delta;
-        if (mStateTime <= Wait) return;
+        if (mStateTime <= SecondsToNextPage) return;
         mStateTime = float.MinValue;
         Game.instance.stateManager.SetState(type + 1);
     }

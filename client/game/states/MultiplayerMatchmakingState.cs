@@ -6,10 +6,10 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     public enum MatchmakingStatus { None, ResolveServer, ServerLogin, Finished_Failed_Frontend, Finished_Success_JoinQueue, Finished_CancelQueue }
 
     private const string ChampionshipRaceDataKey = "ChampionshipRaceData";
-    private const float ShowsFailureFor = 3, ShowsFieldFor = 1.5f;
+    private const float FailureSeconds = 3, OpponentsSeconds = 1.5f;
 
     private MatchmakingStatus mMatchmakingStatus;
-    private float mErrorTimer, mFieldTimer;
+    private float mErrorTimer, mOpponentsTimer;
 
     private static MultiplayerClient Client => MultiplayerClient.instance;
     private static MultiplayerManagers Managers => Client.managers;
@@ -21,9 +21,9 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        mFieldTimer = 0;
+        mOpponentsTimer = 0;
         Game.instance.championship.PrepareSimTeams();
-        RaceAssets.instance.Begin(null);
+        RaceAssets.instance.LoadRace(null);
         Client.StartData();
         // A player who returns after a restart doesn't submit his team again, but its power is still shown when he chooses tyres.
         if (Game.instance.player.team is { Q1: 0 } team && (IsReconnecting || PlayWithFriends.IsPlayerInLobby())) team.SetRaceStatsPlayFab();
@@ -43,8 +43,8 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     public override void Update()
     {
         base.Update();
-        if (mFieldTimer > 0 && (mFieldTimer -= Clock.Delta) <= 0) GoToLoadResources();
-        if (mMatchmakingStatus != MatchmakingStatus.Finished_Failed_Frontend || (mErrorTimer += Clock.Delta) < ShowsFailureFor) return;
+        if (mOpponentsTimer > 0 && (mOpponentsTimer -= Clock.Delta) <= 0) GoToLoadResources();
+        if (mMatchmakingStatus != MatchmakingStatus.Finished_Failed_Frontend || (mErrorTimer += Clock.Delta) < FailureSeconds) return;
         MatchPhaseState.GoHome();
         EnterStatus(MatchmakingStatus.None);
     }
@@ -53,11 +53,11 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     /// Whether the player has cancelled the search or has left this state.
     /// Replies that arrive after that are ignored.
     /// </summary>
-    private bool HasGivenUp => mMatchmakingStatus == MatchmakingStatus.Finished_CancelQueue || Game.instance.stateManager.currentState != this;
+    private bool HasLeftSearch => mMatchmakingStatus == MatchmakingStatus.Finished_CancelQueue || Game.instance.stateManager.currentState != this;
 
     private void EnterStatus(MatchmakingStatus inStatus)
     {
-        if (mMatchmakingStatus == inStatus || HasGivenUp && inStatus != MatchmakingStatus.None) return;
+        if (mMatchmakingStatus == inStatus || HasLeftSearch && inStatus != MatchmakingStatus.None) return;
         mMatchmakingStatus = inStatus;
         switch (inStatus)
         {
@@ -70,7 +70,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
             case MatchmakingStatus.Finished_Failed_Frontend: mErrorTimer = 0; break;
             case MatchmakingStatus.Finished_Success_JoinQueue: Managers.queueManager.SetState(MPManagerQueueState.JoinQueue); break;
             case MatchmakingStatus.Finished_CancelQueue:
-                Game.instance.raceQueueManager.ShowRefund(Texts.RaceFeeReturned);
+                Game.instance.raceQueueManager.QueueRefundNotification(Texts.RaceFeeReturned);
                 MultiplayerManager.GoToFrontend();
                 break;
         }
@@ -144,7 +144,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         else if (inError == MatchMakingError.CancelQueue_InQueueError && PlayWithFriends.IsPlayerInLobby()
             && PlayWithFriends.instance.lobbyManager.dataManager.mState is GroupState.Queue or GroupState.InQueue)
         {
-            Game.instance.raceQueueManager.ShowRefund(Texts.RaceBrokenOff);
+            Game.instance.raceQueueManager.QueueRefundNotification(Texts.RaceBrokenOff);
             MultiplayerManager.GoToFrontend();
         }
         else MatchPhaseState.GoHome();
@@ -155,24 +155,24 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     public override void ProcessMessage(MultiplayerStageMSG inMessage)
     {
         base.ProcessMessage(inMessage);
-        if (inMessage is not MultiplayerStageMSG_Queue_OnStatusChange news) return;
-        if (news.status is MPManagerQueueStatus.inQueue or MPManagerQueueStatus.MatchInProgress) StartConnectionCheck();
+        if (inMessage is not MultiplayerStageMSG_Queue_OnStatusChange message) return;
+        if (message.status is MPManagerQueueStatus.inQueue or MPManagerQueueStatus.MatchInProgress) StartConnectionCheck();
         else StopConnectionCheck();
-        mFieldTimer = 0;
-        switch (news.status)
+        mOpponentsTimer = 0;
+        switch (message.status)
         {
             case MPManagerQueueStatus.inMatch when UI?.currentScreen is MatchmakingScreen screen:
                 // Often the match is found at once. Wait a moment, because the page would only flash up otherwise.
-                mFieldTimer = ShowsFieldFor;
-                screen.OnMatchFound(ShowsFieldFor);
+                mOpponentsTimer = OpponentsSeconds;
+                screen.OnMatchFound(OpponentsSeconds);
                 break;
             case MPManagerQueueStatus.inMatch: GoToLoadResources(); break;
             case MPManagerQueueStatus.CancelQueue: EnterStatus(MatchmakingStatus.Finished_CancelQueue); break;
-            case > MPManagerQueueStatus.CancelQueue: ShowMatchMakingErrorWidget(ErrorOf(news.status)); break;
+            case > MPManagerQueueStatus.CancelQueue: ShowMatchMakingErrorWidget(GetError(message.status)); break;
         }
     }
 
-    private static MatchMakingError ErrorOf(MPManagerQueueStatus status) => status switch
+    private static MatchMakingError GetError(MPManagerQueueStatus status) => status switch
     {
         MPManagerQueueStatus.InternalServer_Error => MatchMakingError.QueueResponse_InternalServerError,
         MPManagerQueueStatus.ServiceUnavailable_Error => MatchMakingError.QueueResponse_ServerMaintenanceMode,
@@ -183,10 +183,10 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
 
     private static void GoToLoadResources()
     {
-        if (App.instance.stateManager.currentState is LoadingAssetsState loading)
+        if (App.instance.stateManager.currentState is LoadingAssetsState loadingState)
         {
-            loading.SetWaitForMatchMakingState(false);
-            loading.SetWaitForCircuitDetailsFromServer(false);
+            loadingState.SetWaitForMatchMakingState(false);
+            loadingState.SetWaitForCircuitDetailsFromServer(false);
         }
         else MultiplayerGame.LoadMultiplayerRace();
     }

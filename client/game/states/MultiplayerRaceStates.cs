@@ -3,11 +3,11 @@ using Stage = MultiplayerTimeSyncStage;
 /// <summary>A phase of an online race. The match server's clock says when the next one begins.</summary>
 public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScreen = null) : MultiplayerSessionState(inType, firstScreen)
 {
-    private const float AsksEvery = 5;
+    private const float QueryIntervalSeconds = 5;
 
-    private double _asksAgain;
+    private double _nextQueryTime;
 
-    protected static MultiplayerTimeSync Times => MultiplayerTime.instance.sync;
+    protected static MultiplayerTimeSync TimeSync => MultiplayerTime.instance.sync;
     protected static MultiplayerManagers Managers => MultiplayerClient.instance.managers;
 
     public override void OnExit(GameState inNextState)
@@ -19,16 +19,16 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     public override void Update()
     {
         base.Update();
-        AskAboutServer();
+        CheckMatchServer();
     }
 
     /// <summary>
     /// While the match server doesn't answer, asks the backend whether the match still exists. If only the
     /// player's own connection is down, the match goes on, and he is back in it as soon as he is online.
     /// </summary>
-    private void AskAboutServer()
+    private void CheckMatchServer()
     {
-        if (!IsLeaving && MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected) FindMatch(false);
+        if (!IsLeaving && MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected) CheckMatch(false);
     }
 
     /// <summary>Whether the player has chosen to leave the match.</summary>
@@ -38,36 +38,36 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     /// Whether the player has already left this phase. When the backend can be reached again, it replies
     /// to all waiting requests at once, and the first reply may have taken the player to another state.
     /// </summary>
-    private bool IsLeft => IsLeaving || Game.instance.stateManager.currentState != this || !App.instance.stateManager.IsCurrentState(AppState.StateType.Playing);
+    private bool HasLeftPhase => IsLeaving || Game.instance.stateManager.currentState != this || !App.instance.stateManager.IsCurrentState(AppState.StateType.Playing);
 
     /// <summary>
     /// Asks the backend whether the match still exists. If there is a fee to refund, the match
     /// is lost, and the player goes home. If the match has ended without him or has moved to
     /// another server, the game restarts, which leads to the result or back into the match.
     /// </summary>
-    /// <param name="isOver">Whether the match server has said that it doesn't know the match.</param>
-    public void FindMatch(bool isOver)
+    /// <param name="isUnknownToServer">Whether the match server has said that it doesn't know the match.</param>
+    public void CheckMatch(bool isUnknownToServer)
     {
-        if (Clock.RealTime < _asksAgain) return;
+        if (Clock.RealTime < _nextQueryTime) return;
         // Only one question at a time, because it repeats itself until it is answered. When the connection is back, more would hold up the player's own requests.
-        _asksAgain = double.PositiveInfinity;
+        _nextQueryTime = double.PositiveInfinity;
         BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFee =>
         {
             AskLater();
-            if (IsLeft) return;
+            if (HasLeftPhase) return;
             if (hasFee) GoHome();
-            else if (isOver) App.instance.RestartGame(false, true);
-            else MultiplayerReconnect.AskWhereMatchIs(address =>
+            else if (isUnknownToServer) App.instance.RestartGame(false, true);
+            else MultiplayerReconnect.FindMatchServer(address =>
             {
-                if (!IsLeft && !MultiplayerClient.instance.network.IsTarget(address)) App.instance.RestartGame(false, true);
+                if (!HasLeftPhase && !MultiplayerClient.instance.network.IsCurrentServer(address)) App.instance.RestartGame(false, true);
             });
         }, AskLater, onError: error =>
         {
             AskLater();
-            MatchStage.TellLogout(error);
+            MatchStage.ReportLogout(error);
         });
 
-        void AskLater() => _asksAgain = Clock.RealTime + AsksEvery;
+        void AskLater() => _nextQueryTime = Clock.RealTime + QueryIntervalSeconds;
     }
 
     public override void SimulationUpdate()
@@ -91,9 +91,9 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
 public sealed class MultiplayerResourcesState() : GameState(EGameState.MultiplayerResources, EGameStateGroup.Simulation)
 {
     /// <summary>Seconds after which the player goes home if the other teams haven't arrived.</summary>
-    private const float GivesUpAfter = 90;
+    private const float MaxWaitSeconds = 90;
 
-    private float _time;
+    private float _secondsWaited;
 
     private static MultiplayerResourcesManager Resources => MultiplayerClient.instance.managers.loadResourcesManager;
 
@@ -101,7 +101,7 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
     {
         base.OnEnter(fromSave);
         if (Game.instance.stateManager.previousState == EGameState.MultiplayerResources) return;
-        _time = 0;
+        _secondsWaited = 0;
         Resources.SetState(MPManagerResourcesState.LoadingResources);
         StartConnectionCheck();
     }
@@ -118,20 +118,20 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
         base.Update();
         if (Resources.state == MPManagerResourcesState.LoadingResources && App.instance.stateManager.IsCurrentState(AppState.StateType.Playing))
         {
-            Game.instance.sessionManager.circuit?.PrepareForWeather();
+            Game.instance.sessionManager.circuit?.PrepareWeatherShaders();
             Resources.SetState(MPManagerResourcesState.LoadingTeams);
         }
         else if (Resources.state == MPManagerResourcesState.LoadingTeams && Game.instance.teamManager.isReady)
             Resources.SetState(MPManagerResourcesState.LoadedAllResources);
-        else if ((_time += Clock.RealDelta) > GivesUpAfter) Resources.SetStatus(MPManagerResourcesStatus.Timeout);
+        else if ((_secondsWaited += Clock.RealDelta) > MaxWaitSeconds) Resources.SetStatus(MPManagerResourcesStatus.Timeout);
     }
 
     public override void ProcessMessage(MultiplayerStageMSG inMessage)
     {
         base.ProcessMessage(inMessage);
-        if (inMessage is not MultiplayerStageMSG_Resources_OnStatusChange news) return;
-        if (news.status == MPManagerResourcesStatus.inSetup) Game.instance.stateManager.SetState(EGameState.MultiplayerSetupState);
-        else if (news.status > MPManagerResourcesStatus.inSetup) MatchPhaseState.GoHome();
+        if (inMessage is not MultiplayerStageMSG_Resources_OnStatusChange message) return;
+        if (message.status == MPManagerResourcesStatus.inSetup) Game.instance.stateManager.SetState(EGameState.MultiplayerSetupState);
+        else if (message.status > MPManagerResourcesStatus.inSetup) MatchPhaseState.GoHome();
     }
 }
 
@@ -141,23 +141,23 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
     /// <summary>
     /// Seconds before the end in which the player can't choose tyres any more, because his choice may not reach the server in time.
     /// </summary>
-    private const float LastChoice = 1;
+    private const float TyreChoiceMarginSeconds = 1;
 
-    private bool mIsReady, mHasRunOut;
+    private bool mIsReady, mIsTimeUp;
 
     public QualifyingMap Map { get; } = new();
 
-    private static MultiplayerTimeSync Times => MultiplayerTime.instance.sync;
+    private static MultiplayerTimeSync TimeSync => MultiplayerTime.instance.sync;
     private static MultiplayerSetupManager Setup => MultiplayerClient.instance.managers.setupManager;
 
-    public float GetPercentTime() => Times.GetSecondsLeftToSetupEndAsPercentage();
+    public float GetPercentTime() => TimeSync.GetSecondsLeftToSetupEndAsPercentage();
 
-    public override FirstScreen GetFirstScreenForState() => Times.ShouldSkipStage(Stage.SetupEnd) ? FirstScreen.None : new(UIScreenType.CircuitOverviewScreen);
+    public override FirstScreen GetFirstScreenForState() => TimeSync.ShouldSkipStage(Stage.SetupEnd) ? FirstScreen.None : new(UIScreenType.CircuitOverviewScreen);
 
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        mIsReady = mHasRunOut = false;
+        mIsReady = mIsTimeUp = false;
         Setup.SetState(MPManagerSetupState.SetupRace);
         StartConnectionCheck();
         Map.CreateQualifyingVisuals();
@@ -174,24 +174,24 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
     {
         base.Update();
         Map.Update();
-        ShowTime();
+        ShowTimeLeft();
         // If the player lets the time run out, he starts on the tyres that are selected.
-        if (!mHasRunOut && Times.GetSecondsLeftToSetupEnd() < LastChoice && UI?.currentScreen is ITyreChoice)
+        if (!mIsTimeUp && TimeSync.GetSecondsLeftToSetupEnd() < TyreChoiceMarginSeconds && UI?.currentScreen is ITyreChoiceScreen)
         {
-            mHasRunOut = true;
+            mIsTimeUp = true;
             SendTyres();
         }
         // Wait until screens can change: during a fade, the grid's screen would be refused.
-        if (Game.instance.stateManager.isChangingState || UI is { canChangeScreen: false } || !Times.IsStageComplete(Stage.SetupEnd)) return;
+        if (Game.instance.stateManager.isChangingState || UI is { canChangeScreen: false } || !TimeSync.IsStageComplete(Stage.SetupEnd)) return;
         if (mIsReady) GoToGrid();
         else SendTyres();
     }
 
-    private static void ShowTime()
+    private static void ShowTimeLeft()
     {
-        var left = Times.GetSecondsLeftToSetupEnd();
-        SetTimer(left);
-        if (UI is { } ui && (ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) ui.navigationBars.SetContinueInteractable(left >= LastChoice);
+        var left = TimeSync.GetSecondsLeftToSetupEnd();
+        ShowSecondsLeft(left);
+        if (UI is { } ui && (ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) ui.navigationBars.SetContinueInteractable(left >= TyreChoiceMarginSeconds);
     }
 
     public override void OnContinueButton()
@@ -202,7 +202,7 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
 
     private static void SendTyres()
     {
-        if (UI?.currentScreen is ITyreChoice choice) choice.SubmitTyreSelection();
+        if (UI?.currentScreen is ITyreChoiceScreen screen) screen.SubmitTyreSelection();
         Setup.SetState(MPManagerSetupState.SetupSend);
     }
 
@@ -215,11 +215,11 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
     public override void ProcessMessage(MultiplayerStageMSG inMessage)
     {
         base.ProcessMessage(inMessage);
-        if (inMessage is not MultiplayerStateMSG_Setup_OnStatusChange news) return;
-        switch (news.status)
+        if (inMessage is not MultiplayerStateMSG_Setup_OnStatusChange message) return;
+        switch (message.status)
         {
             case MPManagerSetupStatus.InRace: mIsReady = true; break;
-            case MPManagerSetupStatus.WaitingOthersSetup when !mHasRunOut && !Times.IsStageComplete(Stage.SetupEnd):
+            case MPManagerSetupStatus.WaitingOthersSetup when !mIsTimeUp && !TimeSync.IsStageComplete(Stage.SetupEnd):
                 UI?.ChangeScreenFull(UIScreenType.QualifyingScreen, UIManager.ScreenTransition.Fade, 1.5f);
                 break;
             case > MPManagerSetupStatus.InRace: MatchPhaseState.GoHome(); break;
@@ -230,14 +230,14 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
 /// <summary>The phase in which the grid of an online race is shown.</summary>
 public sealed class MultiplayerPostQualifyingState() : MatchPhaseState(EGameState.MultiplayerPostQualifyingState)
 {
-    public override FirstScreen GetFirstScreenForState() => Times.ShouldSkipStage(Stage.QualifyingEnd) ? FirstScreen.None : new(UIScreenType.GridScreen);
+    public override FirstScreen GetFirstScreenForState() => TimeSync.ShouldSkipStage(Stage.QualifyingEnd) ? FirstScreen.None : new(UIScreenType.GridScreen);
 
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
         UI?.ClearBackStack();
-        Game.instance.sessionManager.circuit?.PrepareForWeather();
-        if (Times.ShouldSkipStage(Stage.QualifyingEnd)) Game.instance.stateManager.SetState(EGameState.MultiplayerPreRaceState, GameStateManager.StateChangeType.ChangeInstantly);
+        Game.instance.sessionManager.circuit?.PrepareWeatherShaders();
+        if (TimeSync.ShouldSkipStage(Stage.QualifyingEnd)) Game.instance.stateManager.SetState(EGameState.MultiplayerPreRaceState, GameStateManager.StateChangeType.ChangeInstantly);
         else StartConnectionCheck();
     }
 
@@ -250,7 +250,7 @@ public sealed class MultiplayerPostQualifyingState() : MatchPhaseState(EGameStat
     public override void Update()
     {
         base.Update();
-        if (!Game.instance.stateManager.isChangingState && Times.HasStageStarted(Stage.QualifyingEnd)) Game.instance.stateManager.SetState(EGameState.MultiplayerPreRaceState);
+        if (!Game.instance.stateManager.isChangingState && TimeSync.HasStageStarted(Stage.QualifyingEnd)) Game.instance.stateManager.SetState(EGameState.MultiplayerPreRaceState);
     }
 }
 
@@ -265,17 +265,17 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
         (mLightsOut, mSkipped) = (false, false);
         Managers.raceManager.SetState(MultiplayerRaceManager.State.Running);
         Managers.chatManager.SetState(MultiplayerChatManager.ChatState.Enabled);
-        if (Times.ShouldSkipStage(Stage.GridLightsStart))
+        if (TimeSync.ShouldSkipStage(Stage.GridLightsStart))
         {
             GoToRace();
             return;
         }
-        Game.instance.RunRoutine(StartEngines());
+        Game.instance.RunRoutine(PlayStartSound());
         StartConnectionCheck();
     }
 
     /// <summary>Plays the sound of the start after a second: it lasts as long as the lights take from then on.</summary>
-    private static IEnumerator<Wait> StartEngines()
+    private static IEnumerator<Wait> PlayStartSound()
     {
         yield return Wait.Seconds(1);
         AudioManager.instance.raceStart.Play();
@@ -293,32 +293,32 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
         if (mSkipped) return;
         UpdateStandings();
         Game.instance.sessionManager.OnUpdate();
-        if (!mLightsOut && Times.HasStageStarted(Stage.GridLightsStart) && UI?.currentScreen is IGridLights display)
+        if (!mLightsOut && TimeSync.HasStageStarted(Stage.GridLightsStart) && UI?.currentScreen is IStartLightsDisplay display)
         {
             Game.instance.sessionManager.circuit?.CalculateGridPositions();
             mLightsOut = true;
-            display.PlayGridLights(Times.GetGridLightsPositionNormalized());
+            display.PlayGridLights(TimeSync.GetGridLightsPositionNormalized());
         }
-        if (Times.HasStageStarted(Stage.RaceStart)) GoToRace();
+        if (TimeSync.HasStageStarted(Stage.RaceStart)) GoToRace();
     }
 
-    public override void AfterSimulation() => Game.instance.vehicleManager.Update();
+    public override void UpdateAfterSimulation() => Game.instance.vehicleManager.Update();
 }
 
 public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.MultiplayerRaceState, new(UIScreenType.SessionHUD)), IRaceState
 {
     /// <summary>Seconds after which the player goes home even if the match server hasn't confirmed that he has left.</summary>
-    private const float LeavesAfter = 15;
+    private const float MaxLeaveSeconds = 15;
 
-    private bool _isLost;
-    private float _leaving = -1;
+    private bool _isMatchLost;
+    private float _secondsSinceLeaving = -1;
 
-    protected override bool IsLeaving => _leaving >= 0;
+    protected override bool IsLeaving => _secondsSinceLeaving >= 0;
 
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        (_isLost, _leaving) = (false, -1);
+        (_isMatchLost, _secondsSinceLeaving) = (false, -1);
         Managers.chatManager.SetState(MultiplayerChatManager.ChatState.Enabled);
         StartConnectionCheck();
     }
@@ -332,17 +332,17 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     public override void Update()
     {
         base.Update();
-        if (_isLost) return;
-        if (IsLeaving && (_leaving += Clock.RealDelta) > LeavesAfter)
+        if (_isMatchLost) return;
+        if (IsLeaving && (_secondsSinceLeaving += Clock.RealDelta) > MaxLeaveSeconds)
         {
-            GoAway();
+            FinishLeaving();
             return;
         }
         UpdateStandings();
         Game.instance.sessionManager.OnUpdate();
     }
 
-    public override void AfterSimulation() => Game.instance.vehicleManager.Update();
+    public override void UpdateAfterSimulation() => Game.instance.vehicleManager.Update();
 
     public void OnSessionEnd() => Game.instance.stateManager.SetState(EGameState.MultiplayerRaceEndState);
 
@@ -350,10 +350,10 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     /// Gives up the race. The player loses the entry fee, the computer takes over
     /// his cars, and he returns home as soon as the match server has confirmed it.
     /// </summary>
-    public void Leave()
+    public void LeaveRace()
     {
         if (IsLeaving) return;
-        _leaving = 0;
+        _secondsSinceLeaving = 0;
         ForfeitRace.OnForfeitRace();
         MultiplayerClient.instance.network.orders.AddOrder(new ORDQuitGame());
         // Without a connection, the match server doesn't receive this order. At the
@@ -362,10 +362,10 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
         TalkingToPlayfabDialogBox.ShowWhile(() => Game.instance.stateManager.IsInState(type));
     }
 
-    private void GoAway()
+    private void FinishLeaving()
     {
-        _isLost = true;
-        PlayWithFriends.instance.lobbyManager.dataManager.LeaveRace();
+        _isMatchLost = true;
+        PlayWithFriends.instance.lobbyManager.dataManager.LeaveRaceOffline();
         Game.instance.stateManager.SetState(EGameState.MultiplayerQuitGameState);
     }
 
@@ -374,19 +374,19 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     /// </summary>
     public void OnMatchLost()
     {
-        if (_isLost || !Game.instance.stateManager.IsInState(type)) return;
+        if (_isMatchLost || !Game.instance.stateManager.IsInState(type)) return;
         // The server has already removed the player from the match, but its confirmation was lost.
         if (IsLeaving)
         {
-            GoAway();
+            FinishLeaving();
             return;
         }
         if (!Game.instance.sessionManager.IsSessionEnding())
         {
-            FindMatch(true);
+            CheckMatch(true);
             return;
         }
-        _isLost = true;
+        _isMatchLost = true;
         OnSessionEnd();
     }
 }
@@ -408,14 +408,14 @@ public sealed class MultiplayerRaceEndState() : MatchPhaseState(EGameState.Multi
         UI?.dialogBoxManager.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
     }
 
-    public override void AfterSimulation() => Game.instance.vehicleManager.Update();
+    public override void UpdateAfterSimulation() => Game.instance.vehicleManager.Update();
 
     public override void ProcessMessage(MultiplayerStageMSG inMessage)
     {
         base.ProcessMessage(inMessage);
         if (inMessage is not MultiplayerStateMSG_RaceEnd_OnStatusChange { status: RaceEndStatus.InPostRace }) return;
         // On a slow connection, the last places may have arrived only after the end of the race.
-        Game.instance.sessionManager.TakeLastPlaces();
+        Game.instance.sessionManager.ApplyLastReportedPlaces();
         Game.instance.stateManager.SetState(EGameState.MultiplayerPostRaceState);
     }
 }
@@ -439,7 +439,7 @@ public sealed class MultiplayerPostRaceState() : MatchPhaseState(EGameState.Mult
 }
 
 /// <summary>Takes the player home after he has left an online race and the match server has confirmed it.</summary>
-public sealed class MultiplayerQuitGameState() : GameState(EGameState.MultiplayerQuitGameState, goesBack: true)
+public sealed class MultiplayerQuitGameState() : GameState(EGameState.MultiplayerQuitGameState, canGoBack: true)
 {
     public override void OnEnter(bool fromSave)
     {

@@ -21,13 +21,13 @@ public sealed class QualifyingMap
         game.vehicleManager.GetVisualVehicleManager.Prepare(game.championship);
         if (game.sessionManager.circuit is not { } circuit) return;
         circuit.SetTrackLayout(circuit.trackLayout);
-        var line = circuit.GetTrackPath().data.racingLineSpline;
+        var racingLine = circuit.GetTrackPath().data.racingLineSpline;
         var random = new SeededRandom(game.sessionManager.GetMatchUniqueID());
         Data = game.sessionManager.eventResultsManager.CreateQualifyingVehicleData();
         Vehicles = [.. Data.Select((data, i) =>
         {
             var vehicle = game.vehicleManager.GetVisualVehicleManager.CreateQualifyingVehicle();
-            vehicle.Setup(data, line, random, i);
+            vehicle.Setup(data, racingLine, random, i);
             vehicle.Hide();
             return vehicle;
         })];

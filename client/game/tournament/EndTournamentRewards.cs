@@ -8,26 +8,26 @@ public sealed class EndTournamentRewards
     private const float Pause = 60;
 
     private bool mIsRunning;
-    private DateTime mLooksAgain = DateTime.MaxValue;
+    private DateTime mNextCheckTime = DateTime.MaxValue;
 
     public EndTournamentResults results { get; private set; } = new();
 
     public void Update()
     {
-        if (Services.Current.Clock.UtcNow >= mLooksAgain) CheckForTournamentResults();
+        if (Services.Current.Clock.UtcNow >= mNextCheckTime) CheckForTournamentResults();
     }
 
     /// <param name="onDone">Called with whether there is a prize to collect.</param>
     public void CheckForTournamentResults(Action<bool>? onDone = null)
     {
         if (mIsRunning) return;
-        (mIsRunning, mLooksAgain) = (true, DateTime.MaxValue);
-        var onAnswered = Game.instance.popupNotificationQueue.Expect();
-        BackendCalls.Send(server => server.Tournament_GetResults(), ended =>
+        (mIsRunning, mNextCheckTime) = (true, DateTime.MaxValue);
+        var releaseNotifications = Game.instance.popupNotificationQueue.HoldNotifications();
+        BackendCalls.Send(server => server.Tournament_GetResults(), reply =>
         {
-            results = ended;
-            if (ended.RewardsToCollect == EndSeasonRewardsStatus.Calculating) mLooksAgain = Services.Current.Clock.UtcNow.AddSeconds(Pause);
-            if (ended.RewardsToCollect != EndSeasonRewardsStatus.Available)
+            results = reply;
+            if (reply.RewardsToCollect == EndSeasonRewardsStatus.Calculating) mNextCheckTime = Services.Current.Clock.UtcNow.AddSeconds(Pause);
+            if (reply.RewardsToCollect != EndSeasonRewardsStatus.Available)
             {
                 Finish(false);
                 return;
@@ -41,11 +41,11 @@ public sealed class EndTournamentRewards
             });
         }, () => Finish(false));
 
-        void Finish(bool found)
+        void Finish(bool hasPrize)
         {
             mIsRunning = false;
-            onAnswered();
-            onDone?.Invoke(found);
+            releaseNotifications();
+            onDone?.Invoke(hasPrize);
         }
     }
 

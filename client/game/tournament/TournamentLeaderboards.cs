@@ -8,7 +8,7 @@ public sealed class TournamentLeaderboards
     public const int MAX_RESULTS = 50;
     public const string GLOBAL_LEADERBOARD = "Masters";
 
-    private readonly BoardRequests mRequests = new();
+    private readonly LeaderboardRequests mRequests = new();
 
     public Board Current { get; private set; } = new();
     public Board Previous { get; private set; } = new();
@@ -22,9 +22,9 @@ public sealed class TournamentLeaderboards
     /// Whether to show <see cref="Current"/>, not <see cref="Previous"/>. Between two tournaments, the leaderboard of the
     /// last one is shown. It is in <see cref="Current"/> until the leaderboard of the next tournament has been loaded.
     /// </summary>
-    private bool IsNewerShown => Game.instance.tournamentManager is { TournamentActive: true } || mVersion < Game.instance.tournamentManager.TournamentID;
-    public Board Shown => IsNewerShown ? Current : Previous;
-    public Board ShownFriends => IsNewerShown ? Friends : PreviousFriends;
+    private bool IsCurrentShown => Game.instance.tournamentManager is { TournamentActive: true } || mVersion < Game.instance.tournamentManager.TournamentID;
+    public Board ShownLeaderboard => IsCurrentShown ? Current : Previous;
+    public Board ShownFriendsLeaderboard => IsCurrentShown ? Friends : PreviousFriends;
     public bool isRunning => mRequests.isRunning;
 
     /// <param name="onDone">Called once, with whether the leaderboards were loaded; at once, with false, if they are already being loaded.</param>
@@ -37,20 +37,20 @@ public sealed class TournamentLeaderboards
         }
         mRequests.Begin(onDone);
         var (current, previous) = (new Board(), new Board());
-        mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
+        mRequests.SendRequest(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
         {
             current.Rows = Leaderboards.FillLeaderboardTable(reply);
             if (reply.Version == mVersion + 1) (Previous, PreviousFriends) = (Current, Friends);
             (Current, mVersion) = (current, reply.Version);
-            FetchAroundPlayer(current, null);
+            FetchPlayerEntry(current, null);
             FetchFriends(null, friends => Friends = friends);
             if (reply.Version < 1) return;
-            mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: reply.Version - 1), last =>
+            mRequests.SendRequest(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: reply.Version - 1), last =>
             {
                 previous.Rows = Leaderboards.FillLeaderboardTable(last);
                 Previous = previous;
             });
-            FetchAroundPlayer(previous, reply.Version - 1);
+            FetchPlayerEntry(previous, reply.Version - 1);
             FetchFriends(reply.Version - 1, friends => PreviousFriends = friends);
         });
     }
@@ -58,25 +58,25 @@ public sealed class TournamentLeaderboards
     private void FetchFriends(int? version, Action<Board> then)
     {
         var board = new Board();
-        mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: version, FriendsOnly: true), reply =>
+        mRequests.SendRequest(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: version, FriendsOnly: true), reply =>
         {
             board.Rows = Leaderboards.FillLeaderboardTable(reply);
             then(board);
         });
-        mRequests.Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version, FriendsOnly: true), reply => board.Own = reply.Leaderboard.FirstOrDefault());
+        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version, FriendsOnly: true), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
     }
 
     /// <summary>Loads the player's own row of a leaderboard, and the number of players on it.</summary>
-    private void FetchAroundPlayer(Board board, int? version)
+    private void FetchPlayerEntry(Board board, int? version)
     {
-        mRequests.Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version), reply => board.Own = reply.Leaderboard.FirstOrDefault());
-        mRequests.Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: BoardConventions.CountId, Version: version), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
+        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
+        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: LeaderboardConventions.CountEntryID, Version: version), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
     /// <summary>A row with the number of races that the team has driven today, if a tournament is running.</summary>
-    private static LeaderboardTableEntry Row(Entry entry)
+    private static LeaderboardTableEntry CreateRow(Entry entry)
     {
-        var (row, tournament) = (Leaderboards.Row(entry), Game.instance.tournamentManager);
+        var (row, tournament) = (Leaderboards.CreateRow(entry), Game.instance.tournamentManager);
         if (!tournament.TournamentActive) return row;
         var today = $"T_{tournament.TournamentID}_{tournament.DayIndex}_";
         return entry.Tags.Find(tag => tag.StartsWith(today, StringComparison.Ordinal)) is { } races && int.TryParse(races.AsSpan(today.Length), out var count) ? row with { Races = count } : row;
@@ -85,14 +85,14 @@ public sealed class TournamentLeaderboards
     /// <summary>The rows of a leaderboard: its top, and the player, who may be far below. Equal scores share a place.</summary>
     public static IReadOnlyList<LeaderboardTableEntry> GetRows(Board board)
     {
-        var rows = board.Rows.ConvertAll(static row => Row(row));
+        var rows = board.Rows.ConvertAll(static row => CreateRow(row));
         for (var i = 1; i < rows.Count; i++)
         {
             if (rows[i].Value != rows[i - 1].Value) continue;
             rows[i - 1] = rows[i - 1] with { IsEqual = true };
             rows[i] = rows[i] with { IsEqual = true, Position = rows[i - 1].Position };
         }
-        if (board.Own is { } ownEntry) Leaderboards.AddPlayer(rows, Row(ownEntry));
+        if (board.PlayerEntry is { } ownEntry) Leaderboards.AddPlayer(rows, CreateRow(ownEntry));
         return rows;
     }
 }

@@ -8,7 +8,7 @@ using Clock = Engine.Clock;
 public sealed class TournamentManager
 {
     public const int NUMBER_RACES_PER_DAY = 2;
-    private const float PollSeconds = 20;
+    private const float PollIntervalSeconds = 20;
 
     /// <summary>Raised when a tournament shop has new items.</summary>
     public event Action? storeLongRefreshOnDailyTick, storeShortRefreshOnDailyTick;
@@ -58,7 +58,7 @@ public sealed class TournamentManager
         mBalanceData = BalanceDataManager.LoadBalanceData<TournamentDataAsset>("TournamentData", AssetBundleNames.TOURNAMENT_DATA);
         mDailyTick = TitleDataManager.GetNextDailyTickTime();
         // The tournament day that was loaded at the login may be over by now.
-        if (TournamentClock.At(ServerTime.GetCurrentServerTime().AddDays(-1)) is var yesterday && (yesterday.ID, yesterday.GlobalIndex) == (mTournamentIDServer, mGlobalIndexServer)) mDailyTick = mDailyTick.AddDays(-1);
+        if (TournamentSchedule.At(ServerTime.GetCurrentServerTime().AddDays(-1)) is var yesterday && (yesterday.ID, yesterday.GlobalIndex) == (mTournamentIDServer, mGlobalIndexServer)) mDailyTick = mDailyTick.AddDays(-1);
     }
 
     public void SetupTournamentData(TournamentData data)
@@ -66,16 +66,16 @@ public sealed class TournamentManager
         (TournamentID, mTournamentIDServer, GlobalDayIndex, mGlobalIndexServer) = (data.ID, data.ID, data.GlobalIndex, data.GlobalIndex);
         (DayIndex, RosterID, mActive) = (data.DayIndex, data.RosterID, data.Active);
         (TotalDays, mTournamentDays, CountdownDays) = (data.TotalDays, data.TournamentDays, data.CountdownDays);
-        ForgetOldResults();
+        ClearOldResults();
     }
 
     public void ProcessPlayerTitleData()
     {
         mTournamentPlayerData = Game.instance.userDataManager.GetDataOrDefault<TournamentPlayerData?>(UserDataManager.TOURNAMENT_DATA, null);
-        ForgetOldResults();
+        ClearOldResults();
     }
 
-    private void ForgetOldResults()
+    private void ClearOldResults()
     {
         if (mActive && mTournamentPlayerData is { } own && own.LastPlayedTournamentID != TournamentID) own.RacesResults.Clear();
     }
@@ -96,10 +96,10 @@ public sealed class TournamentManager
         if (Now < mDailyTick) return;
         if (!mLocalTick)
         {
-            (mLocalTick, mFetchDailyTickTimer) = (true, Now < mDailyTick.AddSeconds(Balance.tournamentCrossoverAfterTime) ? 0 : PollSeconds);
+            (mLocalTick, mFetchDailyTickTimer) = (true, Now < mDailyTick.AddSeconds(Balance.tournamentCrossoverAfterTime) ? 0 : PollIntervalSeconds);
             LocalDailyTick();
         }
-        if ((mFetchDailyTickTimer += Clock.RealDelta) <= PollSeconds) return;
+        if ((mFetchDailyTickTimer += Clock.RealDelta) <= PollIntervalSeconds) return;
         mFetchDailyTickTimer = 0;
         FetchTournamentData();
     }
@@ -115,17 +115,17 @@ public sealed class TournamentManager
             RosterID = (RosterID + 1) % Math.Max(1, mTournamentRosterData.Length);
         }
         mActive = CountdownDays == 0;
-        ShowDayNotice();
+        RefreshOpenPage();
     }
 
     /// <summary>
     /// Updates the open page for the new day, as soon as the backend has replied to
     /// all requests, because many pages show things that change daily, like the shop.
     /// </summary>
-    private static void ShowDayNotice()
+    private static void RefreshOpenPage()
     {
-        if (UIManager.InstanceExists) Game.instance.RunRoutine(Steps());
-        static IEnumerator<Wait> Steps()
+        if (UIManager.InstanceExists) Game.instance.RunRoutine(RefreshWhenIdle());
+        static IEnumerator<Wait> RefreshWhenIdle()
         {
             yield return Wait.Until(static () => UIManager.IsBackendIdle);
             UIManager.instance.OnScreenRegainingFocus();
@@ -149,13 +149,13 @@ public sealed class TournamentManager
             Game.instance.seasonPassManager.TryUpdateSeasonPassData(true);
             Game.instance.titleDataManager.TryUpdateT7Data(true);
             Game.instance.newsManager.RefreshHeadline();
-            ShowDayNotice();
+            RefreshOpenPage();
         }
         if (!reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_STORE_DATA, out text)) return;
-        var (longBefore, shortBefore) = (longStore?.storeID, shortStore?.storeID);
+        var (previousLongStoreID, previousShortStoreID) = (longStore?.storeID, shortStore?.storeID);
         mTournamentStoreData = Json.Read<TournamentStoreData>(text);
-        if (longStore?.storeID != longBefore) storeLongRefreshOnDailyTick?.Invoke();
-        if (shortStore?.storeID != shortBefore) storeShortRefreshOnDailyTick?.Invoke();
+        if (longStore?.storeID != previousLongStoreID) storeLongRefreshOnDailyTick?.Invoke();
+        if (shortStore?.storeID != previousShortStoreID) storeShortRefreshOnDailyTick?.Invoke();
     }
 
     // ---- The player's races ----
@@ -173,7 +173,7 @@ public sealed class TournamentManager
     public IReadOnlyList<TournamentRaceResult> GetResults(int dayIndex) =>
         mTournamentPlayerData is { } own && own.LastPlayedTournamentID == TournamentID ? own.RacesResults.GetValueOrDefault($"{dayIndex}") ?? [] : [];
 
-    public int PointsOfRaces => Enumerable.Range(0, TournamentLength).SelectMany(GetResults).Sum(static result => result.points ?? 0);
+    public int RacePoints => Enumerable.Range(0, TournamentLength).SelectMany(GetResults).Sum(static result => result.points ?? 0);
 
     public int RacesCompletedToday => GetResults(DayIndex).Count(static result => result.HasResults);
     public bool RaceAvailable => RacesCompletedToday < NUMBER_RACES_PER_DAY;
@@ -201,7 +201,7 @@ public sealed class TournamentManager
     private PointsDistribution? Points => Roster is { } roster ? Game.instance.seriesManager.GetPointsDistribution((GameEnums.PointsDistribution)roster.pointsDistribution) : null;
 
     /// <param name="position">The place in the race, counted from 1.</param>
-    public int GetPointsForPosition(int position) => Points?.PointsFor(position) ?? 0;
+    public int GetPointsForPosition(int position) => Points?.GetPoints(position) ?? 0;
     public int GetLowestPointsPosition() => Points?.Points.Count ?? 20;
 
     /// <summary>The most points that a team can score in a race, with its cars in the first two places.</summary>
@@ -210,30 +210,30 @@ public sealed class TournamentManager
 
     // ---- The player's points and place ----
 
-    private static TournamentLeaderboards Boards => Game.instance.tournamentLeaderboards;
+    private static TournamentLeaderboards TournamentBoards => Game.instance.tournamentLeaderboards;
 
     /// <summary>The player's points. The leaderboard may not include his last race yet, so his results count if they are higher.</summary>
-    public int PlayerPoints => Math.Max(Boards.Current.Own?.StatValue ?? 0, PointsOfRaces);
+    public int PlayerPoints => Math.Max(TournamentBoards.Current.PlayerEntry?.StatValue ?? 0, RacePoints);
 
     public TournamentLeaderboardRewardData[] GetTournamentLeaderboardRewards() => mBalanceData?.LeaderboardRewards ?? [];
 
     /// <returns>Null until the player has a place on the tournament's leaderboard.</returns>
-    public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament ? BracketOn(Boards.Current) : null;
+    public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament ? GetBracket(TournamentBoards.Current) : null;
 
     /// <summary>The player's place in words; "-" if he has none.</summary>
-    public string PlaceText => PlayerPosition is { } place ? Localisation.Localise(NameOf(place.bracket)) : "-";
+    public string PlaceText => PlayerPosition is { } place ? Localisation.Localise(GetBracketName(place.bracket)) : "-";
 
     /// <summary>The player's place in the current tournament, or during the countdown, in the one that has just ended; null if he has none.</summary>
-    public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament ? BracketOn(Boards.Shown) : null;
+    public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament ? GetBracket(TournamentBoards.ShownLeaderboard) : null;
 
-    private TournamentLeaderboardRewardData? BracketOn(LeaderboardTables.Board board) =>
-        board.Own is { StatValue: > 0 } ownEntry ? GetLeaderboardRewardTier(ownEntry.Position, board.Count) : null;
+    private TournamentLeaderboardRewardData? GetBracket(LeaderboardTables.Board board) =>
+        board.PlayerEntry is { StatValue: > 0 } ownEntry ? GetLeaderboardRewardTier(ownEntry.Position, board.Count) : null;
 
     /// <param name="playerPos">The player's place on the leaderboard, counted from 0.</param>
     public TournamentLeaderboardRewardData? GetLeaderboardRewardTier(int playerPos, int leaderboardCount) =>
-        GetTournamentLeaderboardRewards() is { Length: > 0 } rewards ? BoardPlaces.BracketOf(rewards, playerPos, leaderboardCount) : null;
+        GetTournamentLeaderboardRewards() is { Length: > 0 } rewards ? LeaderboardBrackets.GetBracket(rewards, playerPos, leaderboardCount) : null;
 
-    public static string NameOf(TournamentBracketPercentage bracket) => bracket switch
+    public static string GetBracketName(TournamentBracketPercentage bracket) => bracket switch
     {
         TournamentBracketPercentage.First => Texts.First,
         TournamentBracketPercentage.Second => Texts.Second,
@@ -255,14 +255,14 @@ public sealed class TournamentManager
     public TimeSpan GetTournamentStartCountdown() => TimeTillNextTick + TimeSpan.FromDays(Math.Max(0, CountdownDays - 1));
 
     /// <summary>Whether the player can still start in a tournament race today.</summary>
-    public bool HasStartLeft => RaceAvailable && Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds() < TimeTillNextTick;
+    public bool HasRaceLeftToday => RaceAvailable && Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds() < TimeTillNextTick;
 
     /// <summary>The text for the countdown to the daily reset: the next day begins, or on the last day, the tournament ends.</summary>
-    public string AfterToday => DayIndex + 1 < mTournamentDays ? Texts.NextDayIn : Texts.TournamentEndsIn;
+    public string DayEndText => DayIndex + 1 < mTournamentDays ? Texts.NextDayIn : Texts.TournamentEndsIn;
 
     /// <summary>How many tournament races still start before the daily reset.</summary>
-    public int RacesRemaining => Balance.tournamentWaitTime is > 0 and var wait
-        ? (int)Math.Ceiling(Math.Max(0, (TimeTillNextTick - Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds()).TotalSeconds - Balance.tournamentCrossoverBeforeTime) / wait) : 0;
+    public int RacesRemaining => Balance.tournamentWaitTime is > 0 and var waitSeconds
+        ? (int)Math.Ceiling(Math.Max(0, (TimeTillNextTick - Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds()).TotalSeconds - Balance.tournamentCrossoverBeforeTime) / waitSeconds) : 0;
 
     // ---- The tournament's shop ----
 
@@ -274,8 +274,8 @@ public sealed class TournamentManager
     /// When a tournament shop gets new items, on the device's clock. Until the backend's
     /// new day has begun, its numbers of days still count from the previous reset.
     /// </summary>
-    private DateTime GetStoreChange(int days) => TitleDataManager.GetDailyTickTime(days).AddDays(mLocalTick ? -1 : 0);
+    private DateTime GetStoreChangeTime(int days) => TitleDataManager.GetDailyTickTime(days).AddDays(mLocalTick ? -1 : 0);
 
-    public DateTime GetServerTimeNextLongStoreUpdate() => GetStoreChange(mTournamentStoreData is { } now ? now.longStoreLength - now.longStoreDayIndex : 1);
-    public DateTime GetServerTimeNextShortStoreUpdate() => GetStoreChange(mTournamentStoreData is { } now ? now.shortStoreLength - now.shortStoreDayIndex : 1);
+    public DateTime GetServerTimeNextLongStoreUpdate() => GetStoreChangeTime(mTournamentStoreData is { } now ? now.longStoreLength - now.longStoreDayIndex : 1);
+    public DateTime GetServerTimeNextShortStoreUpdate() => GetStoreChangeTime(mTournamentStoreData is { } now ? now.shortStoreLength - now.shortStoreDayIndex : 1);
 }

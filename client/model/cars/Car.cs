@@ -3,7 +3,7 @@ using Career;
 /// <summary>One of a team's two cars, with its driver, strategy and engine.</summary>
 public sealed class Car
 {
-    private static readonly DriverBalanceData Nobody = new();
+    private static readonly DriverBalanceData NoDriver = new();
     private static readonly EngineBalanceData NoEngine = new() { ID = "EC0" };
 
     private readonly Team mTeam;
@@ -47,17 +47,17 @@ public sealed class Car
         driver?.GetAllTraitIDs(ids);
         var car = new RaceCar
         {
-            Driver = driver?.data ?? Nobody, StatDeltas = driver?.state.Stats ?? new int[6], DriverTraits = [.. ids],
-            StrategyTrait = strategy?.traitID ?? 0, StrategyCard = strategy?.itemId ?? "", Engine = engine?.data ?? NoEngine,
+            Driver = driver?.data ?? NoDriver, StatUpgrades = driver?.state.Stats ?? new int[6], DriverTraits = [.. ids],
+            StrategyTrait = strategy?.traitID ?? 0, StrategyCardID = strategy?.itemId ?? "", Engine = engine?.data ?? NoEngine,
             PartsPerformance = mTeam.GetPartsStat(CarStat.Performance, carIndex),
             PartsReliability = mTeam.GetPartsStat(CarStat.Reliability, carIndex), PitTime = pitTime,
         };
         if (engine == null) return car;
         (car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel) =
             (Math.Max(engine.perfLevel, 0), Math.Max(engine.relLevel, 0), Math.Max(engine.feLevel, 0));
-        car.EngineTraits = PlayerDeck.ActiveTraits(Game.instance.titleDataManager.career, car.Engine, engine.state);
-        car.EngineModes = PlayerDeck.Modes(car.Engine, engine.state, carIndex);
-        if (engine.isCustomEngine && Game.instance.userDataManager.customEngine is { } custom) PlayerDeck.UseCustomEngine(car, carIndex, custom.Data);
+        car.EngineTraits = RaceCarBuilder.GetActiveTraits(Game.instance.titleDataManager.career, car.Engine, engine.state);
+        car.EngineModes = RaceCarBuilder.Modes(car.Engine, engine.state, carIndex);
+        if (engine.isCustomEngine && Game.instance.userDataManager.customEngine is { } custom) RaceCarBuilder.UseCustomEngine(car, carIndex, custom.Data);
         return car;
     }
 }

@@ -64,11 +64,11 @@ public sealed class CarRaceTraits : SessionRaceTraitsShared
     {
         if (bonus == TraitBonus.Count) return;
         if (mTraitCache.Count == 0) UpdateTraits();
-        foreach (var cached in mTraitCache)
+        foreach (var cachedTrait in mTraitCache)
         {
-            var trait = (RaceTraitSim)cached;
-            if (!trait.HasConditions() && trait.modifierBonuses?.Find(pair => pair.first == bonus) is { } found)
-                list.Add(new(trait.GetUITrait(), (int)found.second));
+            var trait = (RaceTraitSim)cachedTrait;
+            if (!trait.HasConditions() && trait.modifierBonuses?.Find(pair => pair.first == bonus) is { } matchingBonus)
+                list.Add(new(trait.GetUITrait(), (int)matchingBonus.second));
         }
     }
 
@@ -77,10 +77,10 @@ public sealed class CarRaceTraits : SessionRaceTraitsShared
     {
         var sum = 0;
         if (bonus == TraitBonus.Count) return sum;
-        foreach (var cached in mTraitCache)
+        foreach (var cachedTrait in mTraitCache)
         {
-            var trait = (RaceTraitSim)cached;
-            if (!trait.HasConditions() && trait.modifierBonuses?.Find(pair => pair.first == bonus) is { } found) sum += (int)found.second;
+            var trait = (RaceTraitSim)cachedTrait;
+            if (!trait.HasConditions() && trait.modifierBonuses?.Find(pair => pair.first == bonus) is { } matchingBonus) sum += (int)matchingBonus.second;
         }
         return sum;
     }

@@ -90,21 +90,21 @@ public sealed class CarStatsTraits
     public void UpdateTraits()
     {
         // In lists, traits that compare the two cars come first.
-        statsTraits = [.. TraitsOf(mCar).OrderBy(trait => trait.betterCar == null)];
-        otherCarTraits = TraitsOf(mTeammate);
+        statsTraits = [.. CollectTraits(mCar).OrderBy(trait => trait.betterCar == null)];
+        otherCarTraits = CollectTraits(mTeammate);
     }
 
-    private List<StatsTrait> TraitsOf(Car car)
+    private List<StatsTrait> CollectTraits(Car car)
     {
-        var found = new List<StatsTrait>();
+        var collectedTraits = new List<StatsTrait>();
         car.traits.CalculateTraitIds(mTempTraitIds);
-        StatsTrait.Collect(mTempTraitIds, found);
-        return found;
+        StatsTrait.Collect(mTempTraitIds, collectedTraits);
+        return collectedTraits;
     }
 
-    private int OwnBonus(BonusType bonus) => Sum(statsTraits, mCar, bonus);
+    private int GetOwnBonus(BonusType bonus) => SumBonuses(statsTraits, mCar, bonus);
 
-    private static int Sum(List<StatsTrait> traits, Car car, BonusType bonus)
+    private static int SumBonuses(List<StatsTrait> traits, Car car, BonusType bonus)
     {
         if (bonus == BonusType.NONE) return 0;
         var sum = 0;
@@ -114,11 +114,11 @@ public sealed class CarStatsTraits
     }
 
     public int GetStatsTraitModifier(DriverStat stat) =>
-        OwnBonus(StatsTraitBonus.OfDriverStat(stat)) + Sum(otherCarTraits, mTeammate, StatsTraitBonus.OfTeamMateStat(stat));
+        GetOwnBonus(StatsTraitBonus.OfDriverStat(stat)) + SumBonuses(otherCarTraits, mTeammate, StatsTraitBonus.OfTeamMateStat(stat));
 
-    public int GetStatsTraitModifier(CarStat stat) => OwnBonus(StatsTraitBonus.OfCarStat(stat));
-    public int GetTraitsModifierInt(BonusType bonus) => OwnBonus(bonus);
-    public float GetTraitsModifierFloat(BonusType bonus) => OwnBonus(bonus);
+    public int GetStatsTraitModifier(CarStat stat) => GetOwnBonus(StatsTraitBonus.OfCarStat(stat));
+    public int GetTraitsModifierInt(BonusType bonus) => GetOwnBonus(bonus);
+    public float GetTraitsModifierFloat(BonusType bonus) => GetOwnBonus(bonus);
 
     public void GetTraitsModifierList(CarStat stat, List<TraitModifiers> list)
     {

@@ -11,10 +11,10 @@ public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) 
     // ---- Now, in the race ----
 
     public bool IsBonusToggled(RacingVehicle? inVehicle, TraitBonus inBonus, out bool outActive) =>
-        Find(mToggleBonuses, inBonus, out outActive, this, inVehicle, static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
+        FindBonusValue(mToggleBonuses, inBonus, out outActive, this, inVehicle, static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
 
     public bool GetModifierBonus(RacingVehicle? inVehicle, TraitBonus inBonus, out float outValue) =>
-        Find(mModifierBonuses, inBonus, out outValue, this, inVehicle, static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
+        FindBonusValue(mModifierBonuses, inBonus, out outValue, this, inVehicle, static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
 
     public bool IsAllConditionsMet(RacingVehicle? inVehicle)
     {
@@ -70,11 +70,11 @@ public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) 
             TraitCondition.INTERS => compound == Compound.Intermediate,
             TraitCondition.WETS => compound == Compound.Wet,
             TraitCondition.TREADED_TYRES => compound is Compound.Intermediate or Compound.Wet,
-            _ => DryCompound(condition) is { } dry ? compound == dry : SimRaceTrait.GetEngineMode(condition) == (EngineMode)race.engineMode,
+            _ => GetDryCompound(condition) is { } dryCompound ? compound == dryCompound : SimRaceTrait.GetEngineMode(condition) == (EngineMode)race.engineMode,
         };
     }
 
-    private static Compound? DryCompound(TraitCondition condition) => condition switch
+    private static Compound? GetDryCompound(TraitCondition condition) => condition switch
     {
         TraitCondition.HYPERSOFT => Compound.HyperSoft,
         TraitCondition.ULTRASOFT => Compound.UltraSoft,
@@ -89,22 +89,22 @@ public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) 
     // ---- Ahead of the race: only the tyre is known ----
 
     public bool WillBonusToggle(int carIndex, Compound compound, TraitBonus inBonus, out bool outActive) =>
-        Find(mToggleBonuses, inBonus, out outActive, this, compound, static (trait, compound) => trait.IsAllPotentialConditionsMet(0, compound));
+        FindBonusValue(mToggleBonuses, inBonus, out outActive, this, compound, static (trait, compound) => trait.IsAllPotentialConditionsMet(0, compound));
 
     public bool GetPotentialModifierBonus(int carIndex, Compound compound, TraitBonus inBonus, out float outValue) =>
-        Find(mModifierBonuses, inBonus, out outValue, this, compound, static (trait, compound) => trait.IsAllPotentialConditionsMet(0, compound));
+        FindBonusValue(mModifierBonuses, inBonus, out outValue, this, compound, static (trait, compound) => trait.IsAllPotentialConditionsMet(0, compound));
 
     public bool IsAllPotentialConditionsMet(int carIndex, Compound compound) => mComparisonConditions is not { Count: > 0 }
-        && (mBinaryConditions ?? []).TrueForAll(condition => (DryCompound(condition.first) == compound) == condition.second);
+        && (mBinaryConditions ?? []).TrueForAll(condition => (GetDryCompound(condition.first) == compound) == condition.second);
 
-    private static bool Find<TValue, TWhen>(List<VLTShared.Pair<TraitBonus, TValue>>? bonuses, TraitBonus wanted, out TValue value, RaceTraitSim trait, TWhen when,
-        Func<RaceTraitSim, TWhen, bool> holds) where TValue : struct
+    private static bool FindBonusValue<TValue, TWhen>(List<VLTShared.Pair<TraitBonus, TValue>>? bonuses, TraitBonus bonusType, out TValue value, RaceTraitSim trait, TWhen situation,
+        Func<RaceTraitSim, TWhen, bool> areConditionsMet) where TValue : struct
     {
         value = default;
         foreach (var bonus in bonuses ?? [])
         {
-            if (bonus.first != wanted) continue;
-            if (!holds(trait, when)) return false;
+            if (bonus.first != bonusType) continue;
+            if (!areConditionsMet(trait, situation)) return false;
             value = bonus.second;
             return true;
         }

@@ -12,23 +12,23 @@ public sealed partial class DriverInventoryItem
 
     public BaseTrait? GetPermanentTrait() => Game.instance.traitManager.GetTrait(permanentTrait);
 
-    private IEnumerable<TemporaryTrait> ActiveTemporaryTraits(bool realWorld = true)
+    private IEnumerable<TemporaryTrait> GetActiveTemporaryTraits(bool includesRealWorldTraits = true)
     {
         var now = ServerTime.GetCurrentServerTime();
-        var traits = realWorld ? mState.TemporaryTraits.Concat(Title.GetRealWorldTemporaryTraits(this) ?? []) : mState.TemporaryTraits;
+        var traits = includesRealWorldTraits ? mState.TemporaryTraits.Concat(Title.GetRealWorldTemporaryTraits(this) ?? []) : mState.TemporaryTraits;
         return traits.Where(trait => trait.IsActive(now));
     }
 
-    public bool HasMoodEnded(DateTime since) => mState.TemporaryTraits.Exists(trait => trait.IsActive(since) && !trait.IsActive(ServerTime.GetCurrentServerTime()));
+    public bool HasTemporaryTraitEnded(DateTime previousUpdate) => mState.TemporaryTraits.Exists(trait => trait.IsActive(previousUpdate) && !trait.IsActive(ServerTime.GetCurrentServerTime()));
 
     public void GetTemporaryTraits(List<BaseTrait> traits)
     {
-        foreach (var trait in ActiveTemporaryTraits())
-            if (Game.instance.traitManager.GetTrait(trait.ID) is { } found) traits.Add(found);
+        foreach (var trait in GetActiveTemporaryTraits())
+            if (Game.instance.traitManager.GetTrait(trait.ID) is { } baseTrait) traits.Add(baseTrait);
     }
 
     public void GetTemporaryTraits(List<TemporaryTrait> traits, bool include_real_world_traits) =>
-        traits.AddRange(ActiveTemporaryTraits(include_real_world_traits));
+        traits.AddRange(GetActiveTemporaryTraits(include_real_world_traits));
 
     public void GetAllTraits(List<BaseTrait> allTraits)
     {
@@ -39,7 +39,7 @@ public sealed partial class DriverInventoryItem
     public void GetAllTraitIDs(List<int> inList)
     {
         if (permanentTrait != 0) inList.Add(permanentTrait);
-        inList.AddRange(ActiveTemporaryTraits().Select(trait => trait.ID));
+        inList.AddRange(GetActiveTemporaryTraits().Select(trait => trait.ID));
     }
 
     // ---- Costs: they depend on the driver's rating without traits ----
@@ -73,11 +73,11 @@ public sealed partial class DriverInventoryItem
     /// The price of a renewal. A team that has neither the money nor the tokens to buy
     /// some pays what it has left, because without drivers it couldn't earn anything.
     /// </summary>
-    private int RenewalPrice => EntryFees.Affordable(contractRenewalCost, Game.instance.financeManager.money, Game.instance.financeManager.tokens);
+    private int RenewalPrice => EntryFees.GetAffordableFee(contractRenewalCost, Game.instance.financeManager.money, Game.instance.financeManager.tokens);
 
-    private bool GivesIn => contractRunOut && RenewalPrice < contractRenewalCost;
+    private bool AcceptsLowerPrice => contractRunOut && RenewalPrice < contractRenewalCost;
 
-    public bool willRenewContract => mState.Renew || GivesIn;
+    public bool willRenewContract => mState.Renew || AcceptsLowerPrice;
 
     /// <summary>How many races the driver's contract lasts each time that it is signed or renewed.</summary>
     public int contractLength => contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
@@ -86,13 +86,13 @@ public sealed partial class DriverInventoryItem
     /// The renewal as a purchase. Its price is calculated again until it is
     /// paid, because a team that is short of money pays what it has left.
     /// </summary>
-    public Transaction renewal => new() { title = Texts.RenewContract, money = RenewalPrice, byNow = () => renewal };
+    public Transaction renewal => new() { title = Texts.RenewContract, money = RenewalPrice, getCurrentCosts = () => renewal };
 
     /// <summary>How many more offers the driver will refuse before he breaks off the talks; 0 while he doesn't want to talk.</summary>
     public int patience => Game.instance.userDataManager.IsDriverInCooldown(this, out _)
         ? 0 : mState.Patience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
 
-    public bool WillDriverNotSign(int tier, int champ_class) => !GivesIn && (data.Removed || patience < 1 && !willRenewContract
+    public bool WillDriverNotSign(int tier, int champ_class) => !AcceptsLowerPrice && (data.Removed || patience < 1 && !willRenewContract
         || !Unlocks.IsUnlocked(data.UnlockSeries, data.UnlockClass, tier, champ_class));
 
     /// <summary>Whether the player can't sign this driver on any terms.</summary>
@@ -108,13 +108,13 @@ public sealed partial class DriverInventoryItem
     /// <summary>
     /// The rating that an offer really needs: <see cref="dealPoint"/>, or 0 for the first signing of a career, which always succeeds.
     /// </summary>
-    public int signsFrom => DriverContracts.IsFirstSigning ? 0 : dealPoint;
+    public int requiredOfferValue => DriverContracts.IsFirstSigning ? 0 : dealPoint;
 
     /// <summary>
     /// Whether the driver has accepted an offer, and the player still has to choose his car. In older
     /// careers, <see cref="inHiringState"/> can also be set for a driver who has refused other terms since.
     /// </summary>
-    public bool waitsForCar => inHiringState && (dealOffer.Count == 0 || dealOfferValue >= signsFrom);
+    public bool isWaitingForCar => inHiringState && (dealOffer.Count == 0 || dealOfferValue >= requiredOfferValue);
 
     public IReadOnlyList<int> dealOffer => mState.DealOffer;
     public int dealOfferValue { get => mState.DealOffer[0]; set => mState.DealOffer[0] = value; }

@@ -27,7 +27,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     public override void Set(ItemInstance item)
     {
         base.Set(item);
-        FindData();
+        LookUpBalanceData();
         mState = DriverCardState.Read(item.CustomData);
         mState.ContractRaceCount ??= Game.instance.titleDataManager.balanceDataTable.GetDefaultDriverContractLength();
         mFreeAgentTraits = new();
@@ -38,7 +38,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     public override void Set(string item_id)
     {
         base.Set(item_id);
-        FindData();
+        LookUpBalanceData();
         mState.Stats = new int[StatCount];
     }
 
@@ -48,7 +48,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
         Set(item_id);
     }
 
-    private void FindData()
+    private void LookUpBalanceData()
     {
         mType = InventoryItemType.Driver;
         mData = Game.instance.balanceDataManager.GetDriverBalanceData(mItemId);
@@ -133,35 +133,35 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     /// The driver's skill with all bonuses that he has in his team: from his traits, his team-mate, the strategy and the headquarters.
     /// </summary>
     public int GetStat(DriverStats stat, bool filterOutRaceTraits = false) => parentTeam?.GetCarIndex(this) is { } car
-        ? parentTeam.GetDriverStat(car, stat, filterOutRaceTraits) : GetOwnStat(stat);
+        ? parentTeam.GetDriverStat(car, stat, filterOutRaceTraits) : GetStatWithoutTeam(stat);
 
     public int GetOverallStat(bool inShowTraitModification = true, bool filterOutRaceTraits = false)
     {
         if (!inShowTraitModification) return Mean(GetUnmodifiedStat);
         return parentTeam?.GetCarIndex(this) is { } car
-            ? Rating(Mean(stat => GetStat(stat, filterOutRaceTraits)) + parentTeam.GetOverallModifier(car, filterOutRaceTraits))
-            : GetOwnOverall();
+            ? LimitRating(Mean(stat => GetStat(stat, filterOutRaceTraits)) + parentTeam.GetOverallModifier(car, filterOutRaceTraits))
+            : GetOverallWithoutTeam();
     }
 
     /// <summary>Limits a rating to the highest value that its bar can show. The race also uses higher values.</summary>
-    private static int Rating(int overall) => Math.Min(overall, DriverBalanceData.MAX_DRIVER_STAT_VALUE);
+    private static int LimitRating(int overall) => Math.Min(overall, DriverBalanceData.MAX_DRIVER_STAT_VALUE);
 
-    private static int Mean(Func<DriverStats, int> skill) => (int)MathF.Floor(Sum(skill) / (float)StatCount);
-    private static int Sum(Func<DriverStats, int> skill) => Enumerable.Range(0, StatCount).Sum(stat => skill((DriverStats)stat));
+    private static int Mean(Func<DriverStats, int> skill) => (int)MathF.Floor(SumSkills(skill) / (float)StatCount);
+    private static int SumSkills(Func<DriverStats, int> skill) => Enumerable.Range(0, StatCount).Sum(stat => skill((DriverStats)stat));
 
     /// <summary>
     /// The driver's skill without any bonuses from his team. Use it to compare drivers, because another
     /// driver in his place would get the same bonuses from strategy, team-mate and headquarters.
     /// </summary>
-    public int GetOwnStat(DriverStats stat) => GetUnmodifiedStat(stat) + (mFreeAgentTraits?.GetStatsTraitModifier(stat.ToSimStat()) ?? 0);
-    public int GetOwnOverall() => Rating(Mean(GetOwnStat) + (mFreeAgentTraits?.GetStatsTraitModifier(DriverStat.Overall) ?? 0));
+    public int GetStatWithoutTeam(DriverStats stat) => GetUnmodifiedStat(stat) + (mFreeAgentTraits?.GetStatsTraitModifier(stat.ToSimStat()) ?? 0);
+    public int GetOverallWithoutTeam() => LimitRating(Mean(GetStatWithoutTeam) + (mFreeAgentTraits?.GetStatsTraitModifier(DriverStat.Overall) ?? 0));
 
     public int GetOverallBaseStat() => mData?.GetOverallStat() ?? 0;
 
     /// <summary>How many sixths of a point the driver has towards the next point of his rating, from 0 to 5.</summary>
-    public int GetOverallStatSubLevel() => Sum(stat => GetStat(stat)) % StatCount;
+    public int GetOverallStatSubLevel() => SumSkills(stat => GetStat(stat)) % StatCount;
 
-    public int GetQuality(bool include_modifiers) => DriverBalanceData.QualityOf(GetOverallStat(include_modifiers));
+    public int GetQuality(bool include_modifiers) => DriverBalanceData.GetQualityOfOverall(GetOverallStat(include_modifiers));
     public int quality => GetQuality(true);
 
     public static DriverStat GetSimStatType(DriverStats stat) => stat.ToSimStat();

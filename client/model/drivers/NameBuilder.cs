@@ -24,35 +24,35 @@ public sealed class NameBuilder
     /// </summary>
     private static readonly Dictionary<Country, Func<string>> Mixed = new()
     {
-        [Country.Aruba] = () => Either("Netherlands", "Colombia"),
-        [Country.Bahamas] = () => Either("England", "Jamaica"),
-        [Country.CentralAfricanRepublic] = () => Either("Kenya", "France"),
-        [Country.Cyprus] = () => Either("Turkey", "Greece"),
-        [Country.Guinea] = () => Either("France", "Niger"),
-        [Country.IvoryCoast] = () => Either("France", "Niger"),
-        [Country.Mali] = () => Either("France", "Niger"),
-        [Country.Macedonia] = () => Either("Albania", "Turkey"),
-        [Country.Malawi] = () => Either("Niger", "Jamaica"),
-        [Country.Malta] = () => Either("England", "Italy"),
-        [Country.MarshallIslands] = () => Either("England", "Tuvalu"),
-        [Country.Mexico] = () => Either("Mexico", "Spain"),
-        [Country.Canada] = () => Either("England", "France", 0.7f),
-        [Country.HongKong] = () => Either("China", "HongKong", 0.6f),
-        [Country.NewZealand] = () => Either("New Zealand", "Australia", 0.25f),
-        [Country.Seychelles] = () => Either("France", "England", 0.75f),
-        [Country.Singapore] = () => Either("China", "Malaysia", 0.75f),
-        [Country.UK] = () => Either("England", "Scotland", 0.75f),
-        [Country.Uruguay] = () => Either("Spain", "Uruguay", 0.75f),
-        [Country.Venezuela] = () => Either("Spain", "Venezuela", 0.75f),
-        [Country.SaintKittsandNevis] = () => RandomUtility.GetRandom01() < 0.25f ? "Ireland" : Either("France", "Jamaica"),
-        [Country.Suriname] = () => RandomUtility.GetRandom01() < 0.33f ? "Netherlands" : Either("India", "Kenya"),
+        [Country.Aruba] = () => ChooseFile("Netherlands", "Colombia"),
+        [Country.Bahamas] = () => ChooseFile("England", "Jamaica"),
+        [Country.CentralAfricanRepublic] = () => ChooseFile("Kenya", "France"),
+        [Country.Cyprus] = () => ChooseFile("Turkey", "Greece"),
+        [Country.Guinea] = () => ChooseFile("France", "Niger"),
+        [Country.IvoryCoast] = () => ChooseFile("France", "Niger"),
+        [Country.Mali] = () => ChooseFile("France", "Niger"),
+        [Country.Macedonia] = () => ChooseFile("Albania", "Turkey"),
+        [Country.Malawi] = () => ChooseFile("Niger", "Jamaica"),
+        [Country.Malta] = () => ChooseFile("England", "Italy"),
+        [Country.MarshallIslands] = () => ChooseFile("England", "Tuvalu"),
+        [Country.Mexico] = () => ChooseFile("Mexico", "Spain"),
+        [Country.Canada] = () => ChooseFile("England", "France", 0.7f),
+        [Country.HongKong] = () => ChooseFile("China", "HongKong", 0.6f),
+        [Country.NewZealand] = () => ChooseFile("New Zealand", "Australia", 0.25f),
+        [Country.Seychelles] = () => ChooseFile("France", "England", 0.75f),
+        [Country.Singapore] = () => ChooseFile("China", "Malaysia", 0.75f),
+        [Country.UK] = () => ChooseFile("England", "Scotland", 0.75f),
+        [Country.Uruguay] = () => ChooseFile("Spain", "Uruguay", 0.75f),
+        [Country.Venezuela] = () => ChooseFile("Spain", "Venezuela", 0.75f),
+        [Country.SaintKittsandNevis] = () => RandomUtility.GetRandom01() < 0.25f ? "Ireland" : ChooseFile("France", "Jamaica"),
+        [Country.Suriname] = () => RandomUtility.GetRandom01() < 0.33f ? "Netherlands" : ChooseFile("India", "Kenya"),
     };
 
     /// <summary>
     /// Files with names that several countries share. Each line has the name of the
     /// file, then the countries. A country that isn't listed has a file of its own.
     /// </summary>
-    private const string Shared = """
+    private const string SharedNameFiles = """
         Angola CapeVerde EquatorialGuinea GuineaBissau Mozambique Namibia SaoTomeandPrincipe
         Bosnia BosniaandHerzegovina
         Denmark FaroeIslands Greenland
@@ -82,15 +82,15 @@ public sealed class NameBuilder
         USA Guam UnitedStates
         """;
 
-    private static readonly Dictionary<string, string> Files = Shared.Split('\n')
+    private static readonly Dictionary<string, string> FilesByCountry = SharedNameFiles.Split('\n')
         .Select(line => line.TrimEnd().Split(' '))
         .SelectMany(words => words[1..].Select(country => (country, file: words[0])))
         .ToDictionary(pair => pair.country, pair => pair.file);
 
     private CountryNamesObject? mNames, mSeperateFisrtNames;
 
-    private static string Either(string first, string second, float chance = 0.5f) =>
-        RandomUtility.GetRandom01() < chance ? first : second;
+    private static string ChooseFile(string first, string second, float firstFileChance = 0.5f) =>
+        RandomUtility.GetRandom01() < firstFileChance ? first : second;
 
     public void GenerateName(EngineerCreationData? person)
     {
@@ -119,17 +119,17 @@ public sealed class NameBuilder
     public void GetNameFile(Country country)
     {
         mSeperateFisrtNames = null;
-        if (Mixed.TryGetValue(country, out var draw))
+        if (Mixed.TryGetValue(country, out var chooseFile))
         {
-            mNames = CountryNamesObject.Load(draw());
-            mSeperateFisrtNames = CountryNamesObject.Load(draw());
+            mNames = CountryNamesObject.Load(chooseFile());
+            mSeperateFisrtNames = CountryNamesObject.Load(chooseFile());
         }
-        else mNames = CountryNamesObject.Load(FileOf(country));
+        else mNames = CountryNamesObject.Load(GetFileName(country));
     }
 
     /// <summary>The name of the file with a country's names; the English one for an unknown country.</summary>
-    public static string FileOf(Country country) =>
-        !Enum.IsDefined(country) || country == Country.Count ? "England" : Files.GetValueOrDefault(country.ToString(), country.ToString());
+    public static string GetFileName(Country country) =>
+        !Enum.IsDefined(country) || country == Country.Count ? "England" : FilesByCountry.GetValueOrDefault(country.ToString(), country.ToString());
 
     public bool ValidateName(EngineerCreationData person)
     {

@@ -60,7 +60,7 @@ public sealed class PortraitManager(ReferenceDatabases databases)
         }
 
         GetAllPortraitEntries(FeatureType.Hair, gender, hairColour, mLookupList, mScratchPad);
-        return gender == Person.Gender.Female ? PickAvoiding(ref mLastHairFemale) : PickAvoiding(ref mLastHairMale);
+        return gender == Person.Gender.Female ? PickOtherThanLast(ref mLastHairFemale) : PickOtherThanLast(ref mLastHairMale);
     }
 
     public byte GenerateFacialHair(int age, Person.Gender gender, bool isDriver, byte hairColour)
@@ -68,41 +68,41 @@ public sealed class PortraitManager(ReferenceDatabases databases)
         if (gender == Person.Gender.Female)
         {
             GetAllPortraitEntries(FeatureType.FacialHair, gender, hairColour, mLookupList);
-            var any = None;
-            return PickAvoiding(ref any);
+            var lastChoice = None;
+            return PickOtherThanLast(ref lastChoice);
         }
 
-        var rare = RandomUtility.GetRandom01() < 0.3f ? NeverFacialHair : UncommonFacialHair;
-        GetAllPortraitEntries(FeatureType.FacialHair, gender, hairColour, mLookupList, rare);
-        return age < 20 || RandomUtility.GetRandom01() < 0.6f ? TakeWithout() : PickAvoiding(ref mLastBeard);
+        var ignoredStyles = RandomUtility.GetRandom01() < 0.3f ? NeverFacialHair : UncommonFacialHair;
+        GetAllPortraitEntries(FeatureType.FacialHair, gender, hairColour, mLookupList, ignoredStyles);
+        return age < 20 || RandomUtility.GetRandom01() < 0.6f ? ChooseEmptyStyle() : PickOtherThanLast(ref mLastBeard);
     }
 
     public byte GenerateGlasses(Person.Gender gender, bool isDriver, bool isFan)
     {
         var roll = RandomUtility.GetRandom01();
-        var ignored = isDriver
+        var ignoredStyles = isDriver
             ? roll < 0.65f ? RandomUtility.GetRandom01() < 0.3f ? Sunglasses : Glasses : null
             : roll < 0.5f ? StaffGlassesToIgnore : null;
 
-        GetAllPortraitEntries(FeatureType.Glasses, gender, 0, mLookupList, ignored ?? [], ignoreColourCheck: true);
-        if (ignored == null) return TakeWithout();
-        return gender == Person.Gender.Female ? PickAvoiding(ref mLastGlassesFemale) : PickAvoiding(ref mLastGlassesMale);
+        GetAllPortraitEntries(FeatureType.Glasses, gender, 0, mLookupList, ignoredStyles ?? [], ignoreColourCheck: true);
+        if (ignoredStyles == null) return ChooseEmptyStyle();
+        return gender == Person.Gender.Female ? PickOtherThanLast(ref mLastGlassesFemale) : PickOtherThanLast(ref mLastGlassesMale);
     }
 
-    private byte PickAvoiding(ref byte last)
+    private byte PickOtherThanLast(ref byte last)
     {
         byte group;
         do group = mLookupList[RandomUtility.GetRandom(0, mLookupList.Count)].GetGroupID();
-        while (group == last && mLookupList.Exists(OtherThan(last)));
+        while (group == last && mLookupList.Exists(IsOtherGroup(last)));
         last = group;
         mLookupList.Clear();
         return group;
     }
 
-    private static Predicate<Entry> OtherThan(byte group) => entry => entry.GetGroupID() != group;
+    private static Predicate<Entry> IsOtherGroup(byte group) => entry => entry.GetGroupID() != group;
 
     /// <summary>Chooses the entry for a clean-shaven face, or for one without glasses.</summary>
-    private byte TakeWithout()
+    private byte ChooseEmptyStyle()
     {
         var group = mLookupList.Find(entry => entry.GetSubIndex() == 0)?.GetGroupID() ?? None;
         mLookupList.Clear();
@@ -112,13 +112,13 @@ public sealed class PortraitManager(ReferenceDatabases databases)
     /// <summary>Finds the parts that a stored code stands for. A part that can't be found is replaced by the first of its kind.</summary>
     public void PopulatePortraitData(PortraitData portrait)
     {
-        byte Code(PortraitData.PortraitCodeIndex index) => portrait.GetFeature(index);
-        var gender = (Person.Gender)Code(PortraitData.PortraitCodeIndex.Gender);
-        var hairColour = Code(PortraitData.PortraitCodeIndex.HairColour);
-        portrait.head = GetPortraitEntry(Code(PortraitData.PortraitCodeIndex.Head), gender, Code(PortraitData.PortraitCodeIndex.Age));
-        portrait.hair = GetHairPortraitEntry(Code(PortraitData.PortraitCodeIndex.Hair), gender, hairColour, 0);
-        portrait.facialHair = GetHairPortraitEntry(Code(PortraitData.PortraitCodeIndex.FacialHair), gender, hairColour, 0);
-        portrait.glasses = GetPortraitEntry(Code(PortraitData.PortraitCodeIndex.Glasses), gender, 0);
+        byte GetCode(PortraitData.PortraitCodeIndex index) => portrait.GetFeature(index);
+        var gender = (Person.Gender)GetCode(PortraitData.PortraitCodeIndex.Gender);
+        var hairColour = GetCode(PortraitData.PortraitCodeIndex.HairColour);
+        portrait.head = GetPortraitEntry(GetCode(PortraitData.PortraitCodeIndex.Head), gender, GetCode(PortraitData.PortraitCodeIndex.Age));
+        portrait.hair = GetHairPortraitEntry(GetCode(PortraitData.PortraitCodeIndex.Hair), gender, hairColour, 0);
+        portrait.facialHair = GetHairPortraitEntry(GetCode(PortraitData.PortraitCodeIndex.FacialHair), gender, hairColour, 0);
+        portrait.glasses = GetPortraitEntry(GetCode(PortraitData.PortraitCodeIndex.Glasses), gender, 0);
         ValidatePortraitData(portrait, gender);
     }
 
@@ -162,9 +162,9 @@ public sealed class PortraitManager(ReferenceDatabases databases)
         FeatureType featureType, Person.Gender gender, byte hairColour, List<Entry> list, IReadOnlyList<byte>? subIndexesToIgnore = null,
         bool ignoreColourCheck = false)
     {
-        var coloured = featureType is FeatureType.Hair or FeatureType.FacialHair;
+        var hasHairColour = featureType is FeatureType.Hair or FeatureType.FacialHair;
         Fill(list, All(featureType, gender).Where(entry => entry.GetLevel() == 0
-            && (ignoreColourCheck || entry.GetColor() == 0 || entry.GetColor() == (coloured ? hairColour : 1))
+            && (ignoreColourCheck || entry.GetColor() == 0 || entry.GetColor() == (hasHairColour ? hairColour : 1))
             && (subIndexesToIgnore == null || !IsInList(subIndexesToIgnore, entry.GetSubIndex()))));
     }
 

@@ -11,8 +11,8 @@ public sealed class RegenRules
     public Country GetRegenCountry()
     {
         var roll = RandomUtility.GetRandom01();
-        if (roll < 0.85f) return Pick(NationalitiesDatabase.heritageCountries, "heritage");
-        if (roll < 0.97f) return Pick(NationalitiesDatabase.wildcardCountries, "wildcard");
+        if (roll < 0.85f) return PickCountry(NationalitiesDatabase.heritageCountries, "heritage");
+        if (roll < 0.97f) return PickCountry(NationalitiesDatabase.wildcardCountries, "wildcard");
 
         Debug.Log("other");
         var country = (Country)RandomUtility.GetRandom(0, (int)Country.Count);
@@ -20,7 +20,7 @@ public sealed class RegenRules
         return country;
     }
 
-    private static Country Pick(Country[] countries, string kind)
+    private static Country PickCountry(Country[] countries, string kind)
     {
         Debug.Log(kind);
         return countries[RandomUtility.GetRandom(0, countries.Length)];

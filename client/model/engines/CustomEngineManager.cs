@@ -12,29 +12,29 @@ public sealed class CustomEngineManager
     private TournamentRosterData[]? mRosters;
     private bool mUpdateBlocked;
     private int mAskedForCycle = -1;
-    private const double RushSeconds = .9;
-    private double mRushedUntil;
+    private const double RushAnimationSeconds = .9;
+    private double mRushAnimationEnd;
 
     /// <summary>Falls from 1 to 0 while a page animates how the remaining time of a rushed research runs out; 0 otherwise.</summary>
-    public static float RushLeft => (float)Math.Max(0, (Game.instance.customEngineManager.mRushedUntil - Clock.RealTime) / RushSeconds);
+    public static float RushAnimationShareLeft => (float)Math.Max(0, (Game.instance.customEngineManager.mRushAnimationEnd - Clock.RealTime) / RushAnimationSeconds);
 
     /// <summary>Raised after each reply of the backend has been applied.</summary>
-    public event Action? Changed;
+    public event Action? EngineChanged;
 
     public CustomEngine? customEngine => Game.instance.userDataManager.customEngine;
 
     /// <summary>Converts the player's custom engine to an engine card: as it is now, or as a new one if he has none yet.</summary>
-    public EngineBalanceData AsCard(EngineBalanceData card)
+    public EngineBalanceData ToEngineCard(EngineBalanceData card)
     {
-        var (now, tree) = (customEngine?.Data, GetCurrentTechTree() ?? new());
-        var (speed, reliability, fuel) = now == null ? (tree.Perf, tree.Rel, tree.FE) : (now.Perf, now.Rel, now.FE);
+        var (now, techTree) = (customEngine?.Data, GetCurrentTechTree() ?? new());
+        var (speed, reliability, fuel) = now == null ? (techTree.Perf, techTree.Rel, techTree.FE) : (now.Perf, now.Rel, now.FE);
         return new()
         {
             ID = card.ID, Name = card.Name, NC = card.NC, IsCustom = true, UnlockSeries = card.UnlockSeries,
             TopSpeedBase = speed, TopSpeedPerLevel = GetMaxTopSpeed() - speed, MaxTSLevel = 1,
             ReliabilityBase = reliability, ReliabilityPerLevel = GetMaxReliability() - reliability, MaxRelLevel = 1,
             FuelEfficiencyBase = fuel, FuelEfficiencyPerLevel = GetMaxFuelEfficiency() - fuel, MaxFuelEfficiencyLevel = 1,
-            Traits = [.. now?.TraitsActive.OfType<int>() ?? []], EngineModes = [.. (now?.Modes ?? [.. tree.Modes]).Select(mode => new EngineBalanceData.EngineModeArray { Ids = [mode] })],
+            Traits = [.. now?.TraitsActive.OfType<int>() ?? []], EngineModes = [.. (now?.Modes ?? [.. techTree.Modes]).Select(mode => new EngineBalanceData.EngineModeArray { Ids = [mode] })],
         };
     }
 
@@ -46,13 +46,13 @@ public sealed class CustomEngineManager
     // ---- This week's research tree ----
 
     /// <summary>The current tournament cycle and its day, counted from 0, by the backend's clock.</summary>
-    public static TournamentData Today => TournamentClock.At(ServerTime.GetCurrentServerTime());
+    public static TournamentData CurrentTournamentDay => TournamentSchedule.At(ServerTime.GetCurrentServerTime());
 
     public CustomEngineTechTree? GetCurrentTechTree()
     {
         mCustomEngineTechTrees ??= Game.instance.titleDataManager.GetDataOrDefault<CustomEngineTechTree[]>(TitleDataManager.CUSTOM_ENGINE_TECH_TREE, []);
         mRosters ??= Game.instance.titleDataManager.GetDataOrDefault<TournamentRosterData[]>(TitleDataManager.TOURNAMENT_ROSTER, []);
-        return CustomEngineRules.TreeOf(mCustomEngineTechTrees, mRosters, Today.RosterID);
+        return CustomEngineRules.GetResearchTree(mCustomEngineTechTrees, mRosters, CurrentTournamentDay.RosterID);
     }
 
     public CustomEngineBonus? GetBonus(int id)
@@ -71,21 +71,21 @@ public sealed class CustomEngineManager
     public int GetMaxReliability() => (GetCurrentTechTree()?.Rel ?? 0) + GetAllBonusInTechTree().Sum(static bonus => bonus.Rel ?? 0);
     public int GetMaxFuelEfficiency() => (GetCurrentTechTree()?.FE ?? 0) + GetAllBonusInTechTree().Sum(static bonus => bonus.FE ?? 0);
 
-    public Project.State GetUpgradeState(int column, int index) => customEngine is { } engine && GetCurrentTechTree() is { } tree
-        ? CustomEngineRules.StateOf(engine.Data, tree, column, index, Today.GlobalIndex) : Project.State.Locked;
+    public Project.State GetUpgradeState(int column, int index) => customEngine is { } engine && GetCurrentTechTree() is { } techTree
+        ? CustomEngineRules.GetStepState(engine.Data, techTree, column, index, CurrentTournamentDay.GlobalIndex) : Project.State.Locked;
 
     /// <summary>Whether a step in the columns that are open by now hasn't been built yet; true without an engine.</summary>
-    public bool HasAvailableUpgrades() => customEngine == null || GetCurrentTechTree() is not { } tree
-        || customEngine.Data.Completed.Count < tree.Cols.Take(CustomEngineRules.OpenColumns(tree, Today.GlobalIndex)).Sum(static column => column.Length);
+    public bool HasAvailableUpgrades() => customEngine == null || GetCurrentTechTree() is not { } techTree
+        || customEngine.Data.Completed.Count < techTree.Cols.Take(CustomEngineRules.GetOpenColumnCount(techTree, CurrentTournamentDay.GlobalIndex)).Sum(static column => column.Length);
 
     /// <summary>Whether any research can be started now.</summary>
-    public bool CanResearch() => GetCurrentTechTree() is { } tree && tree.Cols.Index().Any(column => column.Item.Index().Any(step => CanResearch(column.Index, step.Index)));
+    public bool CanResearch() => GetCurrentTechTree() is { } techTree && techTree.Cols.Index().Any(column => column.Item.Index().Any(step => CanResearch(column.Index, step.Index)));
 
     public bool CanResearch(int column, int index) => GetUpgradeState(column, index) == Project.State.Idle && GetBonus(column, index) is { } bonus
-        && CustomEngineRules.CanBeHad(bonus, ServerTime.GetCurrentServerTime(), Game.instance.financeManager.instantResearchTokens);
+        && CustomEngineRules.CanCompleteStep(bonus, ServerTime.GetCurrentServerTime(), Game.instance.financeManager.instantResearchTokens);
 
     /// <summary>The time at which this week's engine expires.</summary>
-    public static DateTime GetWeekEnd() => TitleDataManager.GetNextDailyTickTime().AddDays(TournamentClock.TotalDays - 1 - Today.GlobalIndex);
+    public static DateTime GetWeekEnd() => TitleDataManager.GetNextDailyTickTime().AddDays(TournamentSchedule.TotalDays - 1 - CurrentTournamentDay.GlobalIndex);
 
     public TimeSpan? GetBuildingTimeLeft() => customEngine?.Data.Building is { } building
         ? ServerTime.GetCorrectedLocalTimeOffset(building.EndTime) - Services.Current.Clock.UtcNow : null;
@@ -94,12 +94,12 @@ public sealed class CustomEngineManager
 
     // ---- Modes and traits ----
 
-    public List<int>? GetEngineModes(int carID) => customEngine is { } engine ? CustomEngineRules.ModesOf(engine.Data, carID) : null;
+    public List<int>? GetEngineModes(int carID) => customEngine is { } engine ? CustomEngineRules.GetCarModes(engine.Data, carID) : null;
     public int GetMaxModes() => customEngine?.Data.MaxModes ?? 0;
 
     /// <summary>The engine modes that could replace the one in a slot.</summary>
     public IEnumerable<int> GetModesToSwap(int car, int slot) => customEngine is not { } engine ? []
-        : engine.Data.Modes.Except(CustomEngineRules.ModesOf(engine.Data, car)).Where(mode => CustomEngineRules.FitsSlot(mode, slot));
+        : engine.Data.Modes.Except(CustomEngineRules.GetCarModes(engine.Data, car)).Where(mode => CustomEngineRules.IsModeAllowedInSlot(mode, slot));
 
     public IEnumerable<int> GetTraitsToInstall() => customEngine?.Data is not { } data ? [] : data.Traits.Where(trait => !data.TraitsActive.Contains(trait));
 
@@ -110,58 +110,58 @@ public sealed class CustomEngineManager
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || customEngine is not { } engine) return;
         var screen = UIManager.instance.currentScreen;
-        if (Game.instance.stateManager.IsInState(EGameState.Frontend) && engine.Data.TournamentID != Today.ID && mAskedForCycle != Today.ID)
+        if (Game.instance.stateManager.IsInState(EGameState.Frontend) && engine.Data.TournamentID != CurrentTournamentDay.ID && mAskedForCycle != CurrentTournamentDay.ID)
         {
-            mAskedForCycle = Today.ID;
-            ResetCustomEngine(Today.ID, Today.RosterID, UIManager.instance.RefreshCurrentPage);
+            mAskedForCycle = CurrentTournamentDay.ID;
+            ResetCustomEngine(CurrentTournamentDay.ID, CurrentTournamentDay.RosterID, UIManager.instance.RefreshCurrentPage);
             return;
         }
         // A message that is waiting for the home screen is shown earlier if the player opens one of the engine pages.
-        var (queue, notice) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished);
+        var (queue, notificationType) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished);
         var isSeen = screen is PowertrainDevelopmentScreen or EngineUpgradeScreen or EngineSelectionScreen;
-        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notice)) || RushLeft > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
+        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notificationType)) || RushAnimationShareLeft > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
             || isSeen && UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         mUpdateBlocked = true;
-        queue.RemoveNotification(notice);
+        queue.RemoveNotification(notificationType);
         if (isSeen) UIManager.instance.dialogBoxManager.GetDialog<CustomEngineUpgradeFinishedDialogBox>()?.Show();
-        else queue.AddNotificationToQueue(notice);
+        else queue.AddNotificationToQueue(notificationType);
     }
 
     /// <summary>
     /// Call when the message about a finished research closes. If a race has closed it
     /// unread, it has to be shown again, because only confirming it completes the research.
     /// </summary>
-    public void TellAgain() => mUpdateBlocked = false;
+    public void ReshowUnreadMessage() => mUpdateBlocked = false;
 
     // ---- Requests to the backend ----
 
-    public void BuildEngineUpgrade(int column, int index, Action? onDone = null) => Call(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index }), onDone);
-    public void RushEngineUpgrade() => Call(server => server.CustomEngine_Rush(), () => mRushedUntil = Clock.RealTime + RushSeconds);
+    public void BuildEngineUpgrade(int column, int index, Action? onDone = null) => CallBackend(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index }), onDone);
+    public void RushEngineUpgrade() => CallBackend(server => server.CustomEngine_Rush(), () => mRushAnimationEnd = Clock.RealTime + RushAnimationSeconds);
 
     public void TryAndFinishBuild(Action? onDone = null)
     {
         mUpdateBlocked = true;
-        Call(server => server.CustomEngine_TryFinishBuild(), onDone);
+        CallBackend(server => server.CustomEngine_TryFinishBuild(), onDone);
     }
 
-    public void SetEngineTrait(int slot, int trait, Action? onDone = null) => Call(server => server.CustomEngine_SetTrait(new() { index = slot, traitID = trait }), onDone);
-    public void RemoveEngineTrait(int slot, Action? onDone = null) => Call(server => server.CustomEngine_SetTrait(new() { index = slot }), onDone);
-    public void SetEngineMode(int car, int slot, int mode, Action? onDone = null) => Call(server => server.CustomEngine_SetMode(new() { CarId = car, index = slot, mode = mode }), onDone);
-    public void SetEngineName(string name, Action onDone, Action<BackendError> onRefused) => Call(server => server.CustomEngine_SetName(new() { Name = name }), onDone, onRefused);
-    public void SetEngineColour(int colour1, int colour2, Action? onDone = null) => Call(server => server.CustomEngine_SetColour(new() { Colour1 = colour1, Colour2 = colour2 }), onDone);
-    public void MarkAsSeen(Action? onDone = null) => Call(server => server.CustomEngine_MarkAsSeen(), onDone);
-    public void ResetCustomEngine() => Call(server => server.CustomEngine_Reset());
-    public void ResetCustomEngine(int tournamentID, int rosterID, Action? onDone = null) => Call(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = rosterID }), onDone);
+    public void SetEngineTrait(int slot, int trait, Action? onDone = null) => CallBackend(server => server.CustomEngine_SetTrait(new() { index = slot, traitID = trait }), onDone);
+    public void RemoveEngineTrait(int slot, Action? onDone = null) => CallBackend(server => server.CustomEngine_SetTrait(new() { index = slot }), onDone);
+    public void SetEngineMode(int car, int slot, int mode, Action? onDone = null) => CallBackend(server => server.CustomEngine_SetMode(new() { CarId = car, index = slot, mode = mode }), onDone);
+    public void SetEngineName(string name, Action onDone, Action<BackendError> onRefused) => CallBackend(server => server.CustomEngine_SetName(new() { Name = name }), onDone, onRefused);
+    public void SetEngineColour(int colour1, int colour2, Action? onDone = null) => CallBackend(server => server.CustomEngine_SetColour(new() { Colour1 = colour1, Colour2 = colour2 }), onDone);
+    public void MarkAsSeen(Action? onDone = null) => CallBackend(server => server.CustomEngine_MarkAsSeen(), onDone);
+    public void ResetCustomEngine() => CallBackend(server => server.CustomEngine_Reset());
+    public void ResetCustomEngine(int tournamentID, int rosterID, Action? onDone = null) => CallBackend(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = rosterID }), onDone);
 
-    private void Call(Func<IServerFunctions, CustomEngineResponse> function, Action? onDone = null, Action<BackendError>? onError = null) => BackendCalls.Send(function, (result, name) =>
+    private void CallBackend(Func<IServerFunctions, CustomEngineResponse> function, Action? onDone = null, Action<BackendError>? onError = null) => BackendCalls.Send(function, (result, name) =>
     {
         if (result.Engine != null) SetCustomEngine(result.Engine);
-        BackendCalls.Settle(name, result.MN, result.PT);
+        BackendCalls.UpdateBalances(name, result.MN, result.PT);
         if (result.IR is { } research) Game.instance.financeManager.SetInstantResearchTokens(research);
         if (result.DC != null) Game.instance.userDataManager.SetDevCurrency(result.DC);
         Game.instance.player.team.RefreshTraits();
         mUpdateBlocked = false;
         onDone?.Invoke();
-        Changed?.Invoke();
+        EngineChanged?.Invoke();
     }, () => mUpdateBlocked = false, blocksInput: true, onError: onError);
 }

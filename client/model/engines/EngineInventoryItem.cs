@@ -7,7 +7,7 @@ using Career;
 public sealed class EngineInventoryItem : InventoryItem
 {
     private EngineBalanceData? mData;
-    private EngineCardState mState = new() { TSLevel = -1, RelLevel = -1, FELevel = -1 };
+    private EngineCardState mState = new() { TopSpeedLevel = -1, ReliabilityLevel = -1, FuelEfficiencyLevel = -1 };
     private bool[][] mUnlockedModes = [];
     private int[] mSelectedModesCar1 = [], mSelectedModesCar2 = [];
 
@@ -34,16 +34,16 @@ public sealed class EngineInventoryItem : InventoryItem
     public override void Set(ItemInstance item)
     {
         base.Set(item);
-        FindData();
+        LookUpBalanceData();
         mState = EngineCardState.Read(item.CustomData);
-        mState.UpTraitIdxs.RemoveAll(index => index < 0 || index >= data.Traits.Count);
+        mState.UpgradedTraitIndices.RemoveAll(index => index < 0 || index >= data.Traits.Count);
         SetupDefaultEngineModes();
-        for (var slot = 0; slot < Math.Min(mState.ModesUnlocked.Count, mUnlockedModes.Length); slot++)
-            foreach (var mode in mState.ModesUnlocked[slot] ?? []) OnEngineModeUnlocked(slot, mode);
-        Take(mState.ModesCar1Choice, mSelectedModesCar1);
-        Take(mState.ModesCar2Choice, mSelectedModesCar2);
+        for (var slot = 0; slot < Math.Min(mState.UnlockedModes.Count, mUnlockedModes.Length); slot++)
+            foreach (var mode in mState.UnlockedModes[slot] ?? []) OnEngineModeUnlocked(slot, mode);
+        CopyChoices(mState.Car1Modes, mSelectedModesCar1);
+        CopyChoices(mState.Car2Modes, mSelectedModesCar2);
 
-        static void Take(List<int> from, int[] to)
+        static void CopyChoices(List<int> from, int[] to)
         {
             for (var slot = 0; slot < Math.Min(from.Count, to.Length); slot++) to[slot] = from[slot];
         }
@@ -52,10 +52,10 @@ public sealed class EngineInventoryItem : InventoryItem
     public override void Set(string item_id)
     {
         base.Set(item_id);
-        FindData();
+        LookUpBalanceData();
     }
 
-    private void FindData()
+    private void LookUpBalanceData()
     {
         mType = InventoryItemType.Engine;
         mData = Game.instance.balanceDataManager.GetEngineBalanceData(mItemId);
@@ -71,15 +71,15 @@ public sealed class EngineInventoryItem : InventoryItem
     public void SetStats(IReadOnlyList<int>? inStats)
     {
         if (inStats == null) return;
-        if (inStats.Count > 0) mState.TSLevel = inStats[0];
-        if (inStats.Count > 1) mState.RelLevel = inStats[1];
-        if (inStats.Count > 2) mState.FELevel = inStats[2];
+        if (inStats.Count > 0) mState.TopSpeedLevel = inStats[0];
+        if (inStats.Count > 1) mState.ReliabilityLevel = inStats[1];
+        if (inStats.Count > 2) mState.FuelEfficiencyLevel = inStats[2];
     }
 
     public void SetUnlockedTraits(List<int>? inTraitsUpgraded)
     {
         foreach (var index in inTraitsUpgraded ?? [])
-            if (index >= 0 && index < data.Traits.Count) mState.UpTraitIdxs.Add(index);
+            if (index >= 0 && index < data.Traits.Count) mState.UpgradedTraitIndices.Add(index);
     }
 
     /// <summary>Sets the modes that an opponent has chosen. All modes count as unlocked, because it isn't known which ones he has.</summary>
@@ -117,9 +117,9 @@ public sealed class EngineInventoryItem : InventoryItem
     public int performance => Custom?.Perf ?? data.TopSpeedBase + data.TopSpeedPerLevel * perfLevel;
     public int reliability => Custom?.Rel ?? data.ReliabilityBase + data.ReliabilityPerLevel * relLevel;
     public int fuelEfficiency => Custom?.FE ?? data.FuelEfficiencyBase + data.FuelEfficiencyPerLevel * feLevel;
-    public int maxPerformance => EngineLooks.FiguresOf(data).TopSpeedMax;
-    public int maxRelaibility => EngineLooks.FiguresOf(data).ReliabilityMax;
-    public int maxFuelEfficiency => EngineLooks.FiguresOf(data).FuelEfficiencyMax;
+    public int maxPerformance => EngineLooks.GetCurrentData(data).TopSpeedMax;
+    public int maxRelaibility => EngineLooks.GetCurrentData(data).ReliabilityMax;
+    public int maxFuelEfficiency => EngineLooks.GetCurrentData(data).FuelEfficiencyMax;
     public int maxPerformanceLevel => data.MaxTSLevel;
     public int maxRelaibilityLevel => data.MaxRelLevel;
     public int maxFuelEfficiencyLevel => data.MaxFuelEfficiencyLevel;
@@ -128,9 +128,9 @@ public sealed class EngineInventoryItem : InventoryItem
     public int fuelEfficiencyPerLevel => data.FuelEfficiencyPerLevel;
     public int totalLevels => data.MaxTSLevel;
 
-    public int perfLevel { get => mState.TSLevel; set => mState.TSLevel = value; }
-    public int relLevel { get => mState.RelLevel; set => mState.RelLevel = value; }
-    public int feLevel { get => mState.FELevel; set => mState.FELevel = value; }
+    public int perfLevel { get => mState.TopSpeedLevel; set => mState.TopSpeedLevel = value; }
+    public int relLevel { get => mState.ReliabilityLevel; set => mState.ReliabilityLevel = value; }
+    public int feLevel { get => mState.FuelEfficiencyLevel; set => mState.FuelEfficiencyLevel = value; }
 
     public bool isAtMaxPerformanceLevel => perfLevel == maxPerformanceLevel;
     public bool isAtMaxReliability => relLevel == maxRelaibilityLevel;
@@ -138,16 +138,16 @@ public sealed class EngineInventoryItem : InventoryItem
     public bool isAtMaxLevel => isAtMaxPerformanceLevel && isAtMaxReliability && isAtMaxFuelEfficiency;
 
     /// <summary>Whether the engine can still be developed: levels, traits or modes, or for a custom engine the steps that are open by now.</summary>
-    public bool DevelopsOn() => isCustomEngine ? Game.instance.customEngineManager.HasAvailableUpgrades() : !IsFullyUpgraded() || !AllModesUnlocked();
-    public bool IsFullyUpgraded() => isAtMaxLevel && mState.UpTraitIdxs.Count == data.Traits.Count;
+    public bool CanBeDeveloped() => isCustomEngine ? Game.instance.customEngineManager.HasAvailableUpgrades() : !IsFullyUpgraded() || !AllModesUnlocked();
+    public bool IsFullyUpgraded() => isAtMaxLevel && mState.UpgradedTraitIndices.Count == data.Traits.Count;
 
     /// <summary>How many of each material the next level costs; null at the last level.</summary>
-    public int[]? CalculatePerformanceUpgradeCost() => CostAt(data.TSCost, perfLevel);
-    public int[]? CalculateReliabilityUpgradeCost() => CostAt(data.RelCost, relLevel);
-    public int[]? CalculateFuelEfficiencyUpgradeCost() => CostAt(data.FECost, feLevel);
-    public int[]? GetEngineModeCost(int slot) => CostAt(data.EMCost, slot);
+    public int[]? CalculatePerformanceUpgradeCost() => GetCost(data.TSCost, perfLevel);
+    public int[]? CalculateReliabilityUpgradeCost() => GetCost(data.RelCost, relLevel);
+    public int[]? CalculateFuelEfficiencyUpgradeCost() => GetCost(data.FECost, feLevel);
+    public int[]? GetEngineModeCost(int slot) => GetCost(data.EMCost, slot);
 
-    private static int[]? CostAt(List<EngineBalanceData.DevItemCost>? costs, int index) => costs?.ElementAtOrDefault(index)?.DI;
+    private static int[]? GetCost(List<EngineBalanceData.DevItemCost>? costs, int index) => costs?.ElementAtOrDefault(index)?.DI;
 
     public int engineID => data.EngineID;
     public string name => data.Name;
@@ -160,15 +160,15 @@ public sealed class EngineInventoryItem : InventoryItem
     // ---- Traits ----
 
     public List<int> allTraitIds => data.Traits;
-    public bool IsTraitUpgraded(BaseTrait inTrait) => mState.UpTraitIdxs.Contains(data.Traits.IndexOf(inTrait.traitID));
+    public bool IsTraitUpgraded(BaseTrait inTrait) => mState.UpgradedTraitIndices.Contains(data.Traits.IndexOf(inTrait.traitID));
 
     public void OnTraitUpgraded(BaseTrait inTraitUpgraded)
     {
-        if (!IsTraitUpgraded(inTraitUpgraded) && data.Traits.IndexOf(inTraitUpgraded.traitID) is >= 0 and var index) mState.UpTraitIdxs.Add(index);
+        if (!IsTraitUpgraded(inTraitUpgraded) && data.Traits.IndexOf(inTraitUpgraded.traitID) is >= 0 and var index) mState.UpgradedTraitIndices.Add(index);
     }
 
     public void CalculateActiveTraitIDs(List<int> inList) =>
-        inList.AddRange(Custom?.TraitsActive.OfType<int>() ?? PlayerDeck.ActiveTraits(Game.instance.titleDataManager.career, data, mState));
+        inList.AddRange(Custom?.TraitsActive.OfType<int>() ?? RaceCarBuilder.GetActiveTraits(Game.instance.titleDataManager.career, data, mState));
 
     public void CalculateActiveTraitIDs(List<BaseTrait> inList)
     {
@@ -205,7 +205,7 @@ public sealed class EngineInventoryItem : InventoryItem
         selection[slot] = index;
 
         // The stored state needs the selection, too, because the rules shared with the backend read it there.
-        var choices = mState.ModeChoices(inCarID);
+        var choices = mState.GetChosenModes(inCarID);
         choices.Clear();
         choices.AddRange(selection);
     }

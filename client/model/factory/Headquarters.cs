@@ -25,7 +25,7 @@ public sealed class Headquarters
     public void OnResourcesLoaded()
     {
         Setup(Game.instance.userDataManager.headquartersData ?? new());
-        if (engineerManager.engineer is not { IsNobodyYet: true }) return;
+        if (engineerManager.engineer is not { IsUnnamed: true }) return;
         isReady = false;
         HeadquartersUpgrade.InitializeHQ();
     }
@@ -53,7 +53,7 @@ public sealed class Headquarters
     public int GetAvalibleStaff()
     {
         var game = Game.instance;
-        return StaffRules.GetFree(Career, data ?? new(), game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state],
+        return StaffRules.GetFreeStaff(Career, data ?? new(), game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state],
             game.userDataManager.customEngine);
     }
 
@@ -63,27 +63,27 @@ public sealed class Headquarters
     internal static int UnlockTier => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
     internal static bool IsOpen => Game.instance.player.playerChampionshipData.currentSeriesID >= UnlockTier;
 
-    internal static long Now => (long)(Services.Current.Clock.UtcNow + ServerTime.GetServerTimeOffset() - DateTime.UnixEpoch).TotalMilliseconds;
+    internal static long NowMilliseconds => (long)(Services.Current.Clock.UtcNow + ServerTime.GetServerTimeOffset() - DateTime.UnixEpoch).TotalMilliseconds;
 
     public bool isUpgrading => data?.IsUpgrading == true;
     public bool isMaxLevel => hqLevel >= Balance.levelData.Length;
     public bool isMaxStaffLevel => staffLevel >= Balance.staffData.Length;
 
     public int GetUpgradeCost() => Balance.levelData[hqLevel - 1].UpgradeCost;
-    public int GetRushCost() => RushRules.GetHeadquartersPrice(Career, data?.UpgradeTime ?? 0, Now);
-    public TimeSpan GetUpgradeTimeLeft() => TimeSpan.FromMilliseconds((data?.UpgradeTime ?? 0) - Now);
+    public int GetRushCost() => RushRules.GetHeadquartersPrice(Career, data?.UpgradeTime ?? 0, NowMilliseconds);
+    public TimeSpan GetUpgradeTimeLeft() => TimeSpan.FromMilliseconds((data?.UpgradeTime ?? 0) - NowMilliseconds);
 
     public int GetMaxStaffForHQLevel(int inLevel) => GetStaffForLevel(Balance.levelData[Math.Min(inLevel, Balance.levelData.Length) - 1].MaxStaffLevel);
     public int GetMaxStaffForCurrentHQLevel() => GetMaxStaffForHQLevel(hqLevel);
 
     /// <summary>The tier in which the next level can be built.</summary>
-    public int nextLevelOpensAt => isMaxLevel ? int.MaxValue : Balance.levelData[hqLevel].UnlocksAtTier;
+    public int nextLevelTier => isMaxLevel ? int.MaxValue : Balance.levelData[hqLevel].UnlocksAtTier;
 
     /// <summary>The price of this many more staff levels, less the discount from the factory's projects.</summary>
     public int GetStaffUpgradeCost(int inLevels) => bonuses.ModifyHireStaffCost(Balance.staffData.Skip(staffLevel - 1).Take(inLevels).Sum(row => row.UpgradeCost));
 
     // ---- Projects ----
 
-    public TimeSpan GetProjectTimeLeft() => TimeSpan.FromMilliseconds((projects.GetProjectInProgress()?.EndTime ?? 0) - Now);
-    public int GetProjectRushCost() => RushRules.GetProjectPrice(Career, projects.GetProjectInProgress()?.EndTime ?? 0, Now);
+    public TimeSpan GetProjectTimeLeft() => TimeSpan.FromMilliseconds((projects.GetProjectInProgress()?.EndTime ?? 0) - NowMilliseconds);
+    public int GetProjectRushCost() => RushRules.GetProjectPrice(Career, projects.GetProjectInProgress()?.EndTime ?? 0, NowMilliseconds);
 }

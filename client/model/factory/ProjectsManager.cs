@@ -19,15 +19,15 @@ public sealed class ProjectsManager
     /// </summary>
     private void ShowFinishedProject()
     {
-        var (queue, notice) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.ProjectFinished);
-        if (IsBuilding() == (Preferences.GetInt(PreferenceKeys.HasProject) == 1)) return;
-        if (IsBuilding() || UIManager.InstanceExists && UIManager.instance.currentScreen is HQProjectsScreen) NoteTold();
-        else if (!queue.IsNotificationInQueue(notice)) queue.AddNotificationToQueue(notice);
+        var (queue, notificationType) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.ProjectFinished);
+        if (IsBuilding() == (Preferences.GetInt(PreferenceKeys.WasProjectRunning) == 1)) return;
+        if (IsBuilding() || UIManager.InstanceExists && UIManager.instance.currentScreen is HQProjectsScreen) MarkAsNotified();
+        else if (!queue.IsNotificationInQueue(notificationType)) queue.AddNotificationToQueue(notificationType);
     }
 
-    public void NoteTold()
+    public void MarkAsNotified()
     {
-        Preferences.SetInt(PreferenceKeys.HasProject, IsBuilding() ? 1 : 0);
+        Preferences.SetInt(PreferenceKeys.WasProjectRunning, IsBuilding() ? 1 : 0);
         Preferences.Save();
     }
 

@@ -20,22 +20,22 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
     public List<Part> Car1 => data.Car1;
     public List<Part> Car2 => data.Car2;
 
-    private List<Part> PartsOf(int car) => car == 0 ? Car1 : Car2;
-    private static int Slot(int car) => car == 0 ? 0 : 1;
+    private List<Part> GetParts(int car) => car == 0 ? Car1 : Car2;
+    private static int GetCarSlot(int car) => car == 0 ? 0 : 1;
 
     public override int GetCarStat(CarStat stat, int car_index)
     {
         var sum = 0;
-        var preview = mPreviewParts[Slot(car_index)];
-        foreach (var fitted in PartsOf(car_index))
+        var preview = mPreviewParts[GetCarSlot(car_index)];
+        foreach (var fittedPart in GetParts(car_index))
         {
-            var part = preview?.partType == fitted.partType ? preview : fitted;
+            var part = preview?.partType == fittedPart.partType ? preview : fittedPart;
             sum += stat switch { CarStat.Performance => part.performance, CarStat.Reliability => part.reliability, _ => 0 };
         }
         return sum;
     }
 
-    public Part? GetPart(int car_index, int part_type) => car_index is 0 or 1 ? PartsOf(car_index).ElementAtOrDefault(part_type) : null;
+    public Part? GetPart(int car_index, int part_type) => car_index is 0 or 1 ? GetParts(car_index).ElementAtOrDefault(part_type) : null;
     public Part? GetPart(int car_index, PartType part_type) => GetPart(car_index, (int)part_type);
 
     public void SwapParts(int part_type)
@@ -46,13 +46,13 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
 
     public void FitPart(int car_index)
     {
-        if (car_index is 0 or 1 && mPreviewParts[car_index] is { } part) PartsOf(car_index)[(int)part.partType] = part;
+        if (car_index is 0 or 1 && mPreviewParts[car_index] is { } part) GetParts(car_index)[(int)part.partType] = part;
         OnPartFitted();
     }
 
     private static void OnPartFitted() => Game.instance.player.team.RefreshTraits();
 
-    public void PreviewNewPart(Part part, int car_index) => mPreviewParts[Slot(car_index)] = part;
+    public void PreviewNewPart(Part part, int car_index) => mPreviewParts[GetCarSlot(car_index)] = part;
     public void ClearPreviewParts() => Array.Clear(mPreviewParts);
 
     /// <summary>Sets the part that the race engineer improves. He works on one part at a time.</summary>
@@ -67,13 +67,13 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
         foreach (var part in Car1.Concat(Car2)) part.engineerImprovedStat = CarStat.Count;
     }
 
-    public (Part Part, int Car)? EngineerImprovedPart()
+    public (Part Part, int Car)? GetEngineerImprovedPart()
     {
         for (var car = 0; car < Team.CAR_COUNT; car++)
-            if (PartsOf(car).Find(part => part.engineerImprovedStat != CarStat.Count) is { } part) return (part, car);
+            if (GetParts(car).Find(part => part.engineerImprovedStat != CarStat.Count) is { } part) return (part, car);
         return null;
     }
 
-    public bool HasImprovedPart() => EngineerImprovedPart() != null;
+    public bool HasImprovedPart() => GetEngineerImprovedPart() != null;
     public bool HasPartsToImpove() => Car1.Concat(Car2).Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0);
 }

@@ -28,16 +28,16 @@ public sealed class PartsManager
     public void ProcessPlayerTitleData()
     {
         // On screens that show the effect of the engineer's work, the part counts as improved already.
-        Part.EngineerPreview = EngineerPreview;
+        Part.EngineerBonusPreview = GetEngineerPreview;
         if (Game.instance.userDataManager.HasCachedKey(UserDataManager.PARTS))
         {
             SetPartsData(Game.instance.userDataManager.GetData<PartsData>(UserDataManager.PARTS));
             isReady = true;
         }
-        else Call(server => server.Parts_AddBasicParts(), () => isReady = true, blocksInput: false);
+        else CallBackend(server => server.Parts_AddBasicParts(), () => isReady = true, blocksInput: false);
     }
 
-    private static int EngineerPreview(CarStat stat)
+    private static int GetEngineerPreview(CarStat stat)
     {
         if (!UIManager.InstanceExists || UIManager.instance.currentScreen?.navBarSettings is not { showImprovedPartEffect: true }) return 0;
         var engineer = Game.IsActive() ? Game.instance.headquarters?.data?.Engineer : null;
@@ -48,19 +48,19 @@ public sealed class PartsManager
     public void OnTitleDataLoaded()
     {
         if (!isReady || partsData.Version >= Game.instance.titleDataManager.balanceDataTable.partsVersion) return;
-        Call(server => server.Parts_MigrateParts(), () => Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated), blocksInput: false);
+        CallBackend(server => server.Parts_MigrateParts(), () => Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated), blocksInput: false);
     }
 
     public void SetPartsData(PartsData parts_data) => (partsData, mCarParts) = (parts_data, null);
 
     /// <param name="function">The backend function that returned the result.</param>
-    public void Take(PlayfabPartsResult result, string function)
+    public void ApplyResult(PlayfabPartsResult result, string function)
     {
         var game = Game.instance;
         if (result.DC != null) game.userDataManager.SetDevCurrency(result.DC);
-        BackendCalls.Settle(function, result.MN, result.PT);
+        BackendCalls.UpdateBalances(function, result.MN, result.PT);
         if (result.carParts != null) SetPartsData(result.carParts);
-        if (result.recycled != null) Workshop.ShowRecycled(result.recycled, mIsRecyclingNewPart);
+        if (result.recycled != null) Workshop.ShowRecycledMaterials(result.recycled, mIsRecyclingNewPart);
         mIsRecyclingNewPart = false;
         game.player.team.RefreshTraits();
         OnPartDataUpdated?.Invoke();
@@ -96,10 +96,10 @@ public sealed class PartsManager
         for (var i = 0; i < partsData.Building.Count; i++)
         {
             if (partsData.Building[i] is not { } building || GetBuildTimeRemaining(building) > TimeSpan.Zero) continue;
-            if (untoldParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.ToldOfPart}{i}") == $"{building.EndTime}") continue;
+            if (untoldParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.LastNotifiedPartTime}{i}") == $"{building.EndTime}") continue;
 
             // No message on these pages, because the player sees the finished part there.
-            if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) NoteTold((PartType)i);
+            if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) MarkAsNotified((PartType)i);
             else
             {
                 untoldParts.Add((PartType)i);
@@ -110,10 +110,10 @@ public sealed class PartsManager
     }
 
     /// <summary>Remembers that the player knows about the finished part, so that he isn't notified again.</summary>
-    public void NoteTold(PartType part)
+    public void MarkAsNotified(PartType part)
     {
         untoldParts.Remove(part);
-        Preferences.SetText($"{PreferenceKeys.ToldOfPart}{(int)part}", $"{GetBuildingPart(part)?.EndTime}");
+        Preferences.SetText($"{PreferenceKeys.LastNotifiedPartTime}{(int)part}", $"{GetBuildingPart(part)?.EndTime}");
         Preferences.Save();
     }
 
@@ -132,7 +132,7 @@ public sealed class PartsManager
     public void SwapCarParts(PartType car_part)
     {
         if (car_part >= PartType.Count) return;
-        Call(server => server.Parts_SwapParts(new() { PartId = (int)car_part }), blocksInput: false, onFailed: () =>
+        CallBackend(server => server.Parts_SwapParts(new() { PartId = (int)car_part }), blocksInput: false, onFailed: () =>
         {
             carParts.SwapParts((int)car_part);
             Game.instance.player.team.RefreshTraits();
@@ -143,7 +143,7 @@ public sealed class PartsManager
     public void FitNewPart(Part? part, int car_index, bool swap_parts)
     {
         if (part == null) return;
-        Call(server => server.Parts_FitPart(new() { Part = part, CarIndex = car_index, SwapParts = swap_parts }), () =>
+        CallBackend(server => server.Parts_FitPart(new() { Part = part, CarIndex = car_index, SwapParts = swap_parts }), () =>
         {
             if (Bonuses.GetBonus(FrontendBonuses.Type.Driver_XP_Part_Built) is > 0 and var xp && Game.instance.player.team.GetCar(car_index).driver is { } driver)
                 driver.SetXP(driver.XP + xp);
@@ -154,29 +154,29 @@ public sealed class PartsManager
     {
         if (part == null) return;
         mIsRecyclingNewPart = true;
-        Call(server => server.Parts_RecycleNewPart(new() { Part = part, SwapParts = swap_parts }));
+        CallBackend(server => server.Parts_RecycleNewPart(new() { Part = part, SwapParts = swap_parts }));
     }
 
-    public void BuildPart(PartType part, Action? onDone = null) => Call(server => server.Parts_BuildPart(new() { PartId = (int)part }), onDone);
+    public void BuildPart(PartType part, Action? onDone = null) => CallBackend(server => server.Parts_BuildPart(new() { PartId = (int)part }), onDone);
     public void LevelUpPart(PartType part, int number_of_levels, Action? onDone = null) =>
-        Call(server => server.Parts_LevelUpPart(new() { PartId = (int)part, NumberOfLevels = number_of_levels }), onDone);
-    public void RushPart(PartType part, bool watch_ad) => Call(server => server.Parts_RushPart(new() { PartId = (int)part, WatchAd = watch_ad }));
+        CallBackend(server => server.Parts_LevelUpPart(new() { PartId = (int)part, NumberOfLevels = number_of_levels }), onDone);
+    public void RushPart(PartType part, bool watch_ad) => CallBackend(server => server.Parts_RushPart(new() { PartId = (int)part, WatchAd = watch_ad }));
 
     public void EngineerImprovePart(Action? onFailed = null)
     {
-        var marked = carParts.EngineerImprovedPart();
+        var markedPart = carParts.GetEngineerImprovedPart();
         isImprovingPart = true;
-        Call(server => server.Parts_EngineerImprovePart(new()
+        CallBackend(server => server.Parts_EngineerImprovePart(new()
         {
-            PartId = (int)(marked?.Part.partType ?? PartType.Count), CarIndex = marked?.Car ?? 0,
-            IsPerformance = marked?.Part.engineerImprovedStat is null or CarStat.Performance,
+            PartId = (int)(markedPart?.Part.partType ?? PartType.Count), CarIndex = markedPart?.Car ?? 0,
+            IsPerformance = markedPart?.Part.engineerImprovedStat is null or CarStat.Performance,
         }), onFailed: onFailed);
     }
 
-    private void Call(Func<IServerFunctions, PlayfabPartsResult> function, Action? onDone = null, bool blocksInput = true, Action? onFailed = null) => BackendCalls.Send(function, (result, name) =>
+    private void CallBackend(Func<IServerFunctions, PlayfabPartsResult> function, Action? onDone = null, bool blocksInput = true, Action? onFailed = null) => BackendCalls.Send(function, (result, name) =>
     {
         isImprovingPart = false;
-        Take(result, name);
+        ApplyResult(result, name);
         onDone?.Invoke();
     }, () =>
     {

@@ -19,7 +19,7 @@ public sealed class EngineerManager
 
     // ---- Applicants for his post ----
 
-    public int applicantSlots => BalanceData.GetApplicantSlots(mBonuses);
+    public int applicantSlotCount => BalanceData.GetApplicantSlotCount(mBonuses);
     public int applicantCount => mData.Applicants.Count(applicant => applicant != null);
     public Engineer? GetApplicant(int slot) => mData.Applicants.ElementAtOrDefault(slot);
 
@@ -27,9 +27,9 @@ public sealed class EngineerManager
     /// The applicants' slots, the best applicant first. Of two equally good
     /// ones, the one without a drawback comes first; empty slots come last.
     /// </summary>
-    public int[] GetSlotsBestFirst() => [.. Enumerable.Range(0, applicantSlots).OrderByDescending(slot => GetApplicant(slot)?.ovr ?? 0)
+    public int[] GetSlotsBestFirst() => [.. Enumerable.Range(0, applicantSlotCount).OrderByDescending(slot => GetApplicant(slot)?.ovr ?? 0)
         .ThenBy(slot => GetApplicant(slot) is { } applicant && BalanceData.GetBonus(applicant.bonusID)?.isNegTrait == true)];
 
     /// <summary>The time until there are new applicants; negative after that.</summary>
-    public TimeSpan GetApplicantRefreshTimespan() => TimeSpan.FromMilliseconds(mData.ApplicantRefreshTime - Headquarters.Now);
+    public TimeSpan GetApplicantRefreshTimespan() => TimeSpan.FromMilliseconds(mData.ApplicantRefreshTime - Headquarters.NowMilliseconds);
 }

@@ -7,7 +7,7 @@ using Career;
 public sealed class OpponentTeam : Team
 {
     public const string PWF_BOT_BANNER_ID = "195", PWF_BOT_LOGO_ID = "36", PWF_BOT_LOGO_BG_ID = "0", PWF_BOT_MOTTO_ID = "74";
-    private const int FirstLivery = 39;
+    private const int DefaultLiveryID = 39;
 
     private readonly CarPartsOpponent mCarParts = new();
     private string mBotName = "", mSanitizedTeamName = "";
@@ -18,7 +18,7 @@ public sealed class OpponentTeam : Team
     public OpponentTeam(RSPPlayerData record, string rivalID, SimulationTeamData? simulationTeam)
     {
         isBot = record.isBot;
-        SetupLiveryFromItemId(FirstLivery);
+        SetupLiveryFromItemId(DefaultLiveryID);
         if (isBot) SetupBot(record, rivalID);
         mPlayerData = record;
         AddSimulationData(simulationTeam);
@@ -32,13 +32,13 @@ public sealed class OpponentTeam : Team
         var random = new Random(data.car1Perf + data.car2Perf);
         mBotName = data.teamName;
         facebookImage = Game.instance.player.profileManager?.AssignProfileImage(data.avatar);
-        DrawProfile(random);
-        var known = Math.Max(0, Array.FindIndex(Rivals.All, rival => rival.Name == data.teamName));
+        ChooseRandomProfile(random);
+        var rivalIndex = Math.Max(0, Array.FindIndex(Rivals.All, rival => rival.Name == data.teamName));
         var progress = Game.instance.player.playerChampionshipData;
-        SetupLiveryFromItemId(new ComputerTeams(Game.instance.titleDataManager.career).Livery(progress.currentSeries!, progress.currentChampionship!, known));
-        simulationTeam?.SetTeamColor(TeamColours.instance.teamColours[known]);
+        SetupLiveryFromItemId(new ComputerTeams(Game.instance.titleDataManager.career).Livery(progress.currentSeries!, progress.currentChampionship!, rivalIndex));
+        simulationTeam?.SetTeamColor(TeamColours.instance.teamColours[rivalIndex]);
         AddSimulationData(simulationTeam);
-        WearTeamColours();
+        PaintCarsInTeamColours();
     }
 
     public bool isBot { get; }
@@ -59,8 +59,8 @@ public sealed class OpponentTeam : Team
 
     /// <summary>The stat of one of the team's cars. An opponent's parts are secret, but the backend sends the performance of his cars.</summary>
     public override int GetStat(CarStat carStat, int carIndex, bool includeTraits = true, bool includeStrategy = true) =>
-        carStat == CarStat.Performance && (carIndex == 0 ? Car1Perf : Car2Perf) is > 0 and var known
-            ? known : base.GetStat(carStat, carIndex, includeTraits, includeStrategy);
+        carStat == CarStat.Performance && (carIndex == 0 ? Car1Perf : Car2Perf) is > 0 and var knownPerformance
+            ? knownPerformance : base.GetStat(carStat, carIndex, includeTraits, includeStrategy);
 
     // ---- Computer teams ----
 
@@ -68,80 +68,80 @@ public sealed class OpponentTeam : Team
     public override void AddSimulationData(SimulationTeamData? simulationTeam)
     {
         base.AddSimulationData(simulationTeam);
-        if (isBot && ComputerTeams.TryParse(GetPlayfabID(), out _, out var rival)) simulationTeam?.SetTeamColor(TeamColours.instance.teamColours[rival]);
+        if (isBot && ComputerTeams.TryParse(GetPlayfabID(), out _, out var rivalIndex)) simulationTeam?.SetTeamColor(TeamColours.instance.teamColours[rivalIndex]);
     }
 
     private void SetupBot(RSPPlayerData record, string rivalID)
     {
-        var random = new Random(unchecked(record.playerTeamIndex + StableHash(record.playerPlayfabID) + StableHash(rivalID)));
-        var withFriends = MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends;
-        if (withFriends) mBotName = RandomNameAsset.GetBotName();
+        var random = new Random(unchecked(record.playerTeamIndex + GetStableHash(record.playerPlayfabID) + GetStableHash(rivalID)));
+        var isRaceWithFriends = MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends;
+        if (isRaceWithFriends) mBotName = RandomNameAsset.GetBotName();
         else
         {
             var name = RandomNameAsset.GetRandomName(random);
-            mBotName = ComputerTeams.NameOf(record.playerPlayfabID) ?? name;
+            mBotName = ComputerTeams.GetTeamName(record.playerPlayfabID) ?? name;
             facebookImage = Game.instance.player.profileManager?.AssignProfileImage(random);
             mVIPStatus = random.NextDouble() > 0.04 ? VIPStatus.NotVIP : random.NextDouble() > 0.33 ? VIPStatus.SilverVIP : VIPStatus.GoldVIP;
         }
-        DrawProfile(random);
-        if (withFriends)
+        ChooseRandomProfile(random);
+        if (isRaceWithFriends)
         {
             (profileSelectionData["logo"], profileSelectionData["logobackground"]) = (PWF_BOT_LOGO_ID, PWF_BOT_LOGO_BG_ID);
             (profileSelectionData["banner"], profileSelectionData["motto"]) = (PWF_BOT_BANNER_ID, PWF_BOT_MOTTO_ID);
         }
     }
 
-    private static int StableHash(string text) => unchecked((int)Dice.Hash(text));
+    private static int GetStableHash(string text) => unchecked((int)Dice.Hash(text));
 
-    private void DrawProfile(Random random)
+    private void ChooseRandomProfile(Random random)
     {
         var series = Game.instance.player.playerChampionshipData.currentSeries;
         profileSelectionData = [];
         foreach (var type in UserDataManager.itemTypes)
             profileSelectionData[type] = type switch
             {
-                "logo" => Pick(series?.Logos),
-                "logobackground" => Pick(series?.LogoBackgrounds),
-                "banner" => Pick(series?.Banners),
-                "motto" => Pick(series?.Mottos),
+                "logo" => PickRandom(series?.Logos),
+                "logobackground" => PickRandom(series?.LogoBackgrounds),
+                "banner" => PickRandom(series?.Banners),
+                "motto" => PickRandom(series?.Mottos),
                 _ => "0",
             };
 
-        string Pick(string[]? choices) => choices is { Length: > 0 } ? choices[random.Next(choices.Length)] : "0";
+        string PickRandom(string[]? choices) => choices is { Length: > 0 } ? choices[random.Next(choices.Length)] : "0";
     }
 
     public void SetupLiveryFromItemId(int liveryID)
     {
         mLiveryDataTeam = CarRenderManager.instance.GetLivery(liveryID) ?? CarRenderManager.instance.GetFirstLivery();
         // Start to build the car's 3D model on other threads, so that the first frame of the race doesn't have to wait for it.
-        CarRenderManager.instance.IsShaped(mLiveryDataTeam);
+        CarRenderManager.instance.AreMeshesReady(mLiveryDataTeam);
     }
 
     /// <summary>Sets up a team that only exists in the scripted first race.</summary>
-    public void SetupForScript(string name, int livery)
+    public void SetupForScriptedRace(string name, int livery)
     {
         mBotName = name;
         profileSelectionData = [];
         SetupLiveryFromItemId(livery);
         base.AddSimulationData(simTeamData);
-        WearTeamColours();
+        PaintCarsInTeamColours();
     }
 
     /// <summary>The text from which a badge is drawn for players who never chose one.</summary>
-    public string signedAs { get => field.Length > 0 ? field : teamName; private set; } = "";
+    public string badgeText { get => field.Length > 0 ? field : teamName; private set; } = "";
 
     /// <summary>
     /// Gives the team's badge and staff colours that no other team has in this
-    /// race. Its cars only get them if <paramref name="alsoOnCars"/> is set.
+    /// race. Its cars only get them if <paramref name="includesCars"/> is set.
     /// </summary>
-    public void Wear(string logoName, TeamColor colours, bool alsoOnCars)
+    public void ApplyColours(string newBadgeText, TeamColor colours, bool includesCars)
     {
-        signedAs = logoName;
+        badgeText = newBadgeText;
         mSimulationTeam?.SetTeamColor(colours);
-        if (alsoOnCars && !EventTeams.HasTeamSelect) mLiveryDataTeam = mLiveryDataTeam?.For(mLiveryDataTeam.VehicleID, colours);
+        if (includesCars && !EventTeams.CanSelectTeam) mLiveryDataTeam = mLiveryDataTeam?.For(mLiveryDataTeam.VehicleID, colours);
     }
 
-    private void WearTeamColours()
+    private void PaintCarsInTeamColours()
     {
         if (mLiveryDataTeam is { } own && simTeamData is { } team) mLiveryDataTeam = own.For(own.VehicleID, team.GetTeamColor());
     }
@@ -153,18 +153,18 @@ public sealed class OpponentTeam : Team
         if (info == null) return;
         SetupLiveryFromItemId(info.LiveryID);
         // Standings and garages show a computer team in its own colours, so its cars get them, too.
-        if (isBot) WearTeamColours();
+        if (isBot) PaintCarsInTeamColours();
         else
         {
             profileSelectionData = info.ProfileSelectionData;
-            LiveryPropertiesEntry? lent = null;
-            mLiveryDataTeam = EventTeams.InCarOfEvent(mLiveryDataTeam, ref lent);
+            LiveryPropertiesEntry? lentLivery = null;
+            mLiveryDataTeam = EventTeams.GetLiveryInEvent(mLiveryDataTeam, ref lentLivery);
         }
     }
 
     public void SetupTeamFromPlayfab(TeamSerialized deck)
     {
-        if (isBot) UseSpecCards(deck);
+        if (isBot) UsePrescribedCards(deck);
         for (var i = 0; i < CAR_COUNT; i++)
         {
             GetCar(i).SetDriver(new(deck.Drivers[i]));
@@ -177,7 +177,7 @@ public sealed class OpponentTeam : Team
     }
 
     /// <summary>Replaces the cards if the event prescribes the same ones for all teams.</summary>
-    private static void UseSpecCards(TeamSerialized deck)
+    private static void UsePrescribedCards(TeamSerialized deck)
     {
         if (EventTeams.Rules is not { } rules) return;
         for (var i = 0; i < Math.Min(CAR_COUNT, rules.specDrivers.Length); i++)
@@ -191,7 +191,7 @@ public sealed class OpponentTeam : Team
     {
         displayName = GameUtility.TeamName(data.DisplayName);
         avatarURL = data.AvatarUrl;
-        if (ProfaneUtility.IsProfaneName(displayName, out var sanitised)) displayName = sanitised;
+        if (ProfaneUtility.IsProfaneName(displayName, out var sanitisedName)) displayName = sanitisedName;
         mHasAccountInfoLoaded = true;
         if (isBot) return;
         mVIPStatus = VIPStatus.NotVIP;
@@ -202,7 +202,7 @@ public sealed class OpponentTeam : Team
         }, error => Debug.Log($"The membership of an opponent is not known: {error.Message}"));
     }
 
-    public void SanitiseTeamName() => mSanitizedTeamName = TeamNames.InPlaceOf(GetPlayfabID());
+    public void SanitiseTeamName() => mSanitizedTeamName = TeamNames.GetReplacementName(GetPlayfabID());
 
     public void SetRival()
     {

@@ -4,20 +4,20 @@ using Career;
 public sealed class PlayerTeam : Team
 {
     /// <summary>The ID of the driver in the player's second car in the very first race.</summary>
-    private const string FirstRaceDriver = "DC25";
+    private const string FirstRaceDriverID = "DC25";
 
     private string? mRivalID = "";
     private bool mIsSubmittingTeamToPlayFab, mIsSubmittingRaceTeamToPlayFab;
 
     /// <summary>Whether the team was set up from the deck of an event. Such a team is never submitted to the backend.</summary>
     public bool isEventTeam { get; private set; }
-    private LiveryPropertiesEntry? mLentCar;
+    private LiveryPropertiesEntry? mLentLivery;
 
     public override bool isPlayersTeam => true;
     public override string teamName => Game.instance.player.teamName;
     public override CarParts carParts => Game.instance.partsManager.carParts;
     protected override FrontendBonuses? Bonuses => Game.instance.headquarters?.bonuses;
-    protected override float CrewPitTime => Game.instance.titleDataManager.career.Engineers
+    protected override float CrewPitSeconds => Game.instance.titleDataManager.career.Engineers
         .GetPitStopTime(Game.instance.headquarters?.data?.Engineer, Bonuses ?? new());
 
     // ---- Cards ----
@@ -53,8 +53,8 @@ public sealed class PlayerTeam : Team
         if (useFirstRaceDrivers)
         {
             var drivers = Game.instance.balanceDataManager.GetAllDriversFromSeries((int)GameEnums.Series.FE);
-            drivers.RemoveAll(driver => driver.ID == FirstRaceDriver);
-            GetCar(1).SetDriver(new(FirstRaceDriver));
+            drivers.RemoveAll(driver => driver.ID == FirstRaceDriverID);
+            GetCar(1).SetDriver(new(FirstRaceDriverID));
             GetCar(0).SetDriver(new(drivers.Count > 0 ? drivers[RandomUtility.GetRandom(0, drivers.Count)].ID : DEFAULT_TEAM[0]));
             return;
         }
@@ -144,8 +144,8 @@ public sealed class PlayerTeam : Team
     /// The team's livery in the next race, for which an event may lend it another car.
     /// The livery that the player has chosen himself is <see cref="CarRenderManager.GetPlayerLiveryData"/>.
     /// </summary>
-    public override LiveryPropertiesEntry? GetLiveryData() => EventTeams.HasTeamSelect
-        ? CarRenderManager.instance.GetEventLivery() : EventTeams.InCarOfEvent(CarRenderManager.instance.GetPlayerLiveryData(), ref mLentCar);
+    public override LiveryPropertiesEntry? GetLiveryData() => EventTeams.CanSelectTeam
+        ? CarRenderManager.instance.GetEventLivery() : EventTeams.GetLiveryInEvent(CarRenderManager.instance.GetPlayerLiveryData(), ref mLentLivery);
 
     public int GetNumberOfStaffAssignedToDrivers() => (driver1?.contractDetails?.Staff ?? 0) + (driver2?.contractDetails?.Staff ?? 0);
 
@@ -153,18 +153,18 @@ public sealed class PlayerTeam : Team
     public float GetPitTime(int carIndex, ref bool traitHelped, ref bool traitHurt, bool includeTraits = true)
     {
         var balance = Game.instance.titleDataManager.career.Engineers;
-        var crew = CrewPitTime;
-        var time = crew;
+        var crewSeconds = CrewPitSeconds;
+        var time = crewSeconds;
         if (includeTraits)
         {
-            time = GetCar(carIndex).traits.ModifyPitStatForTraits(crew);
+            time = GetCar(carIndex).traits.ModifyPitStatForTraits(crewSeconds);
             var list = new List<TraitModifiers>();
             GetCar(carIndex).traits.GetTraitsModifyingCarFrontend(TraitBonus.PIT_TIME, list);
             foreach (var entry in list) time -= entry.modifier / 10f;
             list.Clear();
             GetCar(carIndex).traits.GetTraitsModifyingCarFrontend(TraitBonus.PIT_PCT, list);
             foreach (var entry in list) time *= 1 - Math.Clamp(entry.modifier / 100f, 0, 1);
-            (traitHelped, traitHurt) = (time < crew, time > crew);
+            (traitHelped, traitHurt) = (time < crewSeconds, time > crewSeconds);
         }
         return Math.Clamp(time, balance.minimumPitTime, balance.maxPitTime);
     }
@@ -191,7 +191,7 @@ public static class EventTeams
     private static EventChampionshipData? Event =>
         MultiplayerClient.instance.data.mGameMode == GameModes.Event ? Game.instance.eventManager?.GetEventChampionshipData() : null;
 
-    public static bool HasTeamSelect => Event?.hasTeamSelect == true;
+    public static bool CanSelectTeam => Event?.hasTeamSelect == true;
     public static VehicleFilter? Cars => Event is { } data ? CarRenderManager.instance.GetVehicleFilterByName(data.carType) : null;
     public static ChampionshipRulesetData? Rules => Event is { } data ? Game.instance.titleDataManager.GetRules(data.ruleset) : null;
 
@@ -199,12 +199,12 @@ public static class EventTeams
     /// Returns the livery that a team uses in the event. If the event doesn't allow
     /// the team's own car, it is lent the newest allowed one in the team's colours.
     /// </summary>
-    /// <param name="lent">The livery that was lent last; it is used again if it still fits.</param>
-    public static LiveryPropertiesEntry? InCarOfEvent(LiveryPropertiesEntry? own, ref LiveryPropertiesEntry? lent)
+    /// <param name="lentLivery">The livery that was lent last; it is used again if it still fits.</param>
+    public static LiveryPropertiesEntry? GetLiveryInEvent(LiveryPropertiesEntry? own, ref LiveryPropertiesEntry? lentLivery)
     {
-        if (own == null || Cars is not { vehiclesIDs: [.., var newest] } cars || cars.HasVehicleID(own.VehicleID)) return own;
-        if (lent?.ID == own.ID && lent.VehicleID == newest) return lent;
-        var paint = CarRenderManager.instance.GetPaint(own);
-        return lent = own.For(newest, TeamColor.Of(paint.Primary, paint.Secondary, paint.Tertiary));
+        if (own == null || Cars is not { vehiclesIDs: [.., var newestVehicleID] } allowedCars || allowedCars.HasVehicleID(own.VehicleID)) return own;
+        if (lentLivery?.ID == own.ID && lentLivery.VehicleID == newestVehicleID) return lentLivery;
+        var liveryColours = CarRenderManager.instance.GetPaint(own);
+        return lentLivery = own.For(newestVehicleID, TeamColor.Of(liveryColours.Primary, liveryColours.Secondary, liveryColours.Tertiary));
     }
 }

@@ -44,7 +44,7 @@ public abstract class Team : ITeamSubject
     protected virtual FrontendBonuses? Bonuses => null;
 
     /// <summary>How many seconds the crew needs for a tyre change, without the effect of traits.</summary>
-    protected virtual float CrewPitTime => 0;
+    protected virtual float CrewPitSeconds => 0;
 
     // ---- Cars and cards ----
 
@@ -107,7 +107,7 @@ public abstract class Team : ITeamSubject
     // ---- Stats ----
 
     /// <summary>The team as it is now, in the form that the rules shared with the backend need.</summary>
-    public RaceTeam raceTeam => new(Game.instance.titleDataManager.career, mCars[0].ToRaceCar(CrewPitTime), mCars[1].ToRaceCar(CrewPitTime), Bonuses);
+    public RaceTeam raceTeam => new(Game.instance.titleDataManager.career, mCars[0].ToRaceCar(CrewPitSeconds), mCars[1].ToRaceCar(CrewPitSeconds), Bonuses);
 
     public int GetPartsStat(CarStat stat, int carIndex) => carParts?.GetCarStat(stat, carIndex) ?? 0;
 
@@ -116,17 +116,17 @@ public abstract class Team : ITeamSubject
     /// that are always active are included, unless they are filtered out.
     /// </summary>
     public int GetDriverStat(int carIndex, CardStat stat, bool filterOutRaceTraits) => raceTeam.GetDriverStat(carIndex, stat)
-        + (filterOutRaceTraits ? 0 : RaceBonus(carIndex, CarRaceTraits.GetBonusForDriverStat(stat)));
+        + (filterOutRaceTraits ? 0 : GetRaceTraitBonus(carIndex, CarRaceTraits.GetBonusForDriverStat(stat)));
 
     /// <summary>How much traits add directly to a driver's rating, apart from their effect on his skills.</summary>
     public int GetOverallModifier(int carIndex, bool filterOutRaceTraits)
     {
         var team = raceTeam;
         return team.TraitBonus(carIndex, "RATING") + team.TraitBonus(1 - carIndex, "TMRATING")
-            + (filterOutRaceTraits ? 0 : RaceBonus(carIndex, TraitBonus.OR));
+            + (filterOutRaceTraits ? 0 : GetRaceTraitBonus(carIndex, TraitBonus.OR));
     }
 
-    private int RaceBonus(int carIndex, TraitBonus bonus) => mCars[carIndex].traits.carRaceTraits?.GetNonConditionBonus(bonus) ?? 0;
+    private int GetRaceTraitBonus(int carIndex, TraitBonus bonus) => mCars[carIndex].traits.carRaceTraits?.GetNonConditionBonus(bonus) ?? 0;
 
     public int GetStat(DriverStat driverStat, int carIndex, bool includeTraits = true, bool filterOutRaceTraits = false)
     {
@@ -136,7 +136,7 @@ public abstract class Team : ITeamSubject
         return includeTraits ? driver.GetStat(stat, filterOutRaceTraits) : driver.GetUnmodifiedStat(stat);
     }
 
-    public float GetStat01(DriverStat driverStat, int carIndex) => Normalise(GetStat(driverStat, carIndex));
+    public float GetStat01(DriverStat driverStat, int carIndex) => NormaliseStat(GetStat(driverStat, carIndex));
 
     /// <summary>A driver's skill from 0 to 1, with the race traits that are active at this moment.</summary>
     public float GetStat01IncludeConditionalRaceTraits(DriverStat driverStat, int carIndex)
@@ -144,11 +144,11 @@ public abstract class Team : ITeamSubject
         if (mRacingVehicles[carIndex] == null && mSimulationTeam?.GetSimulationDriver(carIndex) is { } simDriver)
             mRacingVehicles[carIndex] = Game.instance.vehicleManager.GetVehicle(simDriver);
         var bonus = CarRaceTraits.GetBonusForDriverStat(driverStat);
-        var live = bonus == TraitBonus.Count ? 0 : mRacingVehicles[carIndex]?.sessionTraits?.GetBonusModifier(bonus) ?? 0;
-        return Normalise(GetStat(driverStat, carIndex, filterOutRaceTraits: true) + live);
+        var activeBonus = bonus == TraitBonus.Count ? 0 : mRacingVehicles[carIndex]?.sessionTraits?.GetBonusModifier(bonus) ?? 0;
+        return NormaliseStat(GetStat(driverStat, carIndex, filterOutRaceTraits: true) + activeBonus);
     }
 
-    private static float Normalise(float stat)
+    private static float NormaliseStat(float stat)
     {
         var range = DesignData.instance.driverStatsData;
         return range.maxStat == range.minStat ? 1 : Math.Clamp((stat - range.minStat) / (range.maxStat - range.minStat), 0, 1);

@@ -15,7 +15,7 @@ public sealed class UILogoColorsAsset
 public sealed class TeamLogo
 {
     public const int INVALID_INDEX = -1;
-    private const int Icons = 16, Backgrounds = 5;
+    private const int Icons = 16, BackgroundCount = 5;
     public static readonly SKColor defaultColor = SKColors.White;
 
     private readonly int mLogoColorIndex = INVALID_INDEX, mLogoGradientIndex = INVALID_INDEX;
@@ -26,7 +26,7 @@ public sealed class TeamLogo
     public TeamLogo()
     {
         logoIcon = RandomUtility.GetRandomInc(1, Icons);
-        backgroundIcon = RandomUtility.GetRandomInc(1, Backgrounds);
+        backgroundIcon = RandomUtility.GetRandomInc(1, BackgroundCount);
         if (RandomUtility.GetCoinFlip()) mBackgroundColorIndex = RandomUtility.GetRandom(0, Colours.backgroundColors.Length);
         else mBackgroundGradientIndex = RandomUtility.GetRandom(0, Colours.backgroundGradients.Length);
         if (RandomUtility.GetCoinFlip()) mLogoColorIndex = RandomUtility.GetRandom(0, Colours.logoColors.Length);

@@ -26,10 +26,10 @@ public sealed class TeamManager
         // The player's team comes first, so that PLAYER_TEAM_INDEX is already set while the others are created.
         foreach (var record in records.OrderBy(record => record.playerPlayfabID != MultiplayerClient.instance.data.mPlayfabPlayerID))
         {
-            var rival = GetRivalIDFromArray(record.rivalTeamIndex, records);
+            var rivalID = GetRivalIDFromArray(record.rivalTeamIndex, records);
             var simulationTeam = Game.instance.championship.teams[record.playerTeamIndex];
-            if (record.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) AddPlayerTeam(record, rival, simulationTeam);
-            else AddOpponentTeam(record, rival, simulationTeam);
+            if (record.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) AddPlayerTeam(record, rivalID, simulationTeam);
+            else AddOpponentTeam(record, rivalID, simulationTeam);
         }
         FetchAllOpponentData();
         RefreshPlayerDeck();
@@ -73,7 +73,7 @@ public sealed class TeamManager
 
     private static string GetRivalIDFromArray(int index, RSPPlayerData[] records)
     {
-        if (Array.Find(records, record => record?.playerTeamIndex == index) is { } rival) return rival.playerPlayfabID;
+        if (Array.Find(records, record => record?.playerTeamIndex == index) is { } rivalRecord) return rivalRecord.playerPlayfabID;
         Debug.Log($"Couldn't get Rival Playfab ID for Team Index - {index}");
         return "";
     }
@@ -98,7 +98,7 @@ public sealed class TeamManager
             // Sets the name of the simulation's team again, because the real one is only known now.
             team.AddSimulationData(team.simTeamData);
         }
-        TellPlayersApart();
+        AssignDistinctColours();
         SetPlayerRival();
         CheckAllTeamsLoaded();
     }
@@ -107,15 +107,15 @@ public sealed class TeamManager
     /// Gives all players different colours. Each gets the colours that other pages show for his name, or free ones
     /// if another team already has those. His cars only get these colours if another player has the same livery.
     /// </summary>
-    private void TellPlayersApart()
+    private void AssignDistinctColours()
     {
         OpponentTeam[] opponents = [.. mFrontendTeams.OfType<OpponentTeam>()];
         List<TeamColor> usedColours = [TeamColours.instance.playerColour,
             .. opponents.Where(team => team.isBot && !TeamAppearance.IsHidden(team)).Select(team => team.simTeamData?.GetTeamColor()).OfType<TeamColor>()];
         foreach (var team in opponents.Where(team => !team.isBot))
         {
-            var sign = TeamAppearance.NameAmong(team.GetPlayfabID(), team.teamName, mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
-            team.Wear(sign, TeamAppearance.Dress(sign, usedColours), alsoOnCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
+            var badgeText = TeamAppearance.GetDistinctName(team.GetPlayfabID(), team.teamName, mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
+            team.ApplyColours(badgeText, TeamAppearance.ChooseColours(badgeText, usedColours), includesCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
                 && other.GetLiveryData()?.ID == team.GetLiveryData()?.ID));
         }
     }

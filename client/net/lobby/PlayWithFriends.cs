@@ -13,7 +13,7 @@ public sealed class PlayWithFriends
         lobbyManager = new(client, this);
     }
 
-    public static PlayWithFriends? sInstance => Services.Exist ? MultiplayerClient.instance.playWithFriends : null;
+    public static PlayWithFriends? sInstance => Services.HasCurrent ? MultiplayerClient.instance.playWithFriends : null;
     public static PlayWithFriends instance => MultiplayerClient.instance.playWithFriends;
 
     public bool mIsPlayerInLobby { get; private set; }
@@ -39,10 +39,10 @@ public sealed class PlayWithFriends
     }
 
     /// <summary>Call when the player is no longer in a room.</summary>
-    /// <param name="isHeard">Whether the room's server knows that the player has left. Otherwise it is told when the connection is back.</param>
-    public void Reset(bool isHeard = true)
+    /// <param name="isServerInformed">Whether the room's server knows that the player has left. Otherwise it is told when the connection is back.</param>
+    public void Reset(bool isServerInformed = true)
     {
-        var room = dataManager.GetGroupID();
+        var roomID = dataManager.GetGroupID();
         loginManager.Stop();
         lobbyManager.Reset();
         mIsPlayerInLobby = false;
@@ -51,8 +51,8 @@ public sealed class PlayWithFriends
         invitesManager.GetInvitesSent().Clear();
         // Forget the host's tier, because he may have reached a higher one by the next time.
         Services.Current.LobbyHost = ("", 0);
-        if (isHeard) return;
-        loginManager.SayGoodbye(room);
+        if (isServerInformed) return;
+        loginManager.ReportLeaving(roomID);
         // Delete the mark that the player is in this room. Otherwise the game would try to reconnect to it at the next start.
         MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(null);
     }

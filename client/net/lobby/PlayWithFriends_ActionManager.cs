@@ -39,24 +39,24 @@ public sealed class PlayWithFriends_ActionManager
 public abstract class PlayWithFriends_Action : MatchStage
 {
     private readonly MultiplayerMessageLoop mLoop;
-    private bool mIsWanted;
+    private bool mShouldStart;
 
     protected PlayWithFriends_LobbyManager Manager { get; }
-    protected long Room => Manager.manager.dataManager.GetGroupID();
+    protected long RoomID => Manager.manager.dataManager.GetGroupID();
 
-    /// <param name="timeout">After how many attempts without a reply the request ends; 0 for no limit.</param>
-    protected PlayWithFriends_Action(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType command, MessageType reply, float every = 2, int timeout = 0) : base(client)
+    /// <param name="maxAttempts">After how many attempts without a reply the request ends; 0 for no limit.</param>
+    protected PlayWithFriends_Action(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType command, MessageType reply, float intervalSeconds = 2, int maxAttempts = 0) : base(client)
     {
         Manager = manager;
         mLoop = Loop(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = command, serverMessageTypes = [reply, MessageType.HUB_response_RequestAuth],
-            sendMessageIntervalSeconds = every, timeoutMessageMaxCounter = timeout, timeoutHandler = OnTimeout,
+            sendMessageIntervalSeconds = intervalSeconds, timeoutMessageMaxCounter = maxAttempts, timeoutHandler = OnTimeout,
             // A server that was restarted and has lost the room only ever asks for a login. That counts as a reply, so there is a time limit, too.
-            timeoutMaxTimeSec = timeout > 0 ? (timeout + 1) * every : 0,
+            timeoutMaxTimeSec = maxAttempts > 0 ? (maxAttempts + 1) * intervalSeconds : 0,
             sendMessageHandler = type =>
             {
-                foreach (var body in Orders()) Network.SendMessage(type, NetworkMessage.Of(body));
+                foreach (var body in CreateMessages()) Network.SendMessage(type, NetworkMessage.Of(body));
                 return true;
             },
             receivedMessageHandler = (packet, type) => type == MessageType.HUB_response_RequestAuth ? OnRequestAuth() : OnReply(packet),
@@ -64,7 +64,7 @@ public abstract class PlayWithFriends_Action : MatchStage
     }
 
     /// <summary>Creates the messages to send. Called for each attempt, so that the player's latest choice is sent.</summary>
-    protected abstract IEnumerable<object> Orders();
+    protected abstract IEnumerable<object> CreateMessages();
 
     /// <returns>Whether the request is finished.</returns>
     protected virtual bool OnReply(NetworkPacket packet) => true;
@@ -77,23 +77,23 @@ public abstract class PlayWithFriends_Action : MatchStage
     protected virtual void OnTimeout() { }
 
     /// <summary>Whether the server hasn't answered the request yet.</summary>
-    public bool IsOnItsWay => mLoop.isRunning;
+    public bool IsAwaitingReply => mLoop.isRunning;
 
     /// <summary>Whether the request isn't answered yet, or has to wait until the player's team has been submitted.</summary>
-    public bool IsRunning => IsOnItsWay || Client.submission.isRunning;
-    protected void Begin() => mLoop.Start();
+    public bool IsRunning => IsAwaitingReply || Client.submission.isRunning;
+    protected void StartSending() => mLoop.Start();
 
     public virtual void Stop()
     {
-        mIsWanted = false;
+        mShouldStart = false;
         mLoop.Stop();
     }
 
     /// <summary>Submits the player's team before the request, because the race is run with the team that the backend knows.</summary>
-    protected void BeginWithTeam()
+    protected void StartAfterTeamSubmission()
     {
-        mIsWanted = true;
-        if (!Client.submission.Run(MultiplayerSubmission.State.DeckSubmission, () => { if (mIsWanted) Begin(); })) Begin();
+        mShouldStart = true;
+        if (!Client.submission.Run(MultiplayerSubmission.State.DeckSubmission, () => { if (mShouldStart) StartSending(); })) StartSending();
     }
 }
 
@@ -106,8 +106,8 @@ public abstract class PlayWithFriends_ChoiceAction(MultiplayerClient client, Pla
 
     public void Start()
     {
-        mReplaced = IsOnItsWay ? mReplaced + 1 : 0;
-        Begin();
+        mReplaced = IsAwaitingReply ? mReplaced + 1 : 0;
+        StartSending();
     }
 
     protected override bool OnReply(NetworkPacket packet) => mReplaced-- <= 0;
@@ -116,13 +116,13 @@ public abstract class PlayWithFriends_ChoiceAction(MultiplayerClient client, Pla
 public sealed class PlayWithFriends_RaceDetailsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
     : PlayWithFriends_ChoiceAction(client, manager, MessageType.GROUP_command_RaceDetails, MessageType.GROUP_response_RaceDetails)
 {
-    protected override IEnumerable<object> Orders() => [new ORDRaceDetailsGroup { groupID = Room, raceDetails = Manager.GetRaceDetails() }];
+    protected override IEnumerable<object> CreateMessages() => [new ORDRaceDetailsGroup { groupID = RoomID, raceDetails = Manager.GetRaceDetails() }];
 }
 
 public sealed class PlayWithFriends_LobbyOptionsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
     : PlayWithFriends_ChoiceAction(client, manager, MessageType.GROUP_command_LobbyOptions, MessageType.GROUP_response_LobbyOptions)
 {
-    protected override IEnumerable<object> Orders() => [new ORDLobbyOptionsGroup { groupID = Room, options = Manager.GetLobbyOptions() }];
+    protected override IEnumerable<object> CreateMessages() => [new ORDLobbyOptionsGroup { groupID = RoomID, options = Manager.GetLobbyOptions() }];
 }
 
 /// <summary>Removes members from the room, several at once if the host is quick.</summary>
@@ -134,7 +134,7 @@ public abstract class PlayWithFriends_RemoveAction(MultiplayerClient client, Pla
     public void Start(string id)
     {
         if (!mTargets.Contains(id)) mTargets.Add(id);
-        Begin();
+        StartSending();
     }
 
     /// <summary>Ends the request. Members who haven't been removed by then stay in the room.</summary>
@@ -154,14 +154,14 @@ public abstract class PlayWithFriends_RemoveAction(MultiplayerClient client, Pla
 public sealed class PlayWithFriends_BanAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
     : PlayWithFriends_RemoveAction(client, manager, MessageType.GROUP_command_BanMember, MessageType.GROUP_response_BanMember)
 {
-    protected override IEnumerable<object> Orders() => [.. mTargets.Select(id => new ORDBanGroupMember { groupID = Room, playerPlayfabID = id })];
+    protected override IEnumerable<object> CreateMessages() => [.. mTargets.Select(id => new ORDBanGroupMember { groupID = RoomID, playerPlayfabID = id })];
     protected override bool OnReply(NetworkPacket packet) => OnRemoved(packet.ReadBody<RSPBanGroupMember>().playerPlayfabID);
 }
 
 public sealed class PlayWithFriends_KickAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
     : PlayWithFriends_RemoveAction(client, manager, MessageType.GROUP_command_KickMember, MessageType.GROUP_response_KickMember)
 {
-    protected override IEnumerable<object> Orders() => [.. mTargets.Select(id => new ORDKickGroupMember { groupID = Room, playerPlayfabID = id })];
+    protected override IEnumerable<object> CreateMessages() => [.. mTargets.Select(id => new ORDKickGroupMember { groupID = RoomID, playerPlayfabID = id })];
     protected override bool OnReply(NetworkPacket packet) => OnRemoved(packet.ReadBody<RSPKickGroupMember>().playerPlayfabID);
 }
 
@@ -174,40 +174,40 @@ public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWi
     public void Start(IGroupLeaveActionHandler? handler)
     {
         mActionHandler = handler;
-        Begin();
+        StartSending();
     }
 
-    protected override IEnumerable<object> Orders() => [new ORDLeaveGroupLobby { groupID = Room }];
+    protected override IEnumerable<object> CreateMessages() => [new ORDLeaveGroupLobby { groupID = RoomID }];
 
     protected override bool OnReply(NetworkPacket packet)
     {
-        Leave();
+        LeaveRoom();
         return true;
     }
 
     protected override bool OnRequestAuth()
     {
-        Leave(isHeard: false);
+        LeaveRoom(isServerInformed: false);
         return true;
     }
 
-    protected override void OnTimeout() => Leave(isHeard: false);
+    protected override void OnTimeout() => LeaveRoom(isServerInformed: false);
 
-    private void Leave(bool isHeard = true)
+    private void LeaveRoom(bool isServerInformed = true)
     {
         var (events, handler) = (Manager.listener, mActionHandler);
         mActionHandler = null;
-        Manager.manager.Reset(isHeard);
+        Manager.manager.Reset(isServerInformed);
         events?.OnPlayerLeft(true, null);
         handler?.OnGroupLeaveComplete();
     }
 }
 
 public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_StartRace, MessageType.GROUP_response_StartRace, timeout: 5)
+    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_StartRace, MessageType.GROUP_response_StartRace, maxAttempts: 5)
 {
-    public void Start() => BeginWithTeam();
-    protected override IEnumerable<object> Orders() => [new ORDStartRaceGroup { groupID = Room }];
+    public void Start() => StartAfterTeamSubmission();
+    protected override IEnumerable<object> CreateMessages() => [new ORDStartRaceGroup { groupID = RoomID }];
 
     /// <summary>A login ends the request: once the host is back in the room, he sees who else is there, and starts the race himself.</summary>
     protected override bool OnRequestAuth() => true;
@@ -215,17 +215,17 @@ public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, Pl
 }
 
 public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_Ready, MessageType.GROUP_response_Ready, timeout: 5)
+    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_Ready, MessageType.GROUP_response_Ready, maxAttempts: 5)
 {
     private bool mIsReady;
 
     public void Start(bool ready)
     {
         mIsReady = ready;
-        BeginWithTeam();
+        StartAfterTeamSubmission();
     }
 
-    protected override IEnumerable<object> Orders() => [new ORDReadyPlayerGroup { groupID = Room, isPlayerReady = mIsReady }];
+    protected override IEnumerable<object> CreateMessages() => [new ORDReadyPlayerGroup { groupID = RoomID, isPlayerReady = mIsReady }];
 
     protected override bool OnReply(NetworkPacket packet)
     {

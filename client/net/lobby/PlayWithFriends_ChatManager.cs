@@ -68,10 +68,10 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
     }
 
     /// <summary>Adds new chat lines from the server. The server repeats recent ones in case they were lost, so known ones are left out.</summary>
-    private void SyncChat(RSPChatSyncGroup news)
+    private void SyncChat(RSPChatSyncGroup reply)
     {
-        mChat.AddRange(news.chatUpdates.Where(line => line != null && line.serverTimeMS > lastChatUpdateTimeMS && line.authorPlayfabID != client.data.mPlayfabPlayerID
+        mChat.AddRange(reply.chatUpdates.Where(line => line != null && line.serverTimeMS > lastChatUpdateTimeMS && line.authorPlayfabID != client.data.mPlayfabPlayerID
             && (uint)line.chatOption < (uint)chatOptions.Length));
-        lastChatUpdateTimeMS = mCurrentChatTimeMS = Math.Max(lastChatUpdateTimeMS, news.lastChatUpdateTimeMS);
+        lastChatUpdateTimeMS = mCurrentChatTimeMS = Math.Max(lastChatUpdateTimeMS, reply.lastChatUpdateTimeMS);
     }
 }

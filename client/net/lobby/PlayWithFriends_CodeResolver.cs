@@ -3,7 +3,7 @@ using Career;
 /// <summary>Finds a room's server by the end of the room's code. The backend knows the server's address.</summary>
 public sealed class PlayWithFriends_CodeResolver
 {
-    public const int uniqueCodeLength = RoomCodes.OfRoom + RoomCodes.OfServer, maxResolves = 3;
+    public const int uniqueCodeLength = RoomCodes.RoomLetterCount + RoomCodes.ServerLetterCount, maxResolves = 3;
 
     private PWFCodeResolverData? mData;
     private int mResolveCounter = maxResolves;
@@ -18,7 +18,7 @@ public sealed class PlayWithFriends_CodeResolver
 
     public bool IsDataValid() => mData != null;
 
-    public string GetClusterCodeFromUniqueCode(string code) => IsUniqueCodeValid(code) && IsDataValid() ? code[^RoomCodes.OfServer..] : "";
+    public string GetClusterCodeFromUniqueCode(string code) => IsUniqueCodeValid(code) && IsDataValid() ? code[^RoomCodes.ServerLetterCount..] : "";
 
     public PWFCodeResolverDataEntry? GetServerFromClusterCode(string clusterCode) => mData == null ? null : Array.Find(mData.data, entry => entry.code == clusterCode);
 
@@ -36,11 +36,11 @@ public sealed class PlayWithFriends_CodeResolver
             return false;
         }
         (mResolveCounter, mCheckCode, mGetServerAction) = (maxResolves, code, callback);
-        Fetch();
+        FetchServers();
         return true;
     }
 
-    private void Fetch()
+    private void FetchServers()
     {
         if (--mResolveCounter <= 0)
         {
@@ -52,8 +52,8 @@ public sealed class PlayWithFriends_CodeResolver
             if (mGetServerAction == null) return;
             Read(reply.Data.TryGetValue(TitleDataManager.PLAYWITHFRIENDS_DATA, out var text) ? Json.Read<PWFCodeResolverData>(text) : null);
             if (IsDataValid()) Finish();
-            else Fetch();
-        }, _ => Fetch());
+            else FetchServers();
+        }, _ => FetchServers());
     }
 
     private void Finish()

@@ -55,21 +55,21 @@ public sealed class PlayWithFriends_GroupManager
     {
         foreach (var slot in mSlots) slot.Reset();
         mCachedSlots = [];
-        ForgetWishes();
+        DiscardUnconfirmedChanges();
     }
 
     /// <summary>
     /// Discards the player's own changes that the server hasn't confirmed: whether he is ready,
     /// and which members he has removed. After that, the room is shown as the server has it.
     /// </summary>
-    public void ForgetWishes()
+    public void DiscardUnconfirmedChanges()
     {
         mForceClientReady = false;
         mKickedPlayers.Clear();
     }
 
     /// <summary>Forgets which names were requested, because a game that has been restarted gets no replies to earlier requests.</summary>
-    public void AskAnew() => mDataCache.Forget();
+    public void ForgetNameRequests() => mDataCache.ForgetRequests();
 
     /// <param name="callback">Called once all members' names are known.</param>
     public void SyncPlayers(RSPGroupData room, Action? callback)
@@ -78,7 +78,7 @@ public sealed class PlayWithFriends_GroupManager
             if (room.slots![i] != null) mSlots[i].Update(room.slots[i]);
         mDataCache.SyncData(() =>
         {
-            FilterKicked();
+            ResetKickedSlots();
             TryForceSetClientReady();
             PlayWithFriends.instance.invitesManager.TryRemoveInvitedFriends();
             CheckEvents();
@@ -86,7 +86,7 @@ public sealed class PlayWithFriends_GroupManager
         });
     }
 
-    private void FilterKicked()
+    private void ResetKickedSlots()
     {
         for (var i = mKickedPlayers.Count - 1; i >= 0; i--)
             if (GetSlot(mKickedPlayers[i]) is { } slot) slot.Reset();
@@ -97,8 +97,8 @@ public sealed class PlayWithFriends_GroupManager
     {
         if (mManager.listener is { } listener)
         {
-            foreach (var gone in mCachedSlots.Where(slot => !IsPlayerInGroup(slot.playfabID))) listener.OnPlayerLeft(gone.playfabID == OwnId, gone);
-            foreach (var slot in mSlots.Where(slot => slot.isPlayer && !mCachedSlots.Exists(known => known.playfabID == slot.playfabID)).ToArray())
+            foreach (var leftSlot in mCachedSlots.Where(slot => !IsPlayerInGroup(slot.playfabID))) listener.OnPlayerLeft(leftSlot.playfabID == OwnId, leftSlot);
+            foreach (var slot in mSlots.Where(slot => slot.isPlayer && !mCachedSlots.Exists(cachedSlot => cachedSlot.playfabID == slot.playfabID)).ToArray())
                 listener.OnPlayerJoin(slot.playfabID == OwnId, slot);
         }
         mCachedSlots = [.. mSlots.Where(slot => slot.isPlayer).Select(slot => slot.Clone())];
@@ -119,7 +119,7 @@ public sealed class PlayWithFriends_GroupManager
     public void KickPlayer(string id)
     {
         mKickedPlayers.Add(id);
-        FilterKicked();
+        ResetKickedSlots();
     }
 
     public void SetForceClientReady(bool force, bool ready)
@@ -129,7 +129,7 @@ public sealed class PlayWithFriends_GroupManager
     }
 
     /// <summary>Marks all players except the host as not ready, because they have to confirm again for the next race.</summary>
-    public void ForgetReadiness()
+    public void ResetReadiness()
     {
         foreach (var slot in mSlots) slot.SetReady(slot.isHost);
     }
@@ -152,7 +152,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
 
     public PWFUserDataEntry? GetPlayerData(string id) => mCache.GetValueOrDefault(id);
 
-    public void Forget()
+    public void ForgetRequests()
     {
         mMissingPlayfabIdsList.Clear();
         mOnSyncComplete = null;
@@ -164,20 +164,20 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
         Name();
         foreach (var (id, _) in mCache.Where(entry => entry.Value.HasExpired).ToArray()) mCache.Remove(id);
         mOnSyncComplete += callback;
-        string[] missing = [.. manager.GetSlots_Real().Where(slot => slot.isPlayer && !mCache.ContainsKey(slot.playfabID)).Select(slot => slot.playfabID)];
-        foreach (var id in missing)
-            if (mMissingPlayfabIdsList.Add(id)) Fetch(id);
-        if (missing.Length == 0) Assign();
+        string[] missingIds = [.. manager.GetSlots_Real().Where(slot => slot.isPlayer && !mCache.ContainsKey(slot.playfabID)).Select(slot => slot.playfabID)];
+        foreach (var id in missingIds)
+            if (mMissingPlayfabIdsList.Add(id)) FetchMember(id);
+        if (missingIds.Length == 0) CompleteSync();
     }
 
-    private void Fetch(string id)
+    private void FetchMember(string id)
     {
         // Request the cosmetics before the name, so that the member appears with his own badge.
         Dictionary<string, string> cosmetics = [];
         PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([UserDataManager.COSMETICS_SELECTION], id), reply =>
         {
-            if (!reply.Data.TryGetValue(UserDataManager.COSMETICS_SELECTION, out var chosen)) return;
-            foreach (var (type, look) in Json.Read<Dictionary<string, string>>(chosen)) cosmetics[type] = look;
+            if (!reply.Data.TryGetValue(UserDataManager.COSMETICS_SELECTION, out var cosmeticsText)) return;
+            foreach (var (type, cosmeticID) in Json.Read<Dictionary<string, string>>(cosmeticsText)) cosmetics[type] = cosmeticID;
         }, _ => { });
         PlayFabUtils.SendRequest(new GetPlayerProfileRequest(id), profile =>
             Store(id, new(new() { PlayFabId = id, DisplayName = profile.DisplayName, AvatarUrl = profile.AvatarUrl }, VIPManager.GetVIPStatusFromTags(profile.Tags), cosmetics, Clock.RealTime)),
@@ -191,7 +191,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
         entry.playerData.DisplayName = GameUtility.TeamName(entry.playerData.DisplayName);
         mCache[id] = entry;
         mMissingPlayfabIdsList.Remove(id);
-        if (mMissingPlayfabIdsList.Count == 0) Assign();
+        if (mMissingPlayfabIdsList.Count == 0) CompleteSync();
     }
 
     private void Name()
@@ -200,7 +200,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
             if (slot.isPlayer && mCache.TryGetValue(slot.playfabID, out var entry)) slot.SetPlayerData(entry);
     }
 
-    private void Assign()
+    private void CompleteSync()
     {
         Name();
         var onDone = mOnSyncComplete;

@@ -16,7 +16,7 @@ public sealed class PlayWithFriends_InvitesManager
     private PlayWithFriends mManager = null!;
     private bool mInvitationBeingShowed;
 
-    private static long Now => Calendar.Milliseconds(Services.Current.Clock.UtcNow);
+    private static long Now => Calendar.ToMilliseconds(Services.Current.Clock.UtcNow);
 
     public void OnStart(PlayWithFriends manager)
     {

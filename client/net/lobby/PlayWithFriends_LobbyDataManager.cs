@@ -9,35 +9,35 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     private long mStartRaceTimeMS = None, mCurrentServerTimeMS = None;
 
     /// <summary>The fraction of a millisecond that was left after the last frame. Without it, the countdown would run slow.</summary>
-    private float mRestMS;
+    private float mRemainderMS;
 
     /// <summary>
     /// Whether the player has left the race, but the server doesn't know
     /// yet. Until then, the room is shown to him as if the server did.
     /// </summary>
-    public bool mLeavesRace { get; private set; }
+    public bool mIsLeavingRace { get; private set; }
 
     public GroupState mState { get; private set; }
 
     public void Reset()
     {
         mRaceDetails = new();
-        (mState, mStartRaceTimeMS, mCurrentServerTimeMS, mLeavesRace) = (GroupState.Lobby, None, None, false);
+        (mState, mStartRaceTimeMS, mCurrentServerTimeMS, mIsLeavingRace) = (GroupState.Lobby, None, None, false);
     }
 
     /// <summary>
     /// Call when the player leaves a race while his connection is lost. The server is
     /// told when it is back; otherwise the room would lead him into the race again.
     /// </summary>
-    public void LeaveRace() => mLeavesRace = PlayWithFriends.IsPlayerInLobby();
+    public void LeaveRaceOffline() => mIsLeavingRace = PlayWithFriends.IsPlayerInLobby();
 
     /// <summary>Advances the countdown. It goes by the server's clock, as it was when the countdown began.</summary>
     public void OnUpdate()
     {
         if (mCurrentServerTimeMS < 1) return;
-        mRestMS += Clock.Delta * 1000;
-        mCurrentServerTimeMS += (int)mRestMS;
-        mRestMS -= (int)mRestMS;
+        mRemainderMS += Clock.Delta * 1000;
+        mCurrentServerTimeMS += (int)mRemainderMS;
+        mRemainderMS -= (int)mRemainderMS;
         if (mCurrentServerTimeMS < mStartRaceTimeMS) return;
         (mStartRaceTimeMS, mCurrentServerTimeMS) = (None, None);
         manager.listener?.RaceStarted();
@@ -45,8 +45,8 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
 
     public void Sync(RSPGroupData room)
     {
-        mLeavesRace &= room.state == GroupState.Race;
-        if (mLeavesRace)
+        mIsLeavingRace &= room.state == GroupState.Race;
+        if (mIsLeavingRace)
         {
             MultiplayerClient.instance.network.SendMessage(MessageType.MATCH_order_QuitGame, NetworkMessage.Of(new ORDQuitGame()));
             room.state = GroupState.Lobby;
@@ -66,8 +66,8 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
         }
         // Keep the host's latest choice until the server has confirmed it. Otherwise the
         // server's older state would replace it, and then be sent back to the server.
-        if (room.raceDetails != null && !manager.actionManager.raceDetailsAction.IsOnItsWay) SyncRaceDetails(room.raceDetails);
-        if (room.lobbyOptions != null && !manager.actionManager.lobbyOptionsAction.IsOnItsWay) SyncLobbyOptions(room.lobbyOptions);
+        if (room.raceDetails != null && !manager.actionManager.raceDetailsAction.IsAwaitingReply) SyncRaceDetails(room.raceDetails);
+        if (room.lobbyOptions != null && !manager.actionManager.lobbyOptionsAction.IsAwaitingReply) SyncLobbyOptions(room.lobbyOptions);
     }
 
     public bool SetNewState(GroupState state)

@@ -54,7 +54,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     private const float Fade = .5f;
 
     private readonly PlayWithFriends mManager;
-    private Action? mConfirmLeaving;
+    private Action? mOnLeavingConfirmed;
 
     public readonly PlayWithFriends_LobbyDataManager dataManager;
     public readonly PlayWithFriends_GroupManager groupManager;
@@ -99,7 +99,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     {
         Stop();
         actionManager.Stop();
-        groupManager.ForgetWishes();
+        groupManager.DiscardUnconfirmedChanges();
         reconnectManager.Stop(false);
     }
 
@@ -126,7 +126,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         chatManager.Reset();
         StopAll();
         RemoveListener();
-        TakeQuestionsBack();
+        CloseRoomDialogs();
     }
 
     // ---- What members and host do ----
@@ -167,27 +167,27 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         return PWFActionStatus.Success;
     }
 
-    public void AskToLeave(IGroupLeaveActionHandler? handler = null)
+    public void ConfirmLeaving(IGroupLeaveActionHandler? handler = null)
     {
-        mConfirmLeaving = () =>
+        mOnLeavingConfirmed = () =>
         {
             LeaveGroup(handler);
             TalkingToPlayfabDialogBox.ShowWhile(() => actionManager.leaveAction.IsRunning);
         };
-        GenericConfirmationDialogBox.Confirm(Texts.LeaveLobbyTitle, groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.Confirm, mConfirmLeaving);
+        GenericConfirmationDialogBox.Confirm(Texts.LeaveLobbyTitle, groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.Confirm, mOnLeavingConfirmed);
     }
 
     /// <summary>
     /// Closes dialogs that only make sense in the room. If the player still
     /// answered one, he would wait for ever, or his answer would reach nobody.
     /// </summary>
-    private void TakeQuestionsBack()
+    private void CloseRoomDialogs()
     {
         foreach (var dialog in UI?.dialogBoxManager?.openDialogs.ToArray() ?? [])
             if (dialog is ChatDialogBox or KickPlayerDialogBox or FriendsInvitePlayersDialogBox or FriendsPlayersRequiredDialogBox
-                or RaceStartDialogBox { playWithFriendsObject.ActiveSelf: true }
-                || mConfirmLeaving != null && dialog is GenericConfirmationDialogBox question && question.OnConfirm == mConfirmLeaving) dialog.Hide();
-        mConfirmLeaving = null;
+                or RaceStartDialogBox { playWithFriendsObject.IsSwitchedOn: true }
+                || mOnLeavingConfirmed != null && dialog is GenericConfirmationDialogBox question && question.OnConfirm == mOnLeavingConfirmed) dialog.Hide();
+        mOnLeavingConfirmed = null;
     }
 
     public PWFActionStatus StartRace()
@@ -221,7 +221,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 
     // ---- Removed from the room ----
 
-    internal void OnRemoved(bool forGood) => End(forGood ? Texts.BannedInfo : Texts.KickedInfo, forGood ? Texts.BannedTitle : Texts.KickedTitle);
+    internal void OnRemoved(bool isBanned) => End(isBanned ? Texts.BannedInfo : Texts.KickedInfo, isBanned ? Texts.BannedTitle : Texts.KickedTitle);
 
     private void End(string reason, string title)
     {
@@ -250,39 +250,39 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         if (mManager.mIsPlayerInLobby) reconnectManager.Reconnect(this);
     }
 
-    private static FriendsLobbyReconnectDialogBox? Notice => UI?.dialogBoxManager?.GetDialog<FriendsLobbyReconnectDialogBox>();
+    private static FriendsLobbyReconnectDialogBox? ReconnectDialog => UI?.dialogBoxManager?.GetDialog<FriendsLobbyReconnectDialogBox>();
 
     public void OnClientReconnectAttemptStart()
     {
         CloseCoveringDialogs();
-        Notice?.Show();
+        ReconnectDialog?.Show();
     }
 
     public void OnClientLobbyReconnectError(PlayWithFriendsError error)
     {
         if (error is not (PlayWithFriendsError.Join_Failed_GroupNotFound or PlayWithFriendsError.Join_Failed_Banned))
         {
-            Notice?.DisplayError(error);
+            ReconnectDialog?.DisplayError(error);
             // If the service was updated meanwhile, the player has to log in again before he can come back. Tell him so.
-            MatchStage.TellLogout();
+            MatchStage.ReportLogout();
             return;
         }
         // Stop trying to reconnect. Further attempts would count as guessing codes, and the server would refuse the player other rooms, too.
-        Notice?.Hide();
+        ReconnectDialog?.Hide();
         MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(null);
-        End(ServerMaintenanceDialogBox.WhyNotBack(error), Texts.JoinFailedTitle);
+        End(ServerMaintenanceDialogBox.GetReconnectErrorText(error), Texts.JoinFailedTitle);
     }
 
     public void OnClientLobbyReconnectSuccess(RSPJoinGroupStatus status)
     {
-        Notice?.Hide();
+        ReconnectDialog?.Hide();
         Start();
         if (UI?.currentScreen is HomeScreen) UI.RefreshCurrentPage();
     }
 
     public void OnClientLobbyReconnectCancelled()
     {
-        mManager.Reset(isHeard: false);
+        mManager.Reset(isServerInformed: false);
         GoHome();
     }
 }
@@ -297,7 +297,7 @@ public sealed class PlayWithFriends_StatusManager : MatchStage
     private readonly MultiplayerMessageLoop mPingLoop;
 
     /// <summary>The time of the newest known state of the room, in milliseconds by the server's clock.</summary>
-    private long mNewest;
+    private long mNewestStateTimeMS;
 
     public PlayWithFriends_StatusManager(MultiplayerClient client, PlayWithFriends_LobbyManager inManager) : base(client)
     {
@@ -317,7 +317,7 @@ public sealed class PlayWithFriends_StatusManager : MatchStage
 
     public void Start()
     {
-        mNewest = 0;
+        mNewestStateTimeMS = 0;
         mPingLoop.Start();
     }
 
@@ -336,13 +336,13 @@ public sealed class PlayWithFriends_StatusManager : MatchStage
             case MessageType.GROUP_response_GroupData:
                 var room = packet.ReadBody<RSPGroupData>();
                 // Packets can overtake each other: a late one must not call off a race.
-                if (room.serverTimeUTCMS < mNewest) break;
-                mNewest = room.serverTimeUTCMS;
+                if (room.serverTimeUTCMS < mNewestStateTimeMS) break;
+                mNewestStateTimeMS = room.serverTimeUTCMS;
                 mManager.dataManager.Sync(room);
                 mManager.groupManager.SyncPlayers(room, () => mManager.listener?.OnUIUpdateRequest());
                 break;
             case MessageType.HUB_response_RequestAuth:
-                if (ServerLogin.ShouldFollowRequest()) Reconnect();
+                if (ServerLogin.TryAcceptLoginRequest()) Reconnect();
                 break;
             default: mManager.OnRemoved(type == MessageType.GROUP_response_Banned); break;
         }

@@ -30,15 +30,15 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     /// Seconds for which the game keeps telling the server that the player has left. After
     /// that, the room counts him as disconnected, or has taken him along into its race.
     /// </summary>
-    private const float SaysGoodbyeFor = 60;
+    private const float ReportLeavingSeconds = 60;
 
     private readonly PlayWithFriends mManager;
-    private readonly MultiplayerMessageLoop mCreateGroupLoop, mJoinGroupLoop, mGoodbyeLoop;
+    private readonly MultiplayerMessageLoop mCreateGroupLoop, mJoinGroupLoop, mLeaveRoomLoop;
     private IPWFCreateGroupHandler? mCreateGroupHandler;
     private IPWFJoinGroupHandler? mJoinGroupHandler;
     private bool mIsReconnecting, mIsRunning;
-    private int mAttempt;
-    private long mRoomLeft;
+    private int mAttemptNumber;
+    private long mLeftRoomID;
 
     public PlayWithFriends_LoginManager(MultiplayerClient client, PlayWithFriends inManager) : base(client)
     {
@@ -57,20 +57,20 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
             sendMessageHandler = type => IsJoiningGroup() && Network.SendMessage(type, NetworkMessage.Of(mManager.dataManager.GetJoinGroupMessage())),
             receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => EndJoining(RSPJoinGroupStatus.Failed_Client_JoinTimeout),
         });
-        mGoodbyeLoop = Loop(new()
+        mLeaveRoomLoop = Loop(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_LeaveLobby,
             serverMessageTypes = [MessageType.GROUP_response_LeaveLobby, MessageType.HUB_response_RequestAuth],
-            sendMessageIntervalSeconds = 1, timeoutMessageMaxCounter = 0, timeoutMaxTimeSec = SaysGoodbyeFor,
-            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.Of(new ORDLeaveGroupLobby { groupID = mRoomLeft })),
+            sendMessageIntervalSeconds = 1, timeoutMessageMaxCounter = 0, timeoutMaxTimeSec = ReportLeavingSeconds,
+            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.Of(new ORDLeaveGroupLobby { groupID = mLeftRoomID })),
             receivedMessageHandler = (_, type) =>
             {
                 if (type != MessageType.HUB_response_RequestAuth) return true;
                 // The connection came back from another address, so the server wants a new login.
-                if (ServerLogin.ShouldFollowRequest()) LogInAgain(static () => { });
+                if (ServerLogin.TryAcceptLoginRequest()) LogInAgain(static () => { });
                 return false;
             },
-            timeoutHandler = () => mGoodbyeLoop!.Stop(),
+            timeoutHandler = () => mLeaveRoomLoop!.Stop(),
         });
     }
 
@@ -107,10 +107,10 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         }
         (mJoinGroupHandler, mIsRunning, mIsReconnecting) = (handler, true, isReconnecting);
         mManager.dataManager.SetGroupUniqueCode(groupUniqueCode);
-        var run = ++mAttempt;
+        var run = ++mAttemptNumber;
         return mManager.codeResolver.GetClusterIPAddressFromUniqueCode(groupUniqueCode, server =>
         {
-            if (run == mAttempt && IsJoiningGroup()) OnJoinGroupCodeValidated(server);
+            if (run == mAttemptNumber && IsJoiningGroup()) OnJoinGroupCodeValidated(server);
         });
     }
 
@@ -128,45 +128,45 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     /// <summary>
     /// Tells the server that the player has left the room, until it answers. Otherwise the room would take him along into its race.
     /// </summary>
-    public void SayGoodbye(long room)
+    public void ReportLeaving(long roomID)
     {
-        mRoomLeft = room;
-        mGoodbyeLoop.Start();
+        mLeftRoomID = roomID;
+        mLeaveRoomLoop.Start();
     }
 
     private void FindServer(Action onTimeout)
     {
         // The player may be on his way back into the room that he has just left, so stop telling its server that he has left.
-        mGoodbyeLoop.Stop();
-        var run = ++mAttempt;
+        mLeaveRoomLoop.Stop();
+        var run = ++mAttemptNumber;
         Client.data.SetGameMode(GameModes.PlayWithFriends);
         Client.managers.resolver.Stop();
         Client.managers.resolver.Run(() =>
         {
-            if (run == mAttempt && mIsRunning) LogIn();
+            if (run == mAttemptNumber && mIsRunning) LogIn();
         }, () =>
         {
-            if (run == mAttempt && mIsRunning) onTimeout();
+            if (run == mAttemptNumber && mIsRunning) onTimeout();
         });
     }
 
     private void LogIn()
     {
-        var run = mAttempt;
+        var run = mAttemptNumber;
         ServerLogin.Stop();
         ServerLogin.Login(status =>
         {
-            if (run == mAttempt && mIsRunning) OnAuthSuccess(status);
+            if (run == mAttemptNumber && mIsRunning) OnAuthSuccess(status);
         }, error =>
         {
-            if (run != mAttempt || !mIsRunning) return;
-            var (creator, guest) = (mCreateGroupHandler, mJoinGroupHandler);
+            if (run != mAttemptNumber || !mIsRunning) return;
+            var (createHandler, joinHandler) = (mCreateGroupHandler, mJoinGroupHandler);
             Stop();
-            creator?.OnCreateGroup_AuthError(error);
-            guest?.OnJoinGroup_AuthError(error);
+            createHandler?.OnCreateGroup_AuthError(error);
+            joinHandler?.OnJoinGroup_AuthError(error);
         }, (inQueue, position) =>
         {
-            if (run != mAttempt || !mIsRunning) return;
+            if (run != mAttemptNumber || !mIsRunning) return;
             mCreateGroupHandler?.OnCreateGroup_AuthLoginQueue(inQueue, position, this);
             mJoinGroupHandler?.OnJoinGroup_AuthLoginQueue(inQueue, position, this);
         }, false);
@@ -174,23 +174,23 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
 
     private void OnAuthSuccess(RSPAuthSuccessStatus status)
     {
-        var isFree = status == RSPAuthSuccessStatus.Successfull;
-        if (mCreateGroupHandler is { } creator)
+        var canEnterRoom = status == RSPAuthSuccessStatus.Successfull;
+        if (mCreateGroupHandler is { } createHandler)
         {
-            if (isFree) mCreateGroupLoop.Start();
+            if (canEnterRoom) mCreateGroupLoop.Start();
             else
             {
                 Stop();
-                creator.OnCreateGroup_AuthFailed(status);
+                createHandler.OnCreateGroup_AuthFailed(status);
             }
         }
-        else if (mJoinGroupHandler is { } guest)
+        else if (mJoinGroupHandler is { } joinHandler)
         {
-            if (isFree || mIsReconnecting) mJoinGroupLoop.Start();
+            if (canEnterRoom || mIsReconnecting) mJoinGroupLoop.Start();
             else
             {
                 Stop();
-                guest.OnJoinGroup_AuthFailed(status);
+                joinHandler.OnJoinGroup_AuthFailed(status);
             }
         }
     }
@@ -201,29 +201,29 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         switch (type)
         {
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.ShouldFollowRequest()) return false;
+                if (!ServerLogin.TryAcceptLoginRequest()) return false;
                 LogIn();
                 return true;
             case MessageType.GROUP_response_CreateGroup:
-                var created = packet.ReadBody<RSPCreateGroup>();
-                if (created.response != RSPCreateGroupStatus.Success) EndCreating(created);
+                var createReply = packet.ReadBody<RSPCreateGroup>();
+                if (createReply.response != RSPCreateGroupStatus.Success) EndCreating(createReply);
                 else
                 {
-                    Debug.Log($"OnCreateGroup -> Group ID - {created.groupID}");
-                    mManager.dataManager.SetGroupUniqueCode(created.groupUniqueCode);
-                    Enter(created.groupID, created.groupData, () => EndCreating(created));
+                    Debug.Log($"OnCreateGroup -> Group ID - {createReply.groupID}");
+                    mManager.dataManager.SetGroupUniqueCode(createReply.groupUniqueCode);
+                    EnterRoom(createReply.groupID, createReply.groupData, () => EndCreating(createReply));
                 }
                 return true;
             default:
-                var joined = packet.ReadBody<RSPJoinGroup>();
-                Debug.Log($"OnJoinGroup -> Joined ID - {joined.groupID}");
-                if (joined.response > RSPJoinGroupStatus.InGroup_InRace) EndJoining(joined);
-                else Enter(joined.groupID, joined.groupData, () => EndJoining(joined));
+                var joinReply = packet.ReadBody<RSPJoinGroup>();
+                Debug.Log($"OnJoinGroup -> Joined ID - {joinReply.groupID}");
+                if (joinReply.response > RSPJoinGroupStatus.InGroup_InRace) EndJoining(joinReply);
+                else EnterRoom(joinReply.groupID, joinReply.groupData, () => EndJoining(joinReply));
                 return true;
         }
     }
 
-    private void Enter(long id, RSPGroupData? room, Action then)
+    private void EnterRoom(long id, RSPGroupData? room, Action then)
     {
         mManager.dataManager.SetGroupID(id);
         mManager.SetPlayerInLobby(true);
@@ -233,12 +233,12 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
             then();
             return;
         }
-        var run = mAttempt;
+        var run = mAttemptNumber;
         mManager.lobbyManager.dataManager.Sync(room);
-        mManager.lobbyManager.groupManager.AskAnew();
+        mManager.lobbyManager.groupManager.ForgetNameRequests();
         mManager.lobbyManager.groupManager.SyncPlayers(room, () =>
         {
-            if (run == mAttempt && mIsRunning) then();
+            if (run == mAttemptNumber && mIsRunning) then();
         });
     }
 
@@ -266,7 +266,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     public void Stop()
     {
         StopLoops();
-        mAttempt++;
+        mAttemptNumber++;
         (mCreateGroupHandler, mJoinGroupHandler, mIsRunning) = (null, null, false);
     }
 }

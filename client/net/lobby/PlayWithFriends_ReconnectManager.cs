@@ -19,10 +19,10 @@ public sealed class PlayWithFriends_ReconnectManager(PlayWithFriends_LobbyManage
     {
         if (handler == null || mIsReconnecting) return;
         (mHandler, mIsReconnecting) = (handler, true);
-        Try();
+        TryToReconnect();
     }
 
-    private void Try()
+    private void TryToReconnect()
     {
         (mReconnectTimer, mReconnectFailed) = (0, false);
         mHandler?.OnClientReconnectAttemptStart();
@@ -32,7 +32,7 @@ public sealed class PlayWithFriends_ReconnectManager(PlayWithFriends_LobbyManage
 
     public void OnUpdate()
     {
-        if (mIsReconnecting && mReconnectFailed && (mReconnectTimer += Clock.RealDelta) >= reconnectIntervalSec) Try();
+        if (mIsReconnecting && mReconnectFailed && (mReconnectTimer += Clock.RealDelta) >= reconnectIntervalSec) TryToReconnect();
     }
 
     /// <param name="cancelled">Whether the player has cancelled, which means that he leaves the room.</param>

@@ -1,10 +1,10 @@
 /// <summary>Takes the player's orders for a race that runs on this machine.</summary>
-public interface IRaceOrders
+public interface IRaceOrderReceiver
 {
-    void Take(MultiplayerOrder order);
+    void Receive(MultiplayerOrder order);
 
     /// <summary>Seconds that a pit stop for new tyres or a repair would take; null if unknown.</summary>
-    float? ExpectPitTime(int car, bool tyres, bool repair);
+    float? EstimatePitTime(int car, bool tyres, bool repair);
 }
 
 /// <summary>
@@ -77,7 +77,7 @@ public sealed class MultiplayerTargetVehicleData
     private void Send(MultiplayerOrder order)
     {
         order.targetVehicleID = (short)mVehicle.id;
-        if (Game.instance.sessionManager.raceOrders is { } race) race.Take(order);
+        if (Game.instance.sessionManager.orderReceiver is { } race) race.Receive(order);
         else MultiplayerClient.instance.network.orders.AddOrder(order);
     }
 }

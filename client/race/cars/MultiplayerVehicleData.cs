@@ -88,7 +88,7 @@ public sealed class MultiplayerVehicleData
         carConditionNormalized = inState.carConditionNormalized;
     }
 
-    public void UpdateFlags(RegularNetworkState inState) =>
+    public void UpdateStartAndFinish(RegularNetworkState inState) =>
         (hasSeenChequeredFlag, hasCrossedStartLine) = (inState.hasSeenChequeredFlag, inState.hasCrossedStartLine);
 
     public void UpdateLaps(RegularNetworkState inState)
@@ -119,7 +119,7 @@ public sealed class MultiplayerVehicleData
         if (mVehicle?.driver.IsPlayersDriver() != true) return true;
         var orders = MultiplayerClient.instance.network.orders;
         return orders.GetMostRecentEntry(inGroup, mVehicle.id) == null
-            && !(orders.GetLastAckedEntry(inGroup, mVehicle.id)?.dateConfirmed >= inServerTime);
+            && !(orders.GetLastAckedEntry(inGroup, mVehicle.id)?.confirmationTime >= inServerTime);
     }
 
     public void UpdateEngineModeAndDrivingStyle(double inServerTime, int inEngineMode, int inDrivingStyle, int inTeamOrders)
@@ -195,15 +195,15 @@ public sealed class MultiplayerVehicleData
     /// <summary>The car's condition after a repair, which never exceeds the reliability it was built with.</summary>
     public float GetCarConditionRepairedNormalized()
     {
-        var repaired = carConditionNormalized + 0.5f;
-        if (mVehicle?.driver.IsPlayersDriver() != true) return Math.Clamp(repaired, 0, 1);
-        return Math.Min(repaired, Game.instance.player.team.GetStat(Career.CarStat.Reliability, mVehicle.carID) / 100f);
+        var repairedCondition = carConditionNormalized + 0.5f;
+        if (mVehicle?.driver.IsPlayersDriver() != true) return Math.Clamp(repairedCondition, 0, 1);
+        return Math.Min(repairedCondition, Game.instance.player.team.GetStat(Career.CarStat.Reliability, mVehicle.carID) / 100f);
     }
 
     public SKColor GetCarConditionColor() => GetCarConditionColor(carConditionNormalized);
     public SKColor GetCarConditionTextColor() => GetCarConditionTextColor(carConditionNormalized);
 
-    public static SKColor GetCarConditionColor(float inCondition) => Band(inCondition) switch
+    public static SKColor GetCarConditionColor(float inCondition) => GetConditionBand(inCondition) switch
     {
         0 => UIConstants.conditionColor1,
         1 => UIConstants.conditionColor2,
@@ -217,5 +217,5 @@ public sealed class MultiplayerVehicleData
     public static SKColor GetCarConditionTextColor(float inCondition) =>
         GetCarConditionColor(inCondition).IsLight() ? UIColors.instance.darkText : UIColors.instance.lightText;
 
-    private static int Band(float condition) => condition switch { >= 0.75f => 0, >= 0.5f => 1, >= 0.25f => 2, >= 0.2f => 3, >= 0.1f => 4, _ => 5 };
+    private static int GetConditionBand(float condition) => condition switch { >= 0.75f => 0, >= 0.5f => 1, >= 0.25f => 2, >= 0.2f => 3, >= 0.1f => 4, _ => 5 };
 }

@@ -45,7 +45,7 @@ public sealed class PathController
             };
         }
 
-        private PathData CrashLane(int lane) => Circuit.GetRandomCrashLane(out crashPathID, vehicle, lane)?.data
+        private PathData CrashLane(int laneIndex) => Circuit.GetRandomCrashLane(out crashPathID, vehicle, laneIndex)?.data
             ?? throw new InvalidOperationException("This circuit has no crash lane.");
 
         private int Car => vehicle is RacingVehicle racing ? racing.carID : 0;
@@ -62,7 +62,7 @@ public sealed class PathController
     private Vehicle mVehicle = null!;
     private PathType mCurrentPathType = PathType.Count;
     private float mDistanceOnTrackPath01;
-    private int? mLapOnFarSide;
+    private int? mLastReliableLap;
 
     public Vehicle vehicle => mVehicle;
     public PathType currentPathType => mCurrentPathType;
@@ -101,9 +101,9 @@ public sealed class PathController
 
     public void SetDistanceOnTrackPath01(SimVector3 inPosition)
     {
-        var before = mDistanceOnTrackPath01;
+        var previousDistance01 = mDistanceOnTrackPath01;
         mDistanceOnTrackPath01 = CalculateDistanceOnTrackPath01(inPosition);
-        if (mVehicle is RacingVehicle racing) CountLap(racing.vehicleData, before, mDistanceOnTrackPath01);
+        if (mVehicle is RacingVehicle racing) CountLap(racing.vehicleData, previousDistance01, mDistanceOnTrackPath01);
     }
 
     /// <summary>
@@ -111,23 +111,23 @@ public sealed class PathController
     /// reports laps only once a second, too late for the gaps shown there. Uses the distance
     /// round the lap, not gates, because a fast car passes several gates between two updates.
     /// </summary>
-    private void CountLap(MultiplayerVehicleData data, float before, float now)
+    private void CountLap(MultiplayerVehicleData data, float previousDistance01, float now)
     {
-        if (before > .75f && now < .25f)
+        if (previousDistance01 > .75f && now < .25f)
         {
             // Neither the stretch from the grid to the start line nor the lap after the chequered
             // flag is counted. In the pits, a race on this machine reports the lap itself.
-            if (!data.hasSeenChequeredFlag && mLapOnFarSide is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.raceOrders == null))
+            if (!data.hasSeenChequeredFlag && mLastReliableLap is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.orderReceiver == null))
                 data.UpdateCurrentLap(Math.Min(lap, data.currentLap) + 1);
             data.OnCrossingStartFinishLine();
             if (mCurrentPathType == PathType.Track && !AudioManager.instance.IsDriveByPlaying()) AudioManager.instance.PlayCarsDriveBy();
         }
         // The car is back behind the line: its position had been guessed too far ahead while no updates came.
-        else if (before < .25f && now > .75f && mLapOnFarSide is { } last) data.currentLap = Math.Min(data.currentLap, last);
+        else if (previousDistance01 < .25f && now > .75f && mLastReliableLap is { } last) data.currentLap = Math.Min(data.currentLap, last);
         // Far from the start line, the reported lap number matches the car's position on
         // screen. After a gap in the updates the car may already be past the far side.
-        var laps = now < before ? now - before + 1 : now - before;
-        if (now is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLapOnFarSide = data.currentLap;
+        var laps = now < previousDistance01 ? now - previousDistance01 + 1 : now - previousDistance01;
+        if (now is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLastReliableLap = data.currentLap;
     }
 
     public float GetDistanceAlongTrackPath01() => mDistanceOnTrackPath01;
@@ -135,7 +135,7 @@ public sealed class PathController
     /// <summary>
     /// How much of its lap the car has driven. 0 while it is shown before the start line, even if its first lap is already reported.
     /// </summary>
-    public float GetLapProgress01() => mVehicle.vehicleData is var data && (data.currentLap > 0 || data.hasCrossedStartLine && (mLapOnFarSide != null || mDistanceOnTrackPath01 < .75f)) ? mDistanceOnTrackPath01 : 0;
+    public float GetLapProgress01() => mVehicle.vehicleData is var data && (data.currentLap > 0 || data.hasCrossedStartLine && (mLastReliableLap != null || mDistanceOnTrackPath01 < .75f)) ? mDistanceOnTrackPath01 : 0;
 
     /// <summary>The length of a lap in metres.</summary>
     public float lapLength => GetPath(PathType.Track).data.racingLineSpline.length;
@@ -172,14 +172,14 @@ public sealed class PathController
     public Path GetPath(PathType inPath) => mPath[(int)inPath];
     public PathData GetCurrentPathData() => GetCurrentPath().data;
     public PathData GetPathData(PathType inPath) => GetPath(inPath).data;
-    public PathData.Gate? GetPreviousGate() => GateOf(GetCurrentPath().previousGateId);
-    public PathData.Gate? GetNextGate() => GateOf(GetCurrentPath().nextGateId);
-    private PathData.Gate? GateOf(int id) => id == -1 ? null : GetCurrentPathData().gates[id];
+    public PathData.Gate? GetPreviousGate() => FindGate(GetCurrentPath().previousGateId);
+    public PathData.Gate? GetNextGate() => FindGate(GetCurrentPath().nextGateId);
+    private PathData.Gate? FindGate(int id) => id == -1 ? null : GetCurrentPathData().gates[id];
     public bool IsInCorner() => mCurrentPathType == PathType.Track && Game.instance.sessionManager.circuit!.IsCorner(GetPreviousGate()!.id);
     public bool IsOnPitlanePath() => mCurrentPathType is >= PathType.Pitlane and <= PathType.GarageExit;
 
     /// <summary>Whether the car is at its pit box. One that queues behind its team-mate is only halfway there.</summary>
-    public bool IsAtBox() => mCurrentPathType == PathType.PitboxEntry && GetCurrentPath().previousGateId >= GetCurrentPathData().gates.Count - 2;
+    public bool IsAtPitBox() => mCurrentPathType == PathType.PitboxEntry && GetCurrentPath().previousGateId >= GetCurrentPathData().gates.Count - 2;
 
     public static int ValidateGate(Path inPath, int inGateID) => PathUtility.CalculatePathIndex(inGateID, inPath.data.gates.Count, inPath.data.type);
     public static int FindNextGate(Path inPath, int inGateID) => ValidateGate(inPath, inGateID + 1);
@@ -193,8 +193,8 @@ public sealed class PathController
     /// <param name="inVehicle">If this car is in the pit lane, only the part of the track beside the pits is searched.</param>
     public static void CalculatePreviousAndNextGate(Path inPath, SimVector3 inPosition, ref int previous, ref int next, Vehicle? inVehicle)
     {
-        var besidePits = inPath.pathType == PathType.Track && inVehicle != null && inVehicle.pathController.IsOnPitlanePath();
-        (previous, next) = besidePits && Game.instance.sessionManager.circuit is { } circuit
+        var isBesidePits = inPath.pathType == PathType.Track && inVehicle != null && inVehicle.pathController.IsOnPitlanePath();
+        (previous, next) = isBesidePits && Game.instance.sessionManager.circuit is { } circuit
             ? SimPathController.FindGatesAround(inPath.data, inPosition, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID)
             : SimPathController.FindGatesAround(inPath.data, inPosition);
     }
@@ -238,10 +238,10 @@ public static class CarSteeringPrediction
     public static SimVector3 SampleSpline(float t, Vector4 knots, SimVector3 p0, SimVector3 p1, SimVector3 p2, SimVector3 p3)
     {
         var (t0, t1, t2, t3) = (knots.X, knots.Y, knots.Z, knots.W);
-        SimVector3 a1 = Mix(p0, p1, t0, t1), a2 = Mix(p1, p2, t1, t2), a3 = Mix(p2, p3, t2, t3);
-        return Mix(Mix(a1, a2, t0, t2), Mix(a2, a3, t1, t3), t1, t2);
+        SimVector3 a1 = Interpolate(p0, p1, t0, t1), a2 = Interpolate(p1, p2, t1, t2), a3 = Interpolate(p2, p3, t2, t3);
+        return Interpolate(Interpolate(a1, a2, t0, t2), Interpolate(a2, a3, t1, t3), t1, t2);
 
-        SimVector3 Mix(SimVector3 from, SimVector3 to, float start, float end) =>
+        SimVector3 Interpolate(SimVector3 from, SimVector3 to, float start, float end) =>
             from * ((end - t) / (end - start)) + to * ((t - start) / (end - start));
     }
 }

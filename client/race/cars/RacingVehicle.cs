@@ -21,13 +21,13 @@ public sealed class RacingVehicle : Vehicle
 
     public int mStandingsPosition = -1;
     private int mLapsBehindLeader;
-    private float mOtherLapsFor;
+    private float mNewLapsBehindSeconds;
 
-    public RacingVehicle(int inID, int inCarID, Driver inDriver, SimulationCar inCar, VisualVehicleManager? visuals)
+    public RacingVehicle(int inID, int inCarID, Driver inDriver, SimulationCar inCar, VisualVehicleManager? visualVehicleManager)
     {
         (id, carID, driver, car, name, enabled) = (inID, inCarID, inDriver, inCar, "Vehicle", true);
-        mVisualVehicleManager = visuals;
-        mVisualVehicle = visuals?.CreateCar(name, this);
+        mVisualVehicleManager = visualVehicleManager;
+        mVisualVehicle = visualVehicleManager?.CreateCar(name, this);
         vehicleData.Start(this);
         targetVehicleData.Start(this);
         pathController.Start(this);
@@ -56,7 +56,7 @@ public sealed class RacingVehicle : Vehicle
     /// <summary>
     /// Applies the car's last reported place in the standings. After a gap in the updates it may still be queued when the race ends.
     /// </summary>
-    public void TakeLastPlace()
+    public void ApplyLastReportedPlace()
     {
         if (frequentStateController.networkStates is [.., { networkState: FrequentNetworkState last }]) mStandingsPosition = last.standingsPosition;
     }
@@ -71,7 +71,7 @@ public sealed class RacingVehicle : Vehicle
     public override void Update()
     {
         timer.OnUpdate(this);
-        CountLapsBehindLeader();
+        UpdateLapsBehindLeader();
     }
 
     public override void SimulationUpdate()
@@ -91,13 +91,13 @@ public sealed class RacingVehicle : Vehicle
     /// Counts the laps that the leader is ahead. Lap and distance aren't reported at the same moment, so near
     /// the line the number would flicker: a new one is only shown after it has stayed the same for a while.
     /// </summary>
-    private void CountLapsBehindLeader()
+    private void UpdateLapsBehindLeader()
     {
-        const float holds = 2;    // real seconds: the race's own clock is faster, and laps are reported once a second
+        const float confirmationSeconds = 2;    // real seconds: the race's own clock is faster, and laps are reported once a second
         var lead = leader == null ? 0 : leader.pathController.GetRaceDistanceTraveled01() - pathController.GetRaceDistanceTraveled01();
         var laps = Math.Max(0, (int)(lead * Game.instance.sessionManager.lapCount));
-        if (laps == mLapsBehindLeader) mOtherLapsFor = 0;
-        else if ((mOtherLapsFor += GameTimer.deltaTime) > holds) mLapsBehindLeader = laps;
+        if (laps == mLapsBehindLeader) mNewLapsBehindSeconds = 0;
+        else if ((mNewLapsBehindSeconds += GameTimer.deltaTime) > confirmationSeconds) mLapsBehindLeader = laps;
     }
 
     // ---- What the team would get if the race ended now ----

@@ -12,10 +12,10 @@ public abstract class Vehicle
     private const float Height = 0.1f;
 
     /// <summary>How many samples are averaged to turn the simulation's steps into one smooth motion.</summary>
-    private const int Samples = 10;
+    private const int SampleCount = 10;
 
     /// <summary>The longest time over which positions are averaged, in seconds.</summary>
-    private const float LongestAverage = 0.3f;
+    private const float MaxAverageSeconds = 0.3f;
 
     public int id;
     public string name = "";
@@ -31,8 +31,8 @@ public abstract class Vehicle
     protected VisualVehicleManager? mVisualVehicleManager;
 
     /// <summary>The car's last positions and directions, newest first, each with the length of its frame in seconds.</summary>
-    private readonly (Vector3 Place, Vector3 Ahead, float Seconds)[] mQueuedPositions = new (Vector3, Vector3, float)[Samples];
-    private long mPositionFrame = -1, mRotationFrame = -1;
+    private readonly (Vector3 Place, Vector3 Ahead, float Seconds)[] mQueuedPositions = new (Vector3, Vector3, float)[SampleCount];
+    private long mLastPositionFrame = -1, mLastRotationFrame = -1;
 
     public VisualVehicle? visualVehicle => mVisualVehicle;
 
@@ -60,90 +60,90 @@ public abstract class Vehicle
         (mVisualVehicle, mVisualVehicleManager) = (null, null);
     }
 
-    /// <param name="between">
+    /// <param name="interpolatedPosition">
     /// Where to draw the car: a position interpolated between two simulation steps. The car has
     /// to move evenly, although the simulation takes more steps in some frames than in others.
     /// </param>
-    public void SetPosition(SimVector3 inPosition, SimVector3? between = null)
+    public void SetPosition(SimVector3 inPosition, SimVector3? interpolatedPosition = null)
     {
         position = inPosition;
         // For a race on a match server this is called once per step, so perhaps several times a frame.
-        if (mVisualVehicle == null || mPositionFrame == Clock.Frame) return;
-        mPositionFrame = Clock.Frame;
-        var shown = between ?? inPosition;
-        Queue(new(shown.x, Height, shown.z));
-        visualTransform.Position = SmoothAlongTheWay();
+        if (mVisualVehicle == null || mLastPositionFrame == Clock.FrameNumber) return;
+        mLastPositionFrame = Clock.FrameNumber;
+        var drawnPosition = interpolatedPosition ?? inPosition;
+        Queue(new(drawnPosition.x, Height, drawnPosition.z));
+        visualTransform.Position = GetSmoothedPosition();
     }
 
     /// <summary>Call after <see cref="SetPosition"/>.</summary>
     public void SetRotation(float inHeading)
     {
         heading01 = inHeading;
-        if (mVisualVehicle == null || mRotationFrame == Clock.Frame) return;
-        mRotationFrame = Clock.Frame;
+        if (mVisualVehicle == null || mLastRotationFrame == Clock.FrameNumber) return;
+        mLastRotationFrame = Clock.FrameNumber;
         var (sin, cos) = MathF.SinCos(inHeading * MathF.Tau);
-        var way = mQueuedPositions;
-        way[0].Ahead = new(sin, 0, cos);
+        var samples = mQueuedPositions;
+        samples[0].Ahead = new(sin, 0, cos);
         // A car that was just placed is treated as if it had always pointed this way.
         // Otherwise it would turn with a jerk, and so would the camera behind it.
-        for (var i = 1; i < Samples; i++)
-            if (way[i].Ahead == default) way[i].Ahead = way[0].Ahead;
-        var ahead = SmoothAhead();
-        if (MathsUtility.CanBeSafelyNormalized(ahead)) visualTransform.Rotation = Angles.Look(ahead);
+        for (var i = 1; i < SampleCount; i++)
+            if (samples[i].Ahead == default) samples[i].Ahead = samples[0].Ahead;
+        var ahead = GetSmoothedDirection();
+        if (MathsUtility.CanBeSafelyNormalized(ahead)) visualTransform.Rotation = Angles.GetLookRotation(ahead);
     }
 
     /// <summary>Clears the stored positions. Call when the car is placed somewhere instead of driving there.</summary>
-    public void ForgetWay()
+    public void ClearPositions()
     {
         Array.Clear(mQueuedPositions);
-        mVisualVehicle?.steering.Forget();
+        mVisualVehicle?.steering.ResetPosition();
     }
 
     private void Queue(Vector3 position)
     {
-        const float put = 60;
-        var way = mQueuedPositions;
-        if (way[0].Place == default || Vector3.DistanceSquared(way[0].Place, position) > put * put) Array.Fill(way, (position, default, GameTimer.deltaTime));
+        const float jumpDistance = 60;
+        var samples = mQueuedPositions;
+        if (samples[0].Place == default || Vector3.DistanceSquared(samples[0].Place, position) > jumpDistance * jumpDistance) Array.Fill(samples, (position, default, GameTimer.deltaTime));
         // A car that is stopped at a given position may have been beyond it already, and must not roll back.
-        var ahead = way[0].Place - way[^1].Place;
-        for (var i = 0; i < Samples - 1 && Vector3.Dot(position - way[i].Place, ahead) < 0; i++) way[i].Place = position;
-        Array.Copy(way, 0, way, 1, Samples - 1);
-        way[0] = (position, default, GameTimer.deltaTime);
+        var ahead = samples[0].Place - samples[^1].Place;
+        for (var i = 0; i < SampleCount - 1 && Vector3.Dot(position - samples[i].Place, ahead) < 0; i++) samples[i].Place = position;
+        Array.Copy(samples, 0, samples, 1, SampleCount - 1);
+        samples[0] = (position, default, GameTimer.deltaTime);
     }
 
     /// <summary>
     /// The mean of the last samples, measured along the path that the car
     /// took: a mean of the positions would cut corners, even through walls.
     /// </summary>
-    private Vector3 SmoothAlongTheWay()
+    private Vector3 GetSmoothedPosition()
     {
-        var way = mQueuedPositions;
+        var samples = mQueuedPositions;
         // Always average over the same time: otherwise a car would move as far in a short frame as in a long one.
         var (length, sum, time) = (0f, 0f, 0f);
-        for (var i = 1; i < Samples && time < LongestAverage; i++)
+        for (var i = 1; i < SampleCount && time < MaxAverageSeconds; i++)
         {
-            var share = Math.Min(1, (LongestAverage - time) / way[i - 1].Seconds);
-            var (step, seconds) = (Vector3.Distance(way[i - 1].Place, way[i].Place) * share, way[i - 1].Seconds * share);
+            var share = Math.Min(1, (MaxAverageSeconds - time) / samples[i - 1].Seconds);
+            var (step, seconds) = (Vector3.Distance(samples[i - 1].Place, samples[i].Place) * share, samples[i - 1].Seconds * share);
             sum += (length + step / 2) * seconds;
             length += step;
             time += seconds;
         }
         var back = time > 0 ? sum / time : 0;
-        for (var i = 1; i < Samples; i++)
+        for (var i = 1; i < SampleCount; i++)
         {
-            var step = Vector3.Distance(way[i - 1].Place, way[i].Place);
+            var step = Vector3.Distance(samples[i - 1].Place, samples[i].Place);
             if (back <= step)
-                return step < 1e-4f ? way[i].Place : Curve(way[Math.Max(0, i - 2)].Place, way[i - 1].Place, way[i].Place, way[Math.Min(Samples - 1, i + 1)].Place, back / step);
+                return step < 1e-4f ? samples[i].Place : GetCurvePoint(samples[Math.Max(0, i - 2)].Place, samples[i - 1].Place, samples[i].Place, samples[Math.Min(SampleCount - 1, i + 1)].Place, back / step);
             back -= step;
         }
-        return way[^1].Place;
+        return samples[^1].Place;
     }
 
     /// <summary>
     /// A point between b and c on a smooth curve. The motion stays even
     /// although uneven frames and braking space the positions unevenly.
     /// </summary>
-    private static Vector3 Curve(Vector3 a, Vector3 b, Vector3 c, Vector3 d, float t)
+    private static Vector3 GetCurvePoint(Vector3 a, Vector3 b, Vector3 c, Vector3 d, float t)
     {
         var length = Vector3.Distance(b, c);
         var (from, to) = ((c - a) * (length / (Vector3.Distance(a, b) + length)), (d - b) * (length / (length + Vector3.Distance(c, d))));
@@ -151,12 +151,12 @@ public abstract class Vehicle
     }
 
     /// <summary>The mean direction, over the same time as the position: otherwise the car would turn too early or too late.</summary>
-    private Vector3 SmoothAhead()
+    private Vector3 GetSmoothedDirection()
     {
         var (sum, time) = (Vector3.Zero, 0f);
-        for (var i = 1; i < Samples && time < LongestAverage; i++)
+        for (var i = 1; i < SampleCount && time < MaxAverageSeconds; i++)
         {
-            var seconds = Math.Min(mQueuedPositions[i - 1].Seconds, LongestAverage - time);
+            var seconds = Math.Min(mQueuedPositions[i - 1].Seconds, MaxAverageSeconds - time);
             sum += (mQueuedPositions[i - 1].Ahead + mQueuedPositions[i].Ahead) * seconds;
             time += seconds;
         }
@@ -169,20 +169,20 @@ public sealed class SafetyVehicle : Vehicle
 {
     public SafetyCarStateController safetyCarStateController { get; } = new();
 
-    public SafetyVehicle(VisualVehicleManager? visuals)
+    public SafetyVehicle(VisualVehicleManager? visualVehicleManager)
     {
         name = "Safety Vehicle";
         enabled = true;
-        mVisualVehicleManager = visuals;
-        mVisualVehicle = visuals?.CreateCar(name, this);
+        mVisualVehicleManager = visualVehicleManager;
+        mVisualVehicle = visualVehicleManager?.CreateCar(name, this);
         pathController.Start(this);
     }
 
     public override void AddNetworkState(NetworkStateEntry inState)
     {
-        if (inState.networkState is not SafetyCarFrequentNetworkState news) return;
-        safetyCarStateController.ReceiveNetworkState(this, inState.serverTime, news);
-        news.ReturnToPool();
+        if (inState.networkState is not SafetyCarFrequentNetworkState newState) return;
+        safetyCarStateController.ReceiveNetworkState(this, inState.serverTime, newState);
+        newState.ReturnToPool();
     }
 
     public override void OnSessionStart()

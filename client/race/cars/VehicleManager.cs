@@ -110,11 +110,11 @@ public sealed class VehicleManager
         var next = 0;
         var standings = Game.instance.sessionManager.standings;
         for (var i = standings.Count - 1; i >= 0; i--)
-            if (!standings[i].driver.IsPlayersDriver()) Place(standings[i]);
-        foreach (var vehicle in GetPlayerVehicles()) Place(vehicle);
-        Place(mSafetyVehicle);
+            if (!standings[i].driver.IsPlayersDriver()) MoveToTop(standings[i]);
+        foreach (var vehicle in GetPlayerVehicles()) MoveToTop(vehicle);
+        MoveToTop(mSafetyVehicle);
 
-        void Place(Vehicle? vehicle)
+        void MoveToTop(Vehicle? vehicle)
         {
             if (vehicle?.visualVehicle?.Node is { Parent: { } parent } node) node.MoveTo(parent, next++);
         }
@@ -136,10 +136,10 @@ public sealed class VehicleManager
 
     public RacingVehicle?[] GetRivalVehicles()
     {
-        var found = new RacingVehicle?[SimulationTeamData.mainDriverCount];
-        if (Game.instance.teamManager.GetRivalTeam()?.simTeamData is not { } rival) return found;
+        var rivalVehicles = new RacingVehicle?[SimulationTeamData.mainDriverCount];
+        if (Game.instance.teamManager.GetRivalTeam()?.simTeamData is not { } rival) return rivalVehicles;
         foreach (var vehicle in vehicles)
-            if (vehicle.car.mTeam == rival) found[vehicle.carID] = vehicle;
-        return found;
+            if (vehicle.car.mTeam == rival) rivalVehicles[vehicle.carID] = vehicle;
+        return rivalVehicles;
     }
 }

@@ -4,12 +4,12 @@ using RaceTeam = Team;
 // The teams of a race on this machine, their performance data and the starting grid.
 public sealed partial class LocalSimManager
 {
-    private const int Opponents = 9;
+    private const int OpponentCount = 9;
 
-    private ILocalRaceField mField = new BackendRaceField();
+    private IRaceTeamSource mTeamSource = new BackendRaceTeamSource();
     private List<PrepareTeamData>? teamsSetupList;
     private MSG_Wrapper_SetupTeamsConfig? teamRaceStats;
-    private RSPPlayerQualifyingData[]? mGrid;
+    private RSPPlayerQualifyingData[]? mStartingGrid;
 
     /// <summary>Whether the ten teams have been chosen and set up.</summary>
     public bool areTeamsPrepared { get; private set; }
@@ -29,7 +29,7 @@ public sealed partial class LocalSimManager
     public void Reset()
     {
         areTeamsStatsReady = areTeamsPrepared = dataReadyForSim = false;
-        (teamsSetupList, teamRaceStats, mGrid, preparationFailure) = (null, null, null, null);
+        (teamsSetupList, teamRaceStats, mStartingGrid, preparationFailure) = (null, null, null, null);
     }
 
     private void Fail(string reason)
@@ -43,24 +43,24 @@ public sealed partial class LocalSimManager
     public void PrepareTeams()
     {
         Reset();
-        mField = quickRace?.CreateField() ?? (isTrial ? new TrialRaceField() : new BackendRaceField());
-        if (mField.GetOpponents() is not { Count: >= Opponents } bots)
+        mTeamSource = quickRace?.CreateTeamSource() ?? (isTrialRace ? new TrialRaceTeamSource() : new BackendRaceTeamSource());
+        if (mTeamSource.GetOpponents() is not { Count: >= OpponentCount } opponentIDs)
         {
             Fail("PrepareTeams -> Invalid Bots Data");
             return;
         }
-        List<string> ids = [.. bots];
-        if (!mField.IsOrdered) RandomUtility.Shuffle(ids, Services.Current.RaceRandom);
-        FetchTeamData([PlayerID, .. ids.Take(Opponents)]);
+        List<string> ids = [.. opponentIDs];
+        if (!mTeamSource.HasFixedOrder) RandomUtility.Shuffle(ids, Services.Current.RaceRandom);
+        FetchTeamData([PlayerID, .. ids.Take(OpponentCount)]);
     }
 
-    public void FetchTeamData(List<string> allTeams) => mField.FetchQualifyingPowers(allTeams, OnQualifyingPowersFetched, Fail);
+    public void FetchTeamData(List<string> allTeams) => mTeamSource.FetchQualifyingPowers(allTeams, OnQualifyingPowersFetched, Fail);
 
     private void OnQualifyingPowersFetched(List<PrepareTeamData> teams)
     {
         teamsSetupList = teams;
-        var objective = (short)SponsorTarget.Of(teams, PlayerID, Game.instance.player.playerChampionshipData.currentChampionship?.SponsorObjectiveOffset ?? 0);
-        mField.SetupTeams([.. teams.Select((team, i) => new RSPPlayerData
+        var objective = (short)SponsorTarget.GetTargetPlace(teams, PlayerID, Game.instance.player.playerChampionshipData.currentChampionship?.SponsorObjectiveOffset ?? 0);
+        mTeamSource.SetupTeams([.. teams.Select((team, i) => new RSPPlayerData
         {
             playerPlayfabID = team.PlayFabId, sponsorObjective = objective, isBot = team.PlayFabId != PlayerID, playerTeamIndex = (short)i,
         })]);
@@ -73,7 +73,7 @@ public sealed partial class LocalSimManager
     public void FetchTeamRaceStats()
     {
         areTeamsStatsReady = false;
-        mField.FetchSimStats([.. teamsSetupList!.Select(team => new SimStatsPlayerEntry { id = team.PlayFabId, isBot = team.PlayFabId != PlayerID })],
+        mTeamSource.FetchSimStats([.. teamsSetupList!.Select(team => new SimStatsPlayerEntry { id = team.PlayFabId, isBot = team.PlayFabId != PlayerID })],
             OnSimStatsRetrieved, Fail);
     }
 
@@ -91,7 +91,7 @@ public sealed partial class LocalSimManager
     {
         var results = Game.instance.sessionManager.eventResultsManager;
         var progress = Game.instance.player.playerChampionshipData;
-        mField.FetchGrid(new PlayfabQualifyingRequest
+        mTeamSource.FetchGrid(new PlayfabQualifyingRequest
         {
             players = [.. Teams.teams.OfType<RaceTeam>().Select(team => new PlayfabQualifyingPlayerData
             {
@@ -120,21 +120,21 @@ public sealed partial class LocalSimManager
         var records = new List<RSPPlayerQualifyingData>();
         foreach (var car in cars)
         {
-            var record = records.Find(known => known.playerPlayfabID == car.playfabID);
+            var record = records.Find(existingRecord => existingRecord.playerPlayfabID == car.playfabID);
             if (record == null) records.Add(record = new() { playerPlayfabID = car.playfabID, playerTeamIndex = (short)records.Count });
             var tyre = (short)(car.playfabID == PlayerID ? results.GetTyreOptionChoice(car.carID - 1) : 0);
             if (car.carID == 1) (record.car1QualifyingPosition, record.car1QualifyingPower, record.car1SelectionTyre) = (car.gridPos, car.QPower, tyre);
             if (car.carID == 2) (record.car2QualifyingPosition, record.car2QualifyingPower, record.car2SelectionTyre) = (car.gridPos, car.QPower, tyre);
         }
-        mGrid = [.. records];
+        mStartingGrid = [.. records];
         PushRaceStatsToSim();
     }
 
     /// <summary>Passes the teams' performance data and the grid to the simulation, once both have arrived.</summary>
     private void PushRaceStatsToSim()
     {
-        if (teamRaceStats == null || mGrid == null || dataReadyForSim) return;
-        Teams.SetupQualifyingData(mGrid);
+        if (teamRaceStats == null || mStartingGrid == null || dataReadyForSim) return;
+        Teams.SetupQualifyingData(mStartingGrid);
         SetupPlayerData(teamRaceStats);
         mLocalSimulation.SetupSimulationConfig(teamRaceStats, RunQualifying);
         dataReadyForSim = true;

@@ -5,9 +5,9 @@
 public sealed partial class LocalSimManager
 {
     private TutorialSimulation mLocalSimulation = new();
-    private readonly DeviceRaceMirror mMirror;
+    private readonly LocalRaceRunner mRaceRunner;
 
-    public LocalSimManager() => mMirror = new(() => mLocalSimulation);
+    public LocalSimManager() => mRaceRunner = new(() => mLocalSimulation);
 
     /// <summary>The current race; kept after its end until the next one is set up.</summary>
     public TutorialSimulation localSimulation => mLocalSimulation;
@@ -24,17 +24,17 @@ public sealed partial class LocalSimManager
     public QuickRace? quickRace { get; private set; }
 
     /// <summary>Whether the current race is one of the guided races for new players, which are always dry.</summary>
-    public bool isTrial { get; private set; }
+    public bool isTrialRace { get; private set; }
 
     /// <summary>The quick race to run next; null for a race of the career.</summary>
-    public QuickRace? nextRace { get; set; }
+    public QuickRace? nextQuickRace { get; set; }
 
     public void Start() => Boot();
 
     /// <summary>Clears what is known about the race that the player has left, so that none of it affects the next one.</summary>
     public void OnRaceLeft()
     {
-        (quickRace, isTrial) = (null, false);
+        (quickRace, isTrialRace) = (null, false);
         Reset();
     }
 
@@ -50,10 +50,10 @@ public sealed partial class LocalSimManager
     public void CreateLocalSim()
     {
         Services.Current.Simulation = new SimContext(Services.Current.RaceRandom.Next(), Services.Current.Clock);
-        (quickRace, nextRace) = (nextRace, null);
-        isTrial = Game.instance.stateManager.IsInTutorialState();
-        GetCircuit(out var inCircuit, out var inLayout, out var length, out var rules);
-        (circuit, layout, raceLength, rulesetID) = (inCircuit, inLayout, length, rules);
+        (quickRace, nextQuickRace) = (nextQuickRace, null);
+        isTrialRace = Game.instance.stateManager.IsInTutorialState();
+        GetCircuit(out var inCircuit, out var inLayout, out var length, out var ruleset);
+        (circuit, layout, raceLength, rulesetID) = (inCircuit, inLayout, length, ruleset);
         var config = GetSimulationSetupConfig();
         MultiplayerGame.LoadDataForCircuit(Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit, layout), raceLength, rulesetID);
         RaceManager.DESIGN_DEBUG = false;
@@ -63,9 +63,9 @@ public sealed partial class LocalSimManager
 
     public void GetCircuit(out int outCircuit, out int outLayout, out int outSessionLength, out int outRulesetID)
     {
-        if (quickRace is { } quick)
+        if (quickRace is { } currentQuickRace)
         {
-            (outCircuit, outLayout, outSessionLength, outRulesetID) = (quick.Circuit, quick.Layout, (int)QuickRace.Length, QuickRace.Ruleset);
+            (outCircuit, outLayout, outSessionLength, outRulesetID) = (currentQuickRace.Circuit, currentQuickRace.Layout, (int)QuickRace.Length, QuickRace.Ruleset);
             return;
         }
         var progress = Game.instance.player.playerChampionshipData;
@@ -79,7 +79,7 @@ public sealed partial class LocalSimManager
         var venue = Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit, layout)
             ?? throw new InvalidOperationException($"There is no circuit {circuit} with layout {layout}.");
         var weather = ChooseWeather(venue);
-        var session = quickRace?.GetSessionLength();
+        var session = quickRace?.GetBalanceData();
         return new()
         {
             circuit = (short)circuit, layout = (short)layout, weatherCurve = weatherCurve, raceLengthType = (short)raceLength,
@@ -100,8 +100,8 @@ public sealed partial class LocalSimManager
 
     private byte[]? ChooseWeather(Circuit venue)
     {
-        if (isTrial) return TakeCurve(-1);
-        if (quickRace is { Weather: not QuickRaceWeather.Any } quick) return TakeCurve(quick.Weather == QuickRaceWeather.Dry ? -1 : quick.WetCurve);
+        if (isTrialRace) return SelectWeatherCurve(-1);
+        if (quickRace is { Weather: not QuickRaceWeather.Any } currentQuickRace) return SelectWeatherCurve(currentQuickRace.Weather == QuickRaceWeather.Dry ? -1 : currentQuickRace.WettestWeatherCurve);
         var climate = DesignDataManager.instance.climateData.ClimateData[venue.Climate];
         return GetWeatherCurve(climate, venue.RainChance / 100f, Game.instance.player.playerChampionshipData.currentChampionshipID, venue);
     }
@@ -109,20 +109,20 @@ public sealed partial class LocalSimManager
     /// <summary>Decides at random whether it rains, and picks a weather curve; null for a dry race. For some races the curves are fixed.</summary>
     private byte[]? GetWeatherCurve(ClimateEntry climate, float chanceOfRain01, int championshipID, Circuit venue)
     {
-        if (!climate.canRain || RandomUtility.GetRandom01(Services.Current.RaceRandom) > chanceOfRain01) return TakeCurve(-1);
+        if (!climate.canRain || RandomUtility.GetRandom01(Services.Current.RaceRandom) > chanceOfRain01) return SelectWeatherCurve(-1);
         var forced = DesignDataManager.instance.forcedWeatherData.data.FindLast(entry =>
             entry.championshipID == championshipID && entry.circuitID == venue.ID && entry.layoutID == venue.Layout);
         List<int> candidates = [.. forced?.weatherCurves ?? climate.allowableCurves];
         if (candidates.Count > 0)
         {
             RandomUtility.Shuffle(candidates, Services.Current.RaceRandom);
-            return TakeCurve(candidates[0]);
+            return SelectWeatherCurve(candidates[0]);
         }
         Debug.LogWarning($"Failed to get rainy weather curve for climate. Total climates listed in XML. {candidates.Count}");
-        return TakeCurve(-1);
+        return SelectWeatherCurve(-1);
     }
 
-    private byte[]? TakeCurve(int curve)
+    private byte[]? SelectWeatherCurve(int curve)
     {
         weatherCurve = (short)curve;
         return curve != -1 && TryGetWeatherCurve(curve, out var bytes) ? bytes : null;
@@ -140,24 +140,24 @@ public sealed partial class LocalSimManager
     // ---- Without the player ----
 
     /// <summary>Far more than the slowest lap takes: a race that lasts longer than this per lap won't end any more.</summary>
-    private const float LongestLap = 600;
-    private const float Frame = SimGameTimer.baseSimulationDeltaTime;
+    private const float MaxLapSeconds = 600;
+    private const float FrameSeconds = SimGameTimer.baseSimulationDeltaTime;
 
     /// <summary>Finishes a race that the player has left: the computer takes over his cars. Takes only a moment, since nothing is shown.</summary>
     /// <returns>Whether the race counted for anything and has a result.</returns>
     public bool FinishWithoutPlayer()
     {
         // Guided races start again from the beginning instead.
-        if (quickRace != null || isTrial || !dataReadyForSim
+        if (quickRace != null || isTrialRace || !dataReadyForSim
             || Game.instance.stateManager.mCurrentState is not (LocalSimPostQualifyingState or LocalSimPreRaceState or LocalSimRaceState)) return false;
         mLocalSimulation.StartRace();
-        LeaveToComputer();
-        var timeout = LongestLap * (mLocalSimulation.raceManager.sessionManager.lapCount + 1);
-        for (; mLocalSimulation.state != SimulationState.EndRace && timeout > 0; timeout -= Frame) mLocalSimulation.UpdateSimulation(Frame);
+        LetComputerDrive();
+        var timeout = MaxLapSeconds * (mLocalSimulation.raceManager.sessionManager.lapCount + 1);
+        for (; mLocalSimulation.state != SimulationState.EndRace && timeout > 0; timeout -= FrameSeconds) mLocalSimulation.UpdateSimulation(FrameSeconds);
         return mLocalSimulation.state == SimulationState.EndRace;
     }
 
-    internal void LeaveToComputer()
+    internal void LetComputerDrive()
     {
         foreach (var team in mLocalSimulation.raceManager.gameData.teams)
             if (!team.isBot) team.player.state = SimPlayer.State.Disconnected;
@@ -166,10 +166,10 @@ public sealed partial class LocalSimManager
     // ---- The race ----
 
     /// <summary>Starts the race as the start lights go out.</summary>
-    public void StartRaceTutorialSim() => mMirror.StartRace();
+    public void StartRaceTutorialSim() => mRaceRunner.StartRace();
 
     /// <summary>Simulates one frame of the race.</summary>
-    public void UpdateTutorialSim(bool forceRegularUpdate) => mMirror.Update(forceRegularUpdate);
-    public void FrequentUpdate() => mMirror.FrequentUpdate();
-    public void RegularUpdate() => mMirror.RegularUpdate();
+    public void UpdateTutorialSim(bool forceRegularUpdate) => mRaceRunner.Update(forceRegularUpdate);
+    public void FrequentUpdate() => mRaceRunner.FrequentUpdate();
+    public void RegularUpdate() => mRaceRunner.RegularUpdate();
 }

@@ -16,63 +16,63 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickR
 
     /// <param name="circuit">The circuit's number or name.</param>
     /// <exception cref="InvalidDataException">There is no such circuit.</exception>
-    public static QuickRace At(string circuit, int laps, QuickRaceWeather weather) => new((int)CircuitNames.Find(circuit), 0, laps, weather);
+    public static QuickRace At(string circuit, int laps, QuickRaceWeather weather) => new((int)CircuitNames.FindCircuit(circuit), 0, laps, weather);
 
     public int Seed => _seed ??= Services.Current.RaceRandom.Next();
     private int? _seed;
 
     /// <summary>The weather with the wettest track at the start, for players who choose rain.</summary>
-    public int WetCurve => _wetCurve ??= Enumerable.Range(0, SimContent.WeatherCurveNames.Count)
+    public int WettestWeatherCurve => _wettestWeatherCurve ??= Enumerable.Range(0, SimContent.WeatherCurveNames.Count)
         .MaxBy(curve => LocalRedisCache.ReadWeatherCurve(curve).trackWaterCurve.Evaluate(0));
-    private int? _wetCurve;
+    private int? _wettestWeatherCurve;
 
     /// <summary>The balance data for a race of this number of laps: for the whole session, and for the tyres.</summary>
-    public (byte[] Session, byte[] Tyres) GetSessionLength()
+    public (byte[] Session, byte[] Tyres) GetBalanceData()
     {
         var design = SimContent.CreateConfig(new((ECircuit)Circuit, Layout, Length) { Laps = Laps }).simulationDesignData;
         return (design.sessionLengthDesignData!, design.trackTyresDesignData!);
     }
 
-    public ILocalRaceField CreateField() => new GeneratedRaceField(Seed);
+    public IRaceTeamSource CreateTeamSource() => new GeneratedRaceTeamSource(Seed);
 
     /// <summary>Leaves the home screen for the grid.</summary>
     public void Start()
     {
-        Game.instance.popupNotificationQueue.TakeBack();
+        Game.instance.popupNotificationQueue.RequeueShownNotification();
         UIManager.instance.dialogBoxManager.HideAll(false);
-        Game.instance.localSimManager.nextRace = this;
+        Game.instance.localSimManager.nextQuickRace = this;
         Game.instance.stateManager.SetState(EGameState.LocalSimMatchmakingState, GameStateManager.StateChangeType.CheckForFadedScreenChange, true);
     }
 }
 
 /// <summary>The teams of a quick race: ten generated ones, with the names of the computer teams. The player gets one of average strength.</summary>
-public sealed class GeneratedRaceField(int seed) : ILocalRaceField
+public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
 {
-    private const int PlayersStrength = 4;
+    private const int PlayerStrengthIndex = 4;
 
     private readonly MSG_Wrapper_SetupTeamsConfig _teams = new TeamGenerator(seed).Create(new());
-    private readonly List<string> _order = [];
+    private readonly List<string> _teamIDs = [];
 
     public IReadOnlyList<string> GetOpponents() =>
         [.. ComputerTeams.Ids(Math.Max(0, Game.instance.player.playerChampionshipData.currentChampionshipID))];
 
     public void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
     {
-        _order.Clear();
-        _order.AddRange(teams.Skip(1));
-        _order.Insert(PlayersStrength, teams[0]);
-        Later(() => onReply([.. teams.Select(id => new PrepareTeamData
+        _teamIDs.Clear();
+        _teamIDs.AddRange(teams.Skip(1));
+        _teamIDs.Insert(PlayerStrengthIndex, teams[0]);
+        ReplyLater(() => onReply([.. teams.Select(id => new PrepareTeamData
         {
             PlayFabId = id, Car1QPower = Grid(id).car1QualifyingPower, Car2QPower = Grid(id).car2QualifyingPower,
         })]));
     }
 
-    public void FetchSimStats(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure) => Later(() =>
+    public void FetchSimStats(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure) => ReplyLater(() =>
     {
-        var figures = Json.Read<PlayFabTeamStats.JsonEntry[]>(_teams.playersJsonData);
+        var teamStats = Json.Read<PlayFabTeamStats.JsonEntry[]>(_teams.playersJsonData);
         onReply(Json.Write(teams.Select(team => new PlayFabTeamStats.JsonEntry
         {
-            id = team.id, B = team.isBot, RaceDeck = team.isBot ? figures[_order.IndexOf(team.id)].RaceDeck : WithOwnEquipment(figures[_order.IndexOf(team.id)].RaceDeck),
+            id = team.id, B = team.isBot, RaceDeck = team.isBot ? teamStats[_teamIDs.IndexOf(team.id)].RaceDeck : WithOwnEquipment(teamStats[_teamIDs.IndexOf(team.id)].RaceDeck),
         }).ToArray()));
     });
 
@@ -91,13 +91,13 @@ public sealed class GeneratedRaceField(int seed) : ILocalRaceField
     }
 
     public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
-        Later(() => onReply([.. request.players.SelectMany(player => new PlayfabQualifyingPlayerResult[]
+        ReplyLater(() => onReply([.. request.players.SelectMany(player => new PlayfabQualifyingPlayerResult[]
         {
-            new() { playfabID = player.playfabID, carID = 1, QPower = (short)(Grid(player.playfabID).car1QualifyingPower + TrialRaceField.Boost(player, 0)), gridPos = Grid(player.playfabID).car1QualifyingPosition },
-            new() { playfabID = player.playfabID, carID = 2, QPower = (short)(Grid(player.playfabID).car2QualifyingPower + TrialRaceField.Boost(player, 1)), gridPos = Grid(player.playfabID).car2QualifyingPosition },
+            new() { playfabID = player.playfabID, carID = 1, QPower = (short)(Grid(player.playfabID).car1QualifyingPower + TrialRaceTeamSource.GetTyreBoost(player, 0)), gridPos = Grid(player.playfabID).car1QualifyingPosition },
+            new() { playfabID = player.playfabID, carID = 2, QPower = (short)(Grid(player.playfabID).car2QualifyingPower + TrialRaceTeamSource.GetTyreBoost(player, 1)), gridPos = Grid(player.playfabID).car2QualifyingPosition },
         })]));
 
-    private RSPPlayerQualifyingData Grid(string id) => _teams.qualifyingResults[_order.IndexOf(id)];
+    private RSPPlayerQualifyingData Grid(string id) => _teams.qualifyingResults[_teamIDs.IndexOf(id)];
 
-    private static void Later(Action reply) => MainThread.Post(reply);
+    private static void ReplyLater(Action reply) => MainThread.Post(reply);
 }

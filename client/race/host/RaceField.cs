@@ -1,13 +1,13 @@
 using Career;
 
 /// <summary>Provides the teams of a race on this machine. Its callbacks run on a later frame.</summary>
-public interface ILocalRaceField
+public interface IRaceTeamSource
 {
     /// <returns>The ids of the opponents; null if there are none.</returns>
     IReadOnlyList<string>? GetOpponents();
 
     /// <summary>Whether the opponents keep their order; otherwise they are shuffled.</summary>
-    bool IsOrdered => false;
+    bool HasFixedOrder => false;
 
     void SetupTeams(RSPPlayerData[] records) => Game.instance.teamManager.SetupTeams(records);
 
@@ -20,7 +20,7 @@ public interface ILocalRaceField
 }
 
 /// <summary>The opponents in a career: the backend knows how strong they are, and draws the grid.</summary>
-public sealed class BackendRaceField : ILocalRaceField
+public sealed class BackendRaceTeamSource : IRaceTeamSource
 {
     public IReadOnlyList<string>? GetOpponents()
     {

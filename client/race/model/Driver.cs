@@ -11,10 +11,10 @@ public sealed class Driver : Person, IPerson, ISessionDriver
     public void SetTeam(SimulationTeamData inTeam, int inDriverID) => (mTeamData, mTeamDriverID, mTeam) = (inTeam, inDriverID, null);
     public void SetName(DriverInventoryItem card) => SetName(card.firstName, card.lastName, card.threeLetterName, card.gender);
 
-    private void SetName(string first, string last, string threeLetters, Gender itsGender)
+    private void SetName(string first, string last, string threeLetters, Gender driverGender)
     {
         SetName(first, last, threeLetters);
-        mGender = itsGender;
+        mGender = driverGender;
     }
 
     public SimulationTeamData? GetSimTeamData() => mTeamData;

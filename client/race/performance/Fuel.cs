@@ -43,8 +43,8 @@ public sealed class Fuel
     {
         if (mVehicle == null) return 0;
         var fuel = DesignData.instance.carPerformance.fuel;
-        var rate = (fuel.engineModes.GetEngineModeData(inMode)?.fuelBurnRate ?? 1)
-            - fuel.GetSaving(Game.instance.player.team.GetStat(Career.CarStat.FuelEfficiency, mVehicle.carID) / 100f);
-        return rate * (1 - (mVehicle.sessionTraits?.GetBonusModifier(TraitBonus.FUEL_BURN_RATE) ?? 0) / 100);
+        var burnRate = (fuel.engineModes.GetEngineModeData(inMode)?.fuelBurnRate ?? 1)
+            - fuel.GetBurnRateReduction(Game.instance.player.team.GetStat(Career.CarStat.FuelEfficiency, mVehicle.carID) / 100f);
+        return burnRate * (1 - (mVehicle.sessionTraits?.GetBonusModifier(TraitBonus.FUEL_BURN_RATE) ?? 0) / 100);
     }
 }

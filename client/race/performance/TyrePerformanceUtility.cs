@@ -6,7 +6,7 @@ public static class TyrePerformanceUtility
         TyrePerformance.GetPerformanceForSurfaceWater(inTread, inNormalizedWater);
 
     /// <summary>The range of water, in per cent, in which a tread is at its best. Between the ranges of two treads, both lose a little.</summary>
-    public static (int From, int To) GetBestWater(Tread tread)
+    public static (int From, int To) GetBestWaterRange(Tread tread)
     {
         var data = DesignDataManager.GetTyreData();
         var (from, to) = tread switch
@@ -20,12 +20,12 @@ public static class TyrePerformanceUtility
         return ((int)MathF.Round(100 * from), (int)MathF.Round(100 * to));
     }
 
-    public static string SayBestWater(Tread tread)
+    public static string FormatBestWaterRange(Tread tread)
     {
-        var (from, to) = GetBestWater(tread);
+        var (from, to) = GetBestWaterRange(tread);
         return $"{from}-{to}%";
     }
 
     public static Tread GetTreadWithLeastTimeCost() =>
-        TreadCosts.ForStart(Game.instance.sessionManager.lapCount, Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime);
+        TreadCosts.GetBestForStart(Game.instance.sessionManager.lapCount, Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime);
 }

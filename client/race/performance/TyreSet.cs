@@ -18,14 +18,14 @@ public sealed class TyreSet : SimTyreSet
 
     private static Circuit? Circuit => Game.instance.sessionManager.eventDetails?.circuit;
     private static RaceRules Rules => Game.instance.sessionManager.raceRules;
-    private static CompoundInfo InfoOf(Compound compound) => (uint)compound < (uint)CompoundInfos.Length ? CompoundInfos[(int)compound] : Unknown;
+    private static CompoundInfo GetCompoundInfo(Compound compound) => (uint)compound < (uint)CompoundInfos.Length ? CompoundInfos[(int)compound] : Unknown;
 
     // ---- What the circuit offers ----
 
-    private static TyreChoice Choice => Circuit is { } circuit ? new(circuit.firstTyreOption, circuit.secondTyreOption, circuit.thirdTyreOption, Rules.tyreCompoundsAvailable)
+    private static OfferedTyreCompounds Choice => Circuit is { } circuit ? new(circuit.firstTyreOption, circuit.secondTyreOption, circuit.thirdTyreOption, Rules.tyreCompoundsAvailable)
         : new(Compound.Soft, Compound.Soft, Compound.Soft, 1);
 
-    public static TyreOption GetTyreOption(Compound inCompound) => Choice.OptionOf(inCompound);
+    public static TyreOption GetTyreOption(Compound inCompound) => Choice.GetOption(inCompound);
 
     public static Compound GetTyreCompound(TyreOption inOption)
     {
@@ -34,11 +34,11 @@ public sealed class TyreSet : SimTyreSet
     }
 
     /// <summary>The compounds that the crew can fit in this race, dry ones first.</summary>
-    public static IReadOnlyList<Compound> Offer =>
+    public static IReadOnlyList<Compound> AvailableCompounds =>
         [.. new[] { TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets }.Select(GetTyreCompound).Distinct()];
 
     /// <summary>The compounds for a dry track: slicks or, in races without pit stops, all-weather tyres.</summary>
-    public static IEnumerable<Compound> OfTheDay => Offer.Where(static compound => GetTread(compound) is Tread.Slick or Tread.AllWeather);
+    public static IEnumerable<Compound> DryCompounds => AvailableCompounds.Where(static compound => GetTread(compound) is Tread.Slick or Tread.AllWeather);
 
     /// <summary>The tyres for the start of a car for which none were chosen.</summary>
     public static TyreOption GetRecommendedTyreOptionRightNow() => GetRecommendedTreadRightNow() switch
@@ -94,10 +94,10 @@ public sealed class TyreSet : SimTyreSet
 
     public override Compound GetCompound() => mCompound;
     public override Tread GetTread() => GetTread(mCompound);
-    public override string GetShortName() => InfoOf(mCompound).ShortName;
+    public override string GetShortName() => GetCompoundInfo(mCompound).ShortName;
     public override float GetDurabilityForUI() => GetDurabilityForUI(mCompound);
-    public static Tread GetTread(Compound inCompound) => InfoOf(inCompound).Tread;
-    public static float GetDurabilityForUI(Compound inCompound) => InfoOf(inCompound).Durability;
+    public static Tread GetTread(Compound inCompound) => GetCompoundInfo(inCompound).Tread;
+    public static float GetDurabilityForUI(Compound inCompound) => GetCompoundInfo(inCompound).Durability;
 
     /// <summary>The text key of the compound's name.</summary>
     public static string GetNameKey(Compound inCompound) => inCompound switch
@@ -114,7 +114,7 @@ public sealed class TyreSet : SimTyreSet
         _ => Texts.TyreSoft,
     };
 
-    public static float GetSpeedForUI(Compound inCompound) => InfoOf(inCompound).Speed;
+    public static float GetSpeedForUI(Compound inCompound) => GetCompoundInfo(inCompound).Speed;
 
     public void SetConditionText(Label? label) => GameUtility.SetOptionalText(label, $"{(int)(GetCondition() * 100 + 0.5f)}%");
 

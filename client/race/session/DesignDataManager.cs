@@ -40,14 +40,14 @@ public sealed class DesignDataManager
     public static byte[] GetTrackTyresDesignData(int inCircuit, int inLayout) => GetLayoutBytes(inCircuit, inLayout, "TyresDesignData.xml");
 
     public static byte[] GetRaceTraitsDesignDataBytes() =>
-        AssetBundleManager.instance.GetAsset<byte[]>(TraitManager.RACE_TRAITS_SIM_DATA_FNAME, AssetBundleNames.SIM_BALANCE_DATA) is { } published
-            ? SimContent.GetRaceTraits(published) : SimContent.GetFile(TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
+        AssetBundleManager.instance.GetAsset<byte[]>(TraitManager.RACE_TRAITS_SIM_DATA_FNAME, AssetBundleNames.SIM_BALANCE_DATA) is { } publishedTraits
+            ? SimContent.GetRaceTraits(publishedTraits) : SimContent.GetFile(TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
 
     /// <summary>Reads a balance file of a circuit's layout. A layout without its own files uses those of the first layout.</summary>
-    private static byte[] GetLayoutBytes(int circuit, int layout, string document)
+    private static byte[] GetLayoutBytes(int circuit, int layout, string fileName)
     {
-        var known = CircuitBuilder.Venue((ECircuit)circuit).Layouts.Length;
-        return GetBytes($"{circuit}_{(layout < known ? layout : 0)}_{document}");
+        var layoutCount = CircuitBuilder.GetVenue((ECircuit)circuit).Layouts.Length;
+        return GetBytes($"{circuit}_{(layout < layoutCount ? layout : 0)}_{fileName}");
     }
 
     /// <returns>The balance data of these special rules; null if they don't change the balance.</returns>
@@ -62,7 +62,7 @@ public sealed class DesignDataManager
 
     public void LoadDesignDataForCircuit(int inCircuit, int inLayout, int inSessionLength, int inRuleset)
     {
-        var length = Game.instance.localSimManager.quickRace?.GetSessionLength();
+        var length = Game.instance.localSimManager.quickRace?.GetBalanceData();
         DesignData.instance.LoadBalanceData((RaceSessionLength)inSessionLength, GetGenericDesignDataBytes(),
             length?.Session ?? GetSessionLengthDesignDataBytes(inSessionLength), GetRulesetDesignData(inRuleset),
             GetTrackDesignData(inCircuit, inLayout), length?.Tyres ?? GetTrackTyresDesignData(inCircuit, inLayout));
@@ -78,13 +78,13 @@ public sealed class DesignDataManager
         SimDesignDataManager.GetTyrePerformanceDesignData(inCompound == Compound.AllWeather ? Compound.Soft : inCompound);
 
     public static TyrePerformanceDesignData GetTyrePerformanceData(TyreOption inOption) =>
-        GetTyrePerformanceDesignData(TyreChoice.Here(Game.instance.sessionManager.raceRules.tyreCompoundsAvailable)[inOption]);
+        GetTyrePerformanceDesignData(OfferedTyreCompounds.OfCurrentCircuit(Game.instance.sessionManager.raceRules.tyreCompoundsAvailable)[inOption]);
 }
 
 /// <summary>The data of circuits and weather curves, by number, in the binary form that the simulation reads.</summary>
 public static class LocalRedisCache
 {
-    public static byte[] GetCircuit(int circuit) => CircuitBuilder.Blob((ECircuit)circuit);
+    public static byte[] GetCircuit(int circuit) => CircuitBuilder.GetSerializedCircuit((ECircuit)circuit);
 
     /// <summary>An unknown number gives the nearest curve.</summary>
     public static byte[] GetWeatherCurve(int curve) => SimContent.GetWeatherCurve(Math.Clamp(curve, 0, SimContent.WeatherCurveNames.Count - 1));

@@ -14,10 +14,10 @@ public sealed class RaceResultDriverEntry(RacingVehicle inVehicle, DriverInvento
     {
         { isRetired: true } => Localisation.Localise(Texts.Retired),
         { isEliminated: true } => "",
-        _ => RaceDisplay.Gap(Game.instance.sessionManager.view, Game.instance.sessionManager.view.Cars[inVehicle.id]),
+        _ => RaceDisplay.FormatGap(Game.instance.sessionManager.view, Game.instance.sessionManager.view.Cars[inVehicle.id]),
     };
 
-    public readonly int stops = Game.instance.sessionManager.view.Cars[inVehicle.id].Stops;
+    public readonly int stops = Game.instance.sessionManager.view.Cars[inVehicle.id].PitStopCount;
     public readonly bool fastestLap = Game.instance.sessionManager.GetVehicleWithFastestLap()?.id == inVehicle.id;
 }
 
@@ -112,11 +112,11 @@ public sealed class EventResultsManager
     public int GetQualifyingPosition(RacingVehicle inVehicle) =>
         Game.instance.teamManager.GetTeamFromSimData(inVehicle.driver.GetSimTeamData()) is { } team ? GetQualifyingPosition(team, inVehicle.carID) : -1;
 
-    public int GetQualifyingPosition(Team inTeam, int inCarID) => PositionOf(entry => entry.team == inTeam && entry.carID == inCarID);
-    public int GetQualifyingPosition(Team inTeam, DriverInventoryItem inDriver) => PositionOf(entry => entry.team == inTeam && entry.driver == inDriver);
+    public int GetQualifyingPosition(Team inTeam, int inCarID) => FindQualifyingPosition(entry => entry.team == inTeam && entry.carID == inCarID);
+    public int GetQualifyingPosition(Team inTeam, DriverInventoryItem inDriver) => FindQualifyingPosition(entry => entry.team == inTeam && entry.driver == inDriver);
 
-    private int PositionOf(Predicate<QualifyingResultsEntry> found) =>
-        Array.FindIndex(mQualifyingResults, entry => entry != null && found(entry)) is >= 0 and var index ? index + 1 : -1;
+    private int FindQualifyingPosition(Predicate<QualifyingResultsEntry> isMatch) =>
+        Array.FindIndex(mQualifyingResults, entry => entry != null && isMatch(entry)) is >= 0 and var index ? index + 1 : -1;
 
     // ---- The race ----
 
@@ -133,10 +133,10 @@ public sealed class EventResultsManager
             var vehicle = inStandings[i];
             var simulationTeam = vehicle.driver.GetSimTeamData()!;
             var team = Game.instance.teamManager.GetTeamFromSimData(simulationTeam)!;
-            var won = session.GetPointsForPosition(i + 1, mode, null);
-            points[simulationTeam.teamID] += won;
+            var positionPoints = session.GetPointsForPosition(i + 1, mode, null);
+            points[simulationTeam.teamID] += positionPoints;
             best[simulationTeam.teamID] = Math.Min(best[simulationTeam.teamID], i + 1);
-            mDriverResults.Add(new(vehicle, team.GetCar(vehicle.driver.teamDriverID).driver, team, won) { racePosition = i + 1 });
+            mDriverResults.Add(new(vehicle, team.GetCar(vehicle.driver.teamDriverID).driver, team, positionPoints) { racePosition = i + 1 });
         }
         foreach (var simulationTeam in teams)
             if (Game.instance.teamManager.GetTeamFromSimData(simulationTeam) is { } team)
@@ -144,28 +144,28 @@ public sealed class EventResultsManager
         mTeamResults.Sort(RaceResultTeamEntry.Compare);
     }
 
-    private IEnumerable<RaceResultDriverEntry> ResultsOf(Team team) => mDriverResults.Where(entry => entry.teamFrontend.simTeamData?.teamID == team.simTeamData?.teamID);
+    private IEnumerable<RaceResultDriverEntry> GetTeamResults(Team team) => mDriverResults.Where(entry => entry.teamFrontend.simTeamData?.teamID == team.simTeamData?.teamID);
 
-    public RaceResultDriverEntry? GetDriverEntry(Team inTeam, int inDriverIndex) => ResultsOf(inTeam).FirstOrDefault(entry => entry.driver.teamDriverID == inDriverIndex);
+    public RaceResultDriverEntry? GetDriverEntry(Team inTeam, int inDriverIndex) => GetTeamResults(inTeam).FirstOrDefault(entry => entry.driver.teamDriverID == inDriverIndex);
 
     public RaceResultDriverEntry? GetRaceResult(Team inTeam, int inCarID) =>
         mDriverResults.Find(entry => entry.teamFrontend == inTeam && entry.driver.teamDriverID == inCarID);
 
     public RaceResultDriverEntry GetRaceResult(int inIndex) => mDriverResults[inIndex];
-    public RaceResultDriverEntry? GetBestResultForTeam(Team inTeam) => ResultsOf(inTeam).MinBy(entry => entry.racePosition);
+    public RaceResultDriverEntry? GetBestResultForTeam(Team inTeam) => GetTeamResults(inTeam).MinBy(entry => entry.racePosition);
 
     // ---- Lists with one value for each of a team's two cars ----
 
-    public List<string> GetDriverIds(Team team) => [.. Cars01(car => GetRaceResult(team, car)?.driverCard?.itemId ?? "")];
-    public static List<string> GetStrategyIds(Team team) => [.. Cars01(car => team.GetCar(car).strategy?.itemId ?? "")];
-    public static List<string> GetEngineIds(Team team) => [.. Cars01(car => team.GetCar(car).engine?.itemId ?? "")];
+    public List<string> GetDriverIds(Team team) => [.. GetForBothCars(car => GetRaceResult(team, car)?.driverCard?.itemId ?? "")];
+    public static List<string> GetStrategyIds(Team team) => [.. GetForBothCars(car => team.GetCar(car).strategy?.itemId ?? "")];
+    public static List<string> GetEngineIds(Team team) => [.. GetForBothCars(car => team.GetCar(car).engine?.itemId ?? "")];
     public static List<int> GetQualifyingPower(Team team) => [team.Q1, team.Q2];
-    public static List<int> GetCarPerformance(Team team) => [.. Cars01(car => team.GetStat(CarStat.Performance, car))];
+    public static List<int> GetCarPerformance(Team team) => [.. GetForBothCars(car => team.GetStat(CarStat.Performance, car))];
     public static List<int> GetQualifyingPositions(Team team) => [team.GetCar1QualificationPosition(), team.GetCar2QualificationPosition()];
-    public List<int> GetRacePositions(Team team) => [.. Cars01(car => GetRaceResult(team, car)?.racePosition ?? 0)];
+    public List<int> GetRacePositions(Team team) => [.. GetForBothCars(car => GetRaceResult(team, car)?.racePosition ?? 0)];
 
     public static List<string> GetCarLiveries(Team team) => team.GetLiveryData() is { } livery
         ? [$"{livery.ID}", livery.LiveryID, livery.VariationID, $"{livery.VehicleID}", $"{livery.ID}_{livery.LiveryID}"] : [];
 
-    private static IEnumerable<T> Cars01<T>(Func<int, T> of) => [of(0), of(1)];
+    private static IEnumerable<T> GetForBothCars<T>(Func<int, T> of) => [of(0), of(1)];
 }

@@ -16,9 +16,9 @@ public sealed class QualifyingManager
         mTyreQualifyingData.Clear();
         var tyres = DesignDataManager.GetTyreData();
         var tread = TyrePerformanceUtility.GetTreadWithLeastTimeCost();
-        int[] dry = [tyres.compoundOneQualifyingPower, tyres.compoundTwoQualifyingPower, tyres.compoundThreeQualifyingPower];
+        int[] dryTyrePowers = [tyres.compoundOneQualifyingPower, tyres.compoundTwoQualifyingPower, tyres.compoundThreeQualifyingPower];
         for (var option = 1; option <= mRaceRules.tyreCompoundsAvailable; option++)
-            mTyreQualifyingData.Add(new(TyreSet.GetTyreCompound((TyreOption)option), tread == Tread.Slick ? dry[option - 1] : 0));
+            mTyreQualifyingData.Add(new(TyreSet.GetTyreCompound((TyreOption)option), tread == Tread.Slick ? dryTyrePowers[option - 1] : 0));
         mTyreQualifyingData.Add(new(Compound.Intermediate, tread == Tread.LightTread ? tyres.compoundIntermediateQualifyingPower : 0));
         mTyreQualifyingData.Add(new(Compound.Wet, tread == Tread.HeavyTread ? tyres.compoundWetQualifyingPower : 0));
     }
@@ -84,11 +84,11 @@ public sealed class QualifyingVehicle : Component
     public void UpdateVehicleSplinePositions()
     {
         mTimer += Clock.Delta;
-        var line = mRacingLine.splinePositions;
-        var at = Math.Clamp(mTimer / mLapDuration, 0, 1) * (line.Length - 1);
-        var from = (int)at;
-        Vector3 a = line[from].position, b = line[Math.Min(from + 1, line.Length - 1)].position;
-        var position = Vector3.Lerp(a, b, at - from);
+        var linePoints = mRacingLine.splinePositions;
+        var linePosition = Math.Clamp(mTimer / mLapDuration, 0, 1) * (linePoints.Length - 1);
+        var from = (int)linePosition;
+        Vector3 a = linePoints[from].position, b = linePoints[Math.Min(from + 1, linePoints.Length - 1)].position;
+        var position = Vector3.Lerp(a, b, linePosition - from);
         SetPosition(position.X, Height, position.Z);
         if (mTimer > mLapDuration) mTimer = 0;
     }

@@ -52,7 +52,7 @@ public sealed class EliminationModeDirector
     {
         var session = Game.instance.sessionManager;
         // The last eliminations take place when the cars end the last lap but one. The leader is on his last lap by then.
-        return GetLastSafePlace(Math.Min(session.lap, session.lapCount - 1) - 1) is { } safe && inVehicle.mStandingsPosition > safe;
+        return GetLastSafePlace(Math.Min(session.lap, session.lapCount - 1) - 1) is { } lastSafePlace && inVehicle.mStandingsPosition > lastSafePlace;
     }
 
     /// <param name="lap">Counted from 0.</param>
@@ -62,7 +62,7 @@ public sealed class EliminationModeDirector
         var session = Game.instance.sessionManager;
         if (!Active || lap < 0 || lap >= session.lapCount) return null;
         mEliminationLapThreshold ??= VLTShared.EliminationModeDirector.GetThresholds(session.standings.Count, session.lapCount);
-        return mEliminationLapThreshold[lap] is not -1 and var safe ? safe : null;
+        return mEliminationLapThreshold[lap] is not -1 and var lastSafePlace ? lastSafePlace : null;
     }
 }
 

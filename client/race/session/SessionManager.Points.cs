@@ -3,7 +3,7 @@ using Career;
 // The points and the prize money for each finishing position.
 public sealed partial class SessionManager
 {
-    private const int Places = 20;
+    private const int PlaceCount = 20;
 
     private int[]? mPointsForPosition, mPrizeMoneyForPosition;
     private int? mLowestPointsPosition;
@@ -17,7 +17,7 @@ public sealed partial class SessionManager
     public int GetPointsForPosition(int position, GameModes game_mode, EventChampionshipData? event_data)
     {
         if (mPointsForPosition == null) CacheRacePoints(game_mode, event_data);
-        return (uint)(position - 1) < Places ? mPointsForPosition![position - 1] : 0;
+        return (uint)(position - 1) < PlaceCount ? mPointsForPosition![position - 1] : 0;
     }
 
     /// <summary>The last place that scores.</summary>
@@ -32,17 +32,17 @@ public sealed partial class SessionManager
         if (game_mode != GameModes.Exhibition) return 0;
         if (mPrizeMoneyForPosition == null)
         {
-            mPrizeMoneyForPosition = new int[Places];
+            mPrizeMoneyForPosition = new int[PlaceCount];
             var payments = Game.instance.player.playerChampionshipData.exhibitionRacePayment ?? [];
-            for (var i = 0; i < Math.Min(Places, payments.Count); i++) mPrizeMoneyForPosition[i] = payments[i];
+            for (var i = 0; i < Math.Min(PlaceCount, payments.Count); i++) mPrizeMoneyForPosition[i] = payments[i];
         }
-        return (uint)(position - 1) < Places ? mPrizeMoneyForPosition[position - 1] : 0;
+        return (uint)(position - 1) < PlaceCount ? mPrizeMoneyForPosition[position - 1] : 0;
     }
 
     public void CacheRacePoints(GameModes game_mode, EventChampionshipData? event_data)
     {
         var game = Game.instance;
-        var (points, lowest) = (new int[Places], Places);
+        var (points, lowestScoringPlace) = (new int[PlaceCount], PlaceCount);
         switch (game_mode)
         {
             case GameModes.Championship:
@@ -50,25 +50,25 @@ public sealed partial class SessionManager
                 break;
             case GameModes.Exhibition when game.player.playerChampionshipData.currentSeries is { } series
                 && game.seriesManager.GetPointsDistribution(series.ExPointsDist) is { } distribution:
-                Fill(distribution.PointsFor, distribution.Points.Count);
+                Fill(distribution.GetPoints, distribution.Points.Count);
                 break;
             case GameModes.PlayWithFriends:
                 Fill(game.titleDataManager.balanceDataTable.GetPWFPointsForPosition, game.titleDataManager.balanceDataTable.GetLowestPWFPointsPosition());
                 break;
             case GameModes.Event when (event_data ?? game.eventManager.GetEventChampionshipData()) is { } data
                 && game.seriesManager.GetPointsDistribution(data.pointDist) is { } distribution:
-                Fill(distribution.PointsFor, distribution.Points.Count);
+                Fill(distribution.GetPoints, distribution.Points.Count);
                 break;
             case GameModes.Tournament:
                 Fill(game.tournamentManager.GetPointsForPosition, game.tournamentManager.GetLowestPointsPosition());
                 break;
         }
-        (mPointsForPosition, mLowestPointsPosition) = (points, lowest);
+        (mPointsForPosition, mLowestPointsPosition) = (points, lowestScoringPlace);
 
         void Fill(Func<int, int> of, int last)
         {
-            for (var i = 0; i < Places; i++) points[i] = of(i + 1);
-            lowest = last;
+            for (var i = 0; i < PlaceCount; i++) points[i] = of(i + 1);
+            lowestScoringPlace = last;
         }
     }
 }

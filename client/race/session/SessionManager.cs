@@ -23,7 +23,7 @@ public sealed partial class SessionManager
     public DesignDataManager designDataManager { get; private set; } = new();
 
     /// <summary>Takes the player's orders for a race on this machine; null in an online race.</summary>
-    public IRaceOrders? raceOrders;
+    public IRaceOrderReceiver? orderReceiver;
 
     public CircuitScene? mCircuit;
     private Scene? mCircuitScene;
@@ -48,7 +48,7 @@ public sealed partial class SessionManager
     public bool isSessionActive => mFlag != Flag.None;
     public bool isSafetyCarFlag => mFlag is Flag.SafetyCar or Flag.VirtualSafetyCar;
     public bool isCircuitLoaded => mCircuit != null;
-    public bool isCircuitActive => mCircuit != null && mCircuit.Node.ActiveSelf;
+    public bool isCircuitActive => mCircuit != null && mCircuit.Node.IsSwitchedOn;
     public SessionDetails.SessionType sessionType => SessionDetails.SessionType.Race;
     public CircuitScene? circuit => mCircuit;
     public Championship championship => mChampionship!;
@@ -83,7 +83,7 @@ public sealed partial class SessionManager
         designDataManager.Start();
         mQualifyingManager = new();
         mQualifyingManager.Start(raceRules);
-        CircuitScenes.Register();
+        CircuitSceneRegistration.Register();
     }
 
     public void Destroy() => UnloadCircuitScene();
@@ -99,14 +99,14 @@ public sealed partial class SessionManager
 
     public void OnReturnToFrontEnd()
     {
-        RaceAssets.instance.Drop();
+        RaceAssets.instance.UnloadRace();
         ClearReferences();
     }
 
     public void ClearReferences()
     {
         NullAllActions();
-        (mCircuit, mChampionship, mEventDetails, mGateInfo, mView, raceOrders) = (null, null, null, null, null, null);
+        (mCircuit, mChampionship, mEventDetails, mGateInfo, mView, orderReceiver) = (null, null, null, null, null, null);
         mStandings.Clear();
         mFastestLapVehicle = null;
         eventResultsManager.Reset();
@@ -155,7 +155,7 @@ public sealed partial class SessionManager
         foreach (var root in mCircuitScene.Roots)
         {
             if (root.Get<Camera>() != null) root.SetActive(false);
-            else foreach (var camera in root.Below<Camera>().ToArray()) camera.Node.SetActive(false);
+            else foreach (var camera in root.GetAllBelow<Camera>().ToArray()) camera.Node.SetActive(false);
         }
     }
 
@@ -259,7 +259,7 @@ public sealed partial class SessionManager
     }
 
     /// <summary>After a gap in the updates the fastest lap may have been missed, so no car is credited with it.</summary>
-    public void ForgetFastestLap() => (mFastestLapVehicle, mFastestLapVehicleID, mFastestLapTime) = (null, -1, 0);
+    public void ClearFastestLap() => (mFastestLapVehicle, mFastestLapVehicleID, mFastestLapTime) = (null, -1, 0);
 
     public void PostPitStopTime(RacingVehicle inVehicle, float inTime)
     {
@@ -320,16 +320,16 @@ public sealed partial class SessionManager
     public void UpdateStandings() => mStandings.Sort(static (a, b) => a.mStandingsPosition.CompareTo(b.mStandingsPosition));
 
     /// <summary>Applies the last reported place of every car, even if it is still queued to be shown later.</summary>
-    public void TakeLastPlaces()
+    public void ApplyLastReportedPlaces()
     {
-        foreach (var vehicle in mStandings) vehicle.TakeLastPlace();
+        foreach (var vehicle in mStandings) vehicle.ApplyLastReportedPlace();
         UpdateStandings();
     }
 
     public void EndSession()
     {
         if (mHasSessionEnded) return;
-        TakeLastPlaces();
+        ApplyLastReportedPlaces();
         mHasSessionEnded = true;
         OnSessionEnd?.Invoke();
         mGateInfo = null;

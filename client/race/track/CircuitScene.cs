@@ -5,7 +5,7 @@ public sealed partial class CircuitScene : Component
     private SimCircuitScene mGeometry = new();
 
     /// <summary>How many degrees the track has to turn between two gates to be shown as a corner. The simulation's own limit is lower.</summary>
-    private const float CornerAngle = 7;
+    private const float MinCornerAngle = 7;
     private bool[] mCorners = [];
 
     /// <summary>An <see cref="ECircuit"/>. All layouts of a venue have the same one.</summary>
@@ -46,17 +46,17 @@ public sealed partial class CircuitScene : Component
     /// <summary>Switches to a layout of the circuit; to the first one if the circuit doesn't have this layout.</summary>
     public void SetTrackLayout(int inLayout, bool inIgnoreInvalid = false)
     {
-        if (inLayout < 0 || inLayout >= CircuitBuilder.Venue((ECircuit)circuitNumber).Layouts.Length) inLayout = 0;
+        if (inLayout < 0 || inLayout >= CircuitBuilder.GetVenue((ECircuit)circuitNumber).Layouts.Length) inLayout = 0;
         if (inLayout == trackLayout) return;
-        var loaded = new SimCircuitScene();
-        SimulationLoader.LoadCircuit(loaded, new()
+        var newGeometry = new SimCircuitScene();
+        SimulationLoader.LoadCircuit(newGeometry, new()
         {
             circuit = (short)circuitNumber, layout = (short)inLayout,
             simulationDesignData = new() { trackData = LocalRedisCache.GetCircuit(circuitNumber) },
         });
-        if (loaded.loadFailure is { } reason) throw new InvalidDataException(reason);
-        loaded.SetTrackLayout((SimCircuit.TrackLayout)inLayout, false);
-        (mGeometry, trackLayout, mCorners) = (loaded, inLayout, loaded.GetTrackPath().data.FindGatesInCorners(CornerAngle));
+        if (newGeometry.loadFailure is { } reason) throw new InvalidDataException(reason);
+        newGeometry.SetTrackLayout((SimCircuit.TrackLayout)inLayout, false);
+        (mGeometry, trackLayout, mCorners) = (newGeometry, inLayout, newGeometry.GetTrackPath().data.FindGatesInCorners(MinCornerAngle));
         OnLayoutChanged();
     }
 
@@ -87,26 +87,26 @@ public sealed partial class CircuitScene : Component
 
     // ---- What is drawn ----
 
-    public void SimulationUpdate() => ShowFinish();
+    public void SimulationUpdate() => UpdateFinishShow();
 
     /// <summary>Paints a grid box under each car on the starting grid.</summary>
     public void CalculateGridPositions() => PlaceGridBoxes();
 
     /// <summary>Prepares the shaders for a change of weather. That takes a moment, so call it while nothing moves on screen.</summary>
-    public void PrepareForWeather() => RehearseWeather();
+    public void PrepareWeatherShaders() => PrecompileWeatherShaders();
 
     /// <summary>Puts arrows on the road where cars arm their attack mode.</summary>
     public void CalculateChevrons() => PlaceChevrons();
 
     partial void OnLayoutChanged();
     partial void PlaceGridBoxes();
-    partial void RehearseWeather();
-    partial void ShowFinish();
+    partial void PrecompileWeatherShaders();
+    partial void UpdateFinishShow();
     partial void PlaceChevrons();
 }
 
 /// <summary>Tells the engine how each circuit's scene is built.</summary>
-public static class CircuitScenes
+public static class CircuitSceneRegistration
 {
     /// <summary>Call this after the list of circuits was loaded.</summary>
     public static void Register()

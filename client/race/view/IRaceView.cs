@@ -13,11 +13,11 @@ public interface IRaceView
     SimVector3[] TrackLine { get; }
 
     /// <summary>The leader's lap, from 1; 0 before the start.</summary>
-    int Lap { get; }
+    int LeaderLap { get; }
     int LapCount { get; }
 
     /// <summary>How much of the race is over, from 0 to 1.</summary>
-    float Progress { get; }
+    float RaceProgress { get; }
 
     /// <summary>Seconds since the start if the session ends by time; null if laps are counted.</summary>
     float? Time => null;
@@ -27,7 +27,7 @@ public interface IRaceView
     RaceFlag Flag { get; }
 
     /// <summary>Whether a safety car, real or virtual, is out. All cars are then equally slow, whatever their tyres and engine modes.</summary>
-    bool IsHeldBack => Flag is RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding;
+    bool IsUnderSafetyCar => Flag is RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding;
 
     /// <summary>How far a safety-car phase has come, 0 to 1.</summary>
     float FlagProgress { get; }
@@ -57,7 +57,7 @@ public interface IRaceView
     int GetPoints(int position);
 
     /// <summary>The prize money for a finishing position, in thousands; 0 where nothing is paid.</summary>
-    int GetPrize(int position);
+    int GetPrizeMoney(int position);
 
     /// <summary>The finishing position that the sponsor asks for; 0 without a sponsor.</summary>
     int SponsorTarget { get; }
@@ -66,7 +66,7 @@ public interface IRaceView
     int RivalTeam { get; }
 
     /// <summary>The position of the zone where cars arm their attack mode; null if none of the player's cars has it.</summary>
-    System.Numerics.Vector3? AttackZone { get; }
+    System.Numerics.Vector3? AttackZonePosition { get; }
 
     /// <summary>The last place that is safe from elimination at the end of a lap, counted from 0; null if nobody is eliminated.</summary>
     int? GetLastSafePlace(int lap) => null;
@@ -74,10 +74,10 @@ public interface IRaceView
     PitLaneView PitLane { get; }
 
     /// <summary>The team's advice on when its cars should stop, and for which tyres.</summary>
-    PitWall PitWall { get; }
+    PitAdvisor PitAdvisor { get; }
 
     /// <summary>Null while the safety car is in its garage.</summary>
-    System.Numerics.Vector3? SafetyCarAt { get; }
+    System.Numerics.Vector3? SafetyCarPosition { get; }
 }
 
 /// <summary>A lap that a car has completed.</summary>
@@ -107,8 +107,8 @@ public interface ICarView
 
     /// <summary>The last name; if a driver of another team shares it, his team is named as well.</summary>
     string NameInRace => LastName;
-    string ThreeLetters { get; }
-    bool IsPlayers { get; }
+    string ThreeLetterName { get; }
+    bool IsPlayerCar { get; }
 
     /// <summary>Whether the car is neither driven nor shown, like those of computer teams when friends race without them.</summary>
     bool IsHidden => false;
@@ -116,7 +116,7 @@ public interface ICarView
     int Position { get; }
 
     /// <summary>Laps completed.</summary>
-    int Lap { get; }
+    int CompletedLaps { get; }
 
     /// <summary>How far round the lap the car is, from 0 to 1.</summary>
     float LapProgress { get; }
@@ -127,16 +127,16 @@ public interface ICarView
     float? GapToLeader { get; }
 
     /// <summary>Seconds; also null for the leader.</summary>
-    float? GapToAhead { get; }
+    float? GapToCarAhead { get; }
 
     /// <summary>Seconds; also null for the last car.</summary>
-    float? GapToBehind { get; }
+    float? GapToCarBehind { get; }
     int LapsBehindLeader { get; }
 
     /// <summary>0 before the first lap is completed.</summary>
     float LastLapTime { get; }
     float FastestLapTime { get; }
-    int Stops { get; }
+    int PitStopCount { get; }
     IReadOnlyList<LapView> Laps { get; }
 
     Compound Tyres { get; }
@@ -145,9 +145,9 @@ public interface ICarView
     float TyreCondition { get; }
 
     /// <summary>How many more laps the tyres last; an estimate for other teams' cars.</summary>
-    float TyreLaps { get; }
+    float TyreLapsLeft { get; }
     float CarCondition { get; }
-    float FuelLaps { get; }
+    float FuelLapsLeft { get; }
 
     /// <summary>0 empty, 1 full.</summary>
     float FuelLevel { get; }
@@ -158,15 +158,15 @@ public interface ICarView
 
     EngineMode EngineMode { get; }
     DrivingStyle DrivingStyle { get; }
-    bool LetsTeamMateBy { get; }
+    bool IsLettingTeamMateBy { get; }
     EnergyMode EnergyMode { get; }
     float EnergyCharge { get; }
     AttackModeController.Mode AttackMode { get; }
     float AttackModeCharge { get; }
-    FanBoostController.Mode FanBoost { get; }
+    FanBoostController.Mode FanBoostMode { get; }
 
     Behaviour Behaviour { get; }
-    bool IsOut { get; }
+    bool IsOutOfRace { get; }
     bool HasFinished { get; }
 
     /// <summary>Whether the car would be eliminated if the lap ended now.</summary>
@@ -190,7 +190,7 @@ public interface ICarView
     void Follow();
 
     /// <summary>Where the car is drawn; null if it isn't.</summary>
-    System.Numerics.Vector3? PictureAt { get; }
+    System.Numerics.Vector3? DrawnPosition { get; }
 }
 
 /// <summary>The orders that the player can give to a car. The race may refuse one; then nothing changes.</summary>
@@ -203,10 +203,10 @@ public interface ICarOrders
     void Pit(Compound? tyres, bool repair, float? fuelLaps);
 
     /// <summary>The point of the lap, from 0 to 1, after which a call to the pits comes too late for this lap.</summary>
-    float LastPitCall { get; }
+    float PitCallDeadline { get; }
 
     /// <summary>Whether the car has passed the pit entry, so that a call counts for the next lap.</summary>
-    bool HasPassedPits { get; }
+    bool HasPassedPitEntry { get; }
 
     /// <summary>The portrait of the engineer who talks to the driver on the radio.</summary>
     PortraitLook Engineer { get; }
@@ -217,22 +217,22 @@ public interface ICarOrders
 
     /// <summary>The tyres ordered for the next stop; null if the car keeps its own.</summary>
     Compound? OrderedTyres { get; }
-    bool OrderedRepair { get; }
+    bool IsRepairOrdered { get; }
 
     /// <summary>Laps of fuel that the tank holds.</summary>
-    int TankLaps { get; }
+    int MaxFuelLaps { get; }
 
     /// <summary>Seconds that the ordered stop will take.</summary>
     float PitTime { get; }
 
     /// <summary>Seconds that a stop for this work would take.</summary>
-    float ExpectPitTime(bool tyres, bool repair);
+    float EstimatePitTime(bool tyres, bool repair);
 
     /// <summary>How many seconds the ordered stop takes for tyres, fuel and repairs, which are done one after the other.</summary>
-    (float Tyres, float Fuel, float Repair) PitSteps { get; }
+    (float Tyres, float Fuel, float Repair) PitStepSeconds { get; }
 
     /// <summary>The compounds that the crew can fit, dry ones first.</summary>
-    IReadOnlyList<Compound> TyreOffer { get; }
+    IReadOnlyList<Compound> AvailableCompounds { get; }
 
     /// <summary>How many laps a new set of this compound lasts.</summary>
     float GetTyreLaps(Compound compound);
@@ -262,14 +262,14 @@ public interface ICarOrders
     int? GatesToAttackZone { get; }
 
     /// <summary>The car condition below which this engine mode wears the car out faster.</summary>
-    float GetRedZone(EngineMode mode);
+    float GetRedZoneCondition(EngineMode mode);
 
     /// <summary>The driver's overall rating, as on the card.</summary>
-    int Rating { get; }
+    int DriverRating { get; }
     IReadOnlyList<TraitView> Traits { get; }
     bool IsTraitActive(BaseTrait trait);
 
-    void Drive(EngineMode engine, DrivingStyle style, bool letTeamMateBy);
+    void SetDrivingOrders(EngineMode engine, DrivingStyle style, bool letTeamMateBy);
     void SetEnergyMode(EnergyMode mode);
     void SetAttackMode(AttackModeController.Mode mode);
     void SetFanBoost(FanBoostController.Mode mode);

@@ -1,37 +1,37 @@
 /// <summary>A car's next chance to stop: at the end of this lap or, once it has passed the pit entry, of the next one.</summary>
 public readonly struct NextStop(IRaceView race, ICarView car)
 {
-    private readonly int _lapsPassed = car.Orders?.HasPassedPits == true ? 1 : 0;
+    private readonly int _skippedLaps = car.Orders?.HasPassedPitEntry == true ? 1 : 0;
 
     /// <summary>The lap at whose end the car can stop.</summary>
-    public int Lap => car.Lap + 1 + _lapsPassed;
+    public int StopLap => car.CompletedLaps + 1 + _skippedLaps;
 
     /// <summary>The distance from the car to that stop, in laps.</summary>
-    public float Way => 1 - car.LapProgress + _lapsPassed;
+    public float DistanceInLaps => 1 - car.LapProgress + _skippedLaps;
 
     /// <summary>
     /// Laps left to drive after the stop. A lapped car drives that many laps
     /// fewer, and nobody begins another one once the winner has finished.
     /// </summary>
-    public int LapsAfter => race.Flag == RaceFlag.Chequered ? -1 : race.LapCount - car.LapsBehindLeader - Lap;
+    public int LapsAfterStop => race.Flag == RaceFlag.Chequered ? -1 : race.LapCount - car.LapsBehindLeader - StopLap;
 
     /// <summary>Whether the car can still stop: it is on the track, and passes the pits once more before its last lap.</summary>
-    public bool IsOpen => car is { IsOut: false, HasFinished: false, IsInPitLane: false } && race.Flag != RaceFlag.Chequered
-        && SessionStrategy.IsTimeToPit(Lap, race.LapCount, car.LapsBehindLeader);
+    public bool IsOpen => car is { IsOutOfRace: false, HasFinished: false, IsInPitLane: false } && race.Flag != RaceFlag.Chequered
+        && SessionStrategy.HasTimeToPit(StopLap, race.LapCount, car.LapsBehindLeader);
 
     /// <summary>
     /// How many laps the leader is ahead of the car, because weather forecasts go by the leader's progress.
     /// It is calculated from the time gap: calculated from the distance, it would change in every corner.
     /// </summary>
-    private float Lead => car.LastLapTime > 0 ? (car.GapToLeader ?? 0) / car.LastLapTime : 0;
+    private float LeaderLeadInLaps => car.LastLapTime > 0 ? (car.GapToLeader ?? 0) / car.LastLapTime : 0;
 
     /// <param name="laps">How many laps after the stop.</param>
-    public float WaterAfter(float laps) => race.GetTrackWaterAt(Math.Min(1, (Lap + Lead + laps) / Math.Max(1, race.LapCount)));
+    public float GetTrackWaterAfter(float laps) => race.GetTrackWaterAt(Math.Min(1, (StopLap + LeaderLeadInLaps + laps) / Math.Max(1, race.LapCount)));
 
     /// <summary>Seconds that each tread loses because of water on the track, over this many laps after the stop.</summary>
-    public TreadCosts TreadsAfter(int laps)
+    public TreadCosts GetTreadCostsAfter(int laps)
     {
-        var stop = this;
-        return TyrePlan.WaterOn(lap => TreadCosts.On(stop.WaterAfter(lap)), 0, laps);
+        var nextStop = this;
+        return TyrePlan.GetWaterCosts(lap => TreadCosts.On(nextStop.GetTrackWaterAfter(lap)), 0, laps);
     }
 }

@@ -2,39 +2,39 @@
 /// <param name="Cost">Seconds lost in the pit lane if a car drove through now, without any work.</param>
 /// <param name="Entry">Where the pit lane leaves the track, as a share of the lap.</param>
 /// <param name="UsualCost">Seconds lost in the pit lane while all cars race at full speed.</param>
-/// <param name="SlowFor">For how many more laps a safety car slows all cars down.</param>
-public readonly record struct PitLaneView(float Cost, float Entry, float Exit, float UsualCost, float SlowFor)
+/// <param name="SafetyCarLaps">For how many more laps a safety car slows all cars down.</param>
+public readonly record struct PitLaneView(float Cost, float Entry, float Exit, float UsualCost, float SafetyCarLaps)
 {
     /// <summary>Seconds that a stop of another team is assumed to take, including the time lost by standing still.</summary>
-    private const float UsualWork = 4.5f;
+    private const float UsualWorkSeconds = 4.5f;
 
     public static PitLaneView Of(IRaceView race, SimCircuitScene circuit)
     {
         var (track, limit) = (circuit.GetTrackPath().data, race.Rules.pitlaneSpeed);
-        var usual = StopCost.OfLane(circuit, limit);
-        var lane = new PitLaneView(usual, At(circuit.pitlaneEntryTrackPathID), At(circuit.pitlaneExitTrackPathID), usual, 0);
-        if (!race.IsHeldBack || MeanSpeed(race) is not (> 0 and var now)) return lane;
+        var usualCost = PitStopTimeCost.GetPitLaneSeconds(circuit, limit);
+        var lane = new PitLaneView(usualCost, At(circuit.pitlaneEntryTrackPathID), At(circuit.pitlaneExitTrackPathID), usualCost, 0);
+        if (!race.IsUnderSafetyCar || GetMeanSpeed(race) is not (> 0 and var now)) return lane;
 
         // While all cars are slow, a stop costs less. At first they are still braking, so their speed is assumed not to exceed the limit.
         var seconds = float.MaxValue;
         if (race.Flag != RaceFlag.SafetyCar)
         {
             now = Math.Min(now, VLTShared.GameStatsConstants.virtualSafetyCarSpeedLimit * RaceRules.kMilesPerHourToMetersPerSecond);
-            var (phase, left) = (DesignData.instance.vscDesignData, 1 - race.FlagProgress);
-            seconds = race.Flag == RaceFlag.SafetyCarEnding ? left * phase.vscEndingDuration
-                : left * (phase.minVSCActiveDuration + phase.maxVSCActiveDuration) / 2 + phase.vscEndingDuration;
+            var (safetyCarData, left) = (DesignData.instance.vscDesignData, 1 - race.FlagProgress);
+            seconds = race.Flag == RaceFlag.SafetyCarEnding ? left * safetyCarData.vscEndingDuration
+                : left * (safetyCarData.minVSCActiveDuration + safetyCarData.maxVSCActiveDuration) / 2 + safetyCarData.vscEndingDuration;
         }
-        return lane with { Cost = StopCost.OfLane(circuit, limit, now), SlowFor = seconds * now / track.length };
+        return lane with { Cost = PitStopTimeCost.GetPitLaneSeconds(circuit, limit, now), SafetyCarLaps = seconds * now / track.length };
 
         float At(int gate) => track.gates[gate].startDistance / track.length;
     }
 
-    private static float MeanSpeed(IRaceView race)
+    private static float GetMeanSpeed(IRaceView race)
     {
         var (sum, racing) = (0f, 0);
         foreach (var car in race.Cars)
         {
-            if (car.IsOut || car.IsInPitLane || car.Speed < 1) continue;
+            if (car.IsOutOfRace || car.IsInPitLane || car.Speed < 1) continue;
             sum += car.Speed;
             racing++;
         }
@@ -42,21 +42,21 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
     }
 
     /// <summary>Seconds that the pit lane costs a car that comes in at its next chance. By then, the safety car phase may be over.</summary>
-    public float CostFor(ICarView car) => car.IsInPitLane || WayIn(car) < SlowFor ? Cost : UsualCost;
+    public float GetCostFor(ICarView car) => car.IsInPitLane || GetLapsToPitEntry(car) < SafetyCarLaps ? Cost : UsualCost;
 
     /// <summary>Laps to the next chance to stop; negative for a car that has turned in already.</summary>
-    public float WayIn(ICarView car) =>
-        Entry - car.LapProgress + (car.Orders?.HasPassedPits ?? car.LapProgress > Entry && !car.IsGoingToPit ? 1 : 0);
+    public float GetLapsToPitEntry(ICarView car) =>
+        Entry - car.LapProgress + (car.Orders?.HasPassedPitEntry ?? car.LapProgress > Entry && !car.IsGoingToPit ? 1 : 0);
 
     /// <summary>Seconds that the car's crew needs, for the ordered work or else for new tyres.</summary>
-    public static float WorkOn(ICarView car) => car.Orders is not { } orders ? UsualWork
-        : car.IsGoingToPit && orders.PitTime > 0 ? orders.PitTime : orders.ExpectPitTime(tyres: true, repair: false);
+    public static float GetWorkSeconds(ICarView car) => car.Orders is not { } orders ? UsualWorkSeconds
+        : car.IsGoingToPit && orders.PitTime > 0 ? orders.PitTime : orders.EstimatePitTime(tyres: true, repair: false);
 
     /// <summary>Seconds that a car in the pit lane is still going to lose there.</summary>
-    public float RestOf(ICarView car)
+    public float GetRemainingLoss(ICarView car)
     {
-        var (left, work) = (Math.Clamp(Wrap(Exit - car.LapProgress) / Wrap(Exit - Entry), 0, 1), WorkOn(car));
-        return Cost * left + (car.IsBeingServiced ? work / 2 : left > .5f ? work : 0);
+        var (left, workSeconds) = (Math.Clamp(Wrap(Exit - car.LapProgress) / Wrap(Exit - Entry), 0, 1), GetWorkSeconds(car));
+        return Cost * left + (car.IsBeingServiced ? workSeconds / 2 : left > .5f ? workSeconds : 0);
 
         static float Wrap(float share) => share < 0 ? share + 1 : share;
     }
@@ -64,47 +64,47 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
 
 /// <summary>Forecasts how many seconds a stop would cost now, and in which place the car would come out.</summary>
 /// <param name="Behind">The car that would be right ahead then; null if this one keeps the lead.</param>
-/// <param name="LastSafe">In elimination races, the last safe place on the lap after the stop.</param>
+/// <param name="LastSafePlace">In elimination races, the last safe place on the lap after the stop.</param>
 /// <param name="Queue">How many of <see cref="Seconds"/> the car would spend waiting behind its team-mate.</param>
-public readonly record struct PitForecast(float Seconds, int Position, ICarView? Behind, int? LastSafe, float Queue)
+public readonly record struct PitForecast(float Seconds, int Position, ICarView? Behind, int? LastSafePlace, float Queue)
 {
     /// <summary>How many laps the other teams are assumed to plan ahead.</summary>
-    private const int Foreseen = 3;
+    private const int ForecastLaps = 3;
 
     /// <summary>Seconds that a car loses in traffic after a stop. In test races, stops that gained less than this lost places.</summary>
-    private const float Traffic = 3;
+    private const float TrafficLoss = 3;
 
     /// <summary>Seconds until a car whose stop is over has left its pit box, and the next car stands there.</summary>
-    private const float MakesRoom = 1.7f;
+    private const float BoxClearingSeconds = 1.7f;
 
-    /// <param name="work">Seconds for the crew; null for the ordered work, or else for new tyres.</param>
-    public static PitForecast Of(IRaceView race, ICarView car, float? work = null)
+    /// <param name="workSeconds">Seconds for the crew; null for the ordered work, or else for new tyres.</param>
+    public static PitForecast Of(IRaceView race, ICarView car, float? workSeconds = null)
     {
         var lane = race.PitLane;
-        var queue = WaitForCrew(race, car);
-        var seconds = lane.CostFor(car) + (work ?? PitLaneView.WorkOn(car)) + queue;
+        var queue = GetCrewWaitSeconds(race, car);
+        var seconds = lane.GetCostFor(car) + (workSeconds ?? PitLaneView.GetWorkSeconds(car)) + queue;
         // Until the first gaps are measured, all gaps count as 0.
-        var comesOut = (car.GapToLeader ?? 0) + seconds + LostOnTheWay(car, lane);
-        var (position, carBehind, last) = (1, (ICarView?)null, float.MinValue);
+        var exitGap = (car.GapToLeader ?? 0) + seconds + GetTyreLossBeforePits(car, lane);
+        var (position, carAhead, last) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
         {
-            if (other == car || other.IsOut) continue;
-            var gap = (other.GapToLeader ?? 0) + StillLoses(race, lane, other);
-            if (gap > comesOut) continue;
+            if (other == car || other.IsOutOfRace) continue;
+            var gap = (other.GapToLeader ?? 0) + GetExpectedPitLoss(race, lane, other);
+            if (gap > exitGap) continue;
             position++;
-            if (gap > last) (carBehind, last) = (other, gap);
+            if (gap > last) (carAhead, last) = (other, gap);
         }
-        return new(seconds, position, carBehind, race.GetLastSafePlace((int)(car.Lap + car.LapProgress + lane.WayIn(car)) + 1), queue);
+        return new(seconds, position, carAhead, race.GetLastSafePlace((int)(car.CompletedLaps + car.LapProgress + lane.GetLapsToPitEntry(car)) + 1), queue);
     }
 
     /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
-    public static float WaitForCrew(IRaceView race, ICarView car)
+    public static float GetCrewWaitSeconds(IRaceView race, ICarView car)
     {
         // For a car that follows right away the crew is still at work; by the next lap it is free again.
-        var comesLater = car.Orders?.HasPassedPits == true;
+        var comesOneLapLater = car.Orders?.HasPassedPitEntry == true;
         foreach (var teamMate in race.Cars)
-            if (teamMate.Team == car.Team && teamMate != car && teamMate is { IsOut: false, IsGoingToPit: true } && !(comesLater && teamMate.IsInPitLane) && car.GapToLeader - teamMate.GapToLeader is > 0 and var behind)
-                return Math.Max(0, PitLaneView.WorkOn(teamMate) + MakesRoom - behind);
+            if (teamMate.Team == car.Team && teamMate != car && teamMate is { IsOutOfRace: false, IsGoingToPit: true } && !(comesOneLapLater && teamMate.IsInPitLane) && car.GapToLeader - teamMate.GapToLeader is > 0 and var behind)
+                return Math.Max(0, PitLaneView.GetWorkSeconds(teamMate) + BoxClearingSeconds - behind);
         return 0;
     }
 
@@ -112,32 +112,32 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// Seconds that another car is still going to lose in the pits. Cars that need a
     /// stop are assumed to make it on this lap, unless they have passed the pit entry.
     /// </summary>
-    private static float StillLoses(IRaceView race, PitLaneView lane, ICarView other) => other.IsInPitLane ? lane.RestOf(other)
-        : other.IsGoingToPit || other.LapProgress < lane.Entry && (WearsOut(race, lane, other) || HasWrongTyres(race, lane, other))
-            ? CostOf(lane, other) : 0;
+    private static float GetExpectedPitLoss(IRaceView race, PitLaneView lane, ICarView other) => other.IsInPitLane ? lane.GetRemainingLoss(other)
+        : other.IsGoingToPit || other.LapProgress < lane.Entry && (IsWearingOut(race, lane, other) || HasWrongTyres(race, lane, other))
+            ? GetStopCost(lane, other) : 0;
 
     /// <summary>Seconds that worn-out tyres cost the car before it reaches the pits.</summary>
-    private static float LostOnTheWay(ICarView car, PitLaneView lane) =>
-        car.IsInPitLane ? 0 : Math.Max(0, lane.WayIn(car) - car.TyreLaps) * WornOutLap(car);
+    private static float GetTyreLossBeforePits(ICarView car, PitLaneView lane) =>
+        car.IsInPitLane ? 0 : Math.Max(0, lane.GetLapsToPitEntry(car) - car.TyreLapsLeft) * GetWornOutLapLoss(car);
 
     /// <summary>Seconds that a car loses per lap on tyres that are completely worn out.</summary>
-    private static float WornOutLap(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
+    private static float GetWornOutLapLoss(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
 
-    private static float CostOf(PitLaneView lane, ICarView car) => lane.CostFor(car) + PitLaneView.WorkOn(car);
+    private static float GetStopCost(PitLaneView lane, ICarView car) => lane.GetCostFor(car) + PitLaneView.GetWorkSeconds(car);
 
     /// <summary>
     /// Whether the car needs new tyres, because its own don't last the next lap. If that is the last lap, it only needs them
     /// if driving on costs more than a stop. If one more lap follows, its tyres have to last both: nobody stops for one lap.
     /// </summary>
-    private static bool WearsOut(IRaceView race, PitLaneView lane, ICarView car)
+    private static bool IsWearingOut(IRaceView race, PitLaneView lane, ICarView car)
     {
-        var missing = 2 - car.LapProgress - car.TyreLaps;
-        return (race.LapCount - car.Lap) switch
+        var missingLaps = 2 - car.LapProgress - car.TyreLapsLeft;
+        return (race.LapCount - car.CompletedLaps) switch
         {
             <= 1 => false,
-            2 => missing * WornOutLap(car) > CostOf(lane, car),
-            3 => missing > -1,
-            _ => missing > 0,
+            2 => missingLaps * GetWornOutLapLoss(car) > GetStopCost(lane, car),
+            3 => missingLaps > -1,
+            _ => missingLaps > 0,
         };
     }
 
@@ -148,17 +148,17 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     private static bool HasWrongTyres(IRaceView race, PitLaneView lane, ICarView car)
     {
         var (tread, stop) = (TyreSet.GetTread(car.Tyres), new NextStop(race, car));
-        var laps = Math.Min(Foreseen, stop.LapsAfter);
-        return laps > 0 && stop.TreadsAfter(1).Best != tread && stop.TreadsAfter(laps).LossOf(tread) > CostOf(lane, car) + Traffic;
+        var laps = Math.Min(ForecastLaps, stop.LapsAfterStop);
+        return laps > 0 && stop.GetTreadCostsAfter(1).Best != tread && stop.GetTreadCostsAfter(laps).GetLossToBest(tread) > GetStopCost(lane, car) + TrafficLoss;
     }
 
     /// <summary>The forecast as a sentence for the player, as the team says it on the radio.</summary>
-    public string Say()
+    public string ToRadioText()
     {
-        var words = Localisation.Localise(Behind == null ? Texts.RadioStopLead : Position > LastSafe ? Texts.RadioStopKnockout : Texts.RadioStopCost, new StringVariableParser
+        var text = Localisation.Localise(Behind == null ? Texts.RadioStopLead : Position > LastSafePlace ? Texts.RadioStopKnockout : Texts.RadioStopCost, new StringVariableParser
         {
-            intValue1 = (int)MathF.Round(Seconds), intValue2 = LastSafe ?? 0, stringValue1 = GameUtility.OrdinalString(Position), stringValue2 = Behind?.NameInRace ?? "",
+            intValue1 = (int)MathF.Round(Seconds), intValue2 = LastSafePlace ?? 0, stringValue1 = GameUtility.OrdinalString(Position), stringValue2 = Behind?.NameInRace ?? "",
         });
-        return Queue < 1 ? words : $"{words} {Localisation.Format(Texts.RadioCrewBusy, (int)MathF.Round(Queue))}";
+        return Queue < 1 ? text : $"{text} {Localisation.Format(Texts.RadioCrewBusy, (int)MathF.Round(Queue))}";
     }
 }

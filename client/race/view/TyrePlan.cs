@@ -5,7 +5,7 @@
 public sealed class TyrePlan
 {
     /// <summary>At how many points of a lap the time lost to wear and water is calculated, because both change within a lap.</summary>
-    private const int Samples = 4;
+    private const int SamplesPerLap = 4;
 
     /// <summary>
     /// The time that tyres and water really cost a car, as a share of the
@@ -17,35 +17,35 @@ public sealed class TyrePlan
     /// What worn-out tyres really cost a car, as a multiple of the seconds in the
     /// balance data. They cost more, because drivers are careful on them as well.
     /// </summary>
-    private const float FeltOnFinished = 1.7f;
+    private const float WornOutCostFactor = 1.7f;
 
     /// <summary>
     /// Seconds that a stop has to gain to be recommended. In rain or traffic, it costs about this much more than the pit lane and the work.
     /// </summary>
-    public const float WorthAStop = 1;
+    public const float MinStopGain = 1;
 
     /// <summary>
     /// Additional seconds that a stop has to gain if it changes tyres that are only one lap
     /// old: players wouldn't trust a team that calls a car back right after its stop.
     /// </summary>
-    public const float WorthComingBack = 3;
+    public const float ExtraGainForEarlyStop = 3;
 
     /// <summary>
     /// Seconds that one point of qualifying power gains in the race: .19 because the
     /// car starts further ahead on the grid, the rest because fewer cars are in its way.
     /// </summary>
-    private const float WorthOfPower = .3f;
+    private const float SecondsPerQualifyingPower = .3f;
 
     private readonly IReadOnlyList<Compound> _availableTyres;
-    private readonly Func<Compound, float, float> _timeCost;
-    private readonly PitLaneView _lane;
+    private readonly Func<Compound, float, float> _getTimeCost;
+    private readonly PitLaneView _pitLane;
     private readonly float _stopCost;
 
     /// <summary>
     /// Seconds that each tread loses because of water on the track, by lap. They also count on laps that end in the
     /// pits, because the cost of the pit lane is the difference to cars that stay on the track and lose this time there.
     /// </summary>
-    private readonly TreadCosts[] _water;
+    private readonly TreadCosts[] _waterCosts;
 
     /// <summary>
     /// For each lap and compound: the seconds from this lap to the finish if the lap is
@@ -54,60 +54,60 @@ public sealed class TyrePlan
     private readonly (float Seconds, int Laps)[,] _stints;
 
     /// <summary>The best compound to begin each lap on, as an index into the available tyres.</summary>
-    private readonly int[] _best;
+    private readonly int[] _bestCompounds;
 
     /// <param name="offer">The tyres to choose from. If two are equally good, the earlier one wins.</param>
-    /// <param name="lapsOf">How many laps a new set lasts.</param>
+    /// <param name="getTyreLaps">How many laps a new set lasts.</param>
     /// <param name="timeCost">Seconds per lap that a set costs in this condition, 0 to 1.</param>
     /// <param name="laps">How many laps there are to drive.</param>
-    /// <param name="waterAt">The water on the track after this many laps.</param>
-    /// <param name="work">Seconds that the crew needs for new tyres.</param>
-    /// <param name="power">The qualifying power of a set; null after the start, when the first set is fitted in the pits.</param>
-    public TyrePlan(IReadOnlyList<Compound> offer, Func<Compound, float> lapsOf, Func<Compound, float, float> timeCost, int laps, Func<float, float> waterAt,
-        PitLaneView lane, float work, Func<Compound, int>? power = null)
+    /// <param name="getTrackWater">The water on the track after this many laps.</param>
+    /// <param name="workSeconds">Seconds that the crew needs for new tyres.</param>
+    /// <param name="getQualifyingPower">The qualifying power of a set; null after the start, when the first set is fitted in the pits.</param>
+    public TyrePlan(IReadOnlyList<Compound> offer, Func<Compound, float> getTyreLaps, Func<Compound, float, float> timeCost, int laps, Func<float, float> getTrackWater,
+        PitLaneView pitLane, float workSeconds, Func<Compound, int>? getQualifyingPower = null)
     {
-        (_availableTyres, _timeCost, _lane, _stopCost) = (offer, timeCost, lane, lane.UsualCost + work + WorthAStop);
-        (_water, _stints, _best) = (new TreadCosts[laps], new (float, int)[laps, offer.Count], new int[laps]);
-        for (var lap = 0; lap < laps; lap++) _water[lap] = WaterOn(TreadsAt, lap, lap + 1);
+        (_availableTyres, _getTimeCost, _pitLane, _stopCost) = (offer, timeCost, pitLane, pitLane.UsualCost + workSeconds + MinStopGain);
+        (_waterCosts, _stints, _bestCompounds) = (new TreadCosts[laps], new (float, int)[laps, offer.Count], new int[laps]);
+        for (var lap = 0; lap < laps; lap++) _waterCosts[lap] = GetWaterCosts(GetTreadCosts, lap, lap + 1);
 
-        var wear = offer.Select(set => Wear(set, lapsOf(set), 0, lane.Exit)).ToArray();
+        var wear = offer.Select(set => ComputeWearCosts(set, getTyreLaps(set), 0, pitLane.Exit)).ToArray();
         for (var first = laps - 1; first >= 0; first--)
         {
             for (var set = 0; set < offer.Count; set++)
             {
-                _stints[first, set] = Keep(offer[set], wear[set], first, WorthComingBack);
-                if (first == 0 && power != null)
+                _stints[first, set] = FindBestStint(offer[set], wear[set], first, ExtraGainForEarlyStop);
+                if (first == 0 && getQualifyingPower != null)
                 {
-                    _stints[0, set] = Keep(offer[set], Wear(offer[set], lapsOf(offer[set]), 0, 0), 0, 0);
-                    _stints[0, set].Seconds -= power(offer[set]) * WorthOfPower;
+                    _stints[0, set] = FindBestStint(offer[set], ComputeWearCosts(offer[set], getTyreLaps(offer[set]), 0, 0), 0, 0);
+                    _stints[0, set].Seconds -= getQualifyingPower(offer[set]) * SecondsPerQualifyingPower;
                 }
-                if (_stints[first, set].Seconds < SecondsFrom(first)) _best[first] = set;
+                if (_stints[first, set].Seconds < GetSecondsFrom(first)) _bestCompounds[first] = set;
             }
         }
 
         // A car that starts slowly is held up for most of the first lap, so the water at the start affects that whole lap.
-        TreadCosts TreadsAt(float lap) => power != null && lap < 1
-            ? TreadCosts.On(waterAt(lap)) * lap + TreadCosts.On(waterAt(0)) * (1 - lap) : TreadCosts.On(waterAt(lap));
+        TreadCosts GetTreadCosts(float lap) => getQualifyingPower != null && lap < 1
+            ? TreadCosts.On(getTrackWater(lap)) * lap + TreadCosts.On(getTrackWater(0)) * (1 - lap) : TreadCosts.On(getTrackWater(lap));
     }
 
     /// <summary>The compound to begin with.</summary>
-    public Compound First => FirstFrom(0);
+    public Compound First => GetBestCompoundFrom(0);
 
     /// <summary>For how many laps the first set stays on.</summary>
-    public int FirstLaps => _stints[0, _best[0]].Laps;
+    public int FirstSetLaps => _stints[0, _bestCompounds[0]].Laps;
 
     /// <summary>Seconds that each tread loses because of water on the first lap.</summary>
-    public TreadCosts FirstWater => _water[0];
+    public TreadCosts FirstLapWaterCosts => _waterCosts[0];
 
-    public Compound FirstFrom(int lap) => _availableTyres[_best[lap]];
+    public Compound GetBestCompoundFrom(int lap) => _availableTyres[_bestCompounds[lap]];
 
-    public float SecondsFrom(int lap) => _stints[lap, _best[lap]].Seconds;
+    public float GetSecondsFrom(int lap) => _stints[lap, _bestCompounds[lap]].Seconds;
 
     /// <summary>Seconds lost by beginning with this set instead of the best one.</summary>
-    public float LossOf(Compound first)
+    public float GetLoss(Compound first)
     {
         for (var set = 0; set < _availableTyres.Count; set++)
-            if (_availableTyres[set] == first) return _stints[0, set].Seconds - SecondsFrom(0);
+            if (_availableTyres[set] == first) return _stints[0, set].Seconds - GetSecondsFrom(0);
         throw new ArgumentException($"{first} is not offered.", nameof(first));
     }
 
@@ -115,60 +115,60 @@ public sealed class TyrePlan
     /// The seconds from the pit entry to the finish for a car that doesn't stop on
     /// this lap, and for how many more laps it then keeps its tyres.
     /// </summary>
-    /// <param name="lasts">How many laps the fitted tyres last when they are new.</param>
+    /// <param name="tyreLaps">How many laps the fitted tyres last when they are new.</param>
     /// <param name="left">How many of those laps are left at the end of this one.</param>
-    public (float Seconds, int Laps) StayOut(Compound fitted, float lasts, float left)
+    public (float Seconds, int Laps) ComputeStayingOut(Compound fittedCompound, float tyreLaps, float left)
     {
-        var (stint, laps) = (Keep(fitted, Wear(fitted, lasts, lasts - left, 0), 0, 0), 1 - _lane.Entry);
-        return (stint.Seconds + FinishedCost(fitted, lasts, lasts - left - laps, laps), stint.Laps);
+        var (stint, laps) = (FindBestStint(fittedCompound, ComputeWearCosts(fittedCompound, tyreLaps, tyreLaps - left, 0), 0, 0), 1 - _pitLane.Entry);
+        return (stint.Seconds + GetWornOutCost(fittedCompound, tyreLaps, tyreLaps - left - laps, laps), stint.Laps);
     }
 
     /// <summary>Finds for how many laps a set should stay on the car, and how many seconds the rest of the race then costs.</summary>
-    /// <param name="haste">The extra cost of a stop after only one lap.</param>
-    private (float Seconds, int Laps) Keep(Compound set, float[,] wear, int first, float haste)
+    /// <param name="earlyStopCost">The extra cost of a stop after only one lap.</param>
+    private (float Seconds, int Laps) FindBestStint(Compound set, float[,] wear, int first, float earlyStopCost)
     {
-        var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(set), _best.Length);
+        var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(set), _bestCompounds.Length);
         for (var lap = first; lap < laps; lap++)
         {
-            var seconds = stint + (lap + 1 < laps ? Lap(toPits: 1) + _stopCost + (lap == first ? haste : 0) + SecondsFrom(lap + 1) : Lap(toPits: 0));
+            var seconds = stint + (lap + 1 < laps ? GetLapSeconds(toPits: 1) + _stopCost + (lap == first ? earlyStopCost : 0) + GetSecondsFrom(lap + 1) : GetLapSeconds(toPits: 0));
             if (seconds < best.Seconds) best = (seconds, lap + 1 - first);
-            stint += Lap(toPits: 0);
+            stint += GetLapSeconds(toPits: 0);
 
-            float Lap(int toPits) => wear[lap - first, toPits] + TyreCostFactor * _water[lap][tread];
+            float GetLapSeconds(int toPits) => wear[lap - first, toPits] + TyreCostFactor * _waterCosts[lap][tread];
         }
         return best;
     }
 
     /// <summary>The seconds that wear costs, by the age of the set in laps, and by whether the lap ends in the pits (1) or not (0).</summary>
     /// <param name="from">The point of the first lap at which the set is fitted, from 0 to 1.</param>
-    private float[,] Wear(Compound set, float lasts, float used, float from)
+    private float[,] ComputeWearCosts(Compound set, float tyreLaps, float usedLaps, float from)
     {
-        var costs = new float[_best.Length, 2];
-        for (var age = 0; age < _best.Length; age++)
+        var costs = new float[_bestCompounds.Length, 2];
+        for (var age = 0; age < _bestCompounds.Length; age++)
         {
-            (costs[age, 0], costs[age, 1]) = (WearCost(set, lasts, used, 1 - from), WearCost(set, lasts, used, _lane.Entry - from));
-            (used, from) = (used + 1 - from, 0);
+            (costs[age, 0], costs[age, 1]) = (GetWearCost(set, tyreLaps, usedLaps, 1 - from), GetWearCost(set, tyreLaps, usedLaps, _pitLane.Entry - from));
+            (usedLaps, from) = (usedLaps + 1 - from, 0);
         }
         return costs;
     }
 
     /// <summary>The seconds that wear costs on a part of a lap.</summary>
-    private float WearCost(Compound set, float lasts, float used, float laps)
+    private float GetWearCost(Compound set, float tyreLaps, float usedLaps, float laps)
     {
         var sum = 0f;
-        for (var i = 0; i < Samples; i++) sum += _timeCost(set, Math.Clamp(1 - (used + (i + .5f) / Samples * laps) / lasts, 0, 1));
-        return TyreCostFactor * sum / Samples + FinishedCost(set, lasts, used, laps);
+        for (var i = 0; i < SamplesPerLap; i++) sum += _getTimeCost(set, Math.Clamp(1 - (usedLaps + (i + .5f) / SamplesPerLap * laps) / tyreLaps, 0, 1));
+        return TyreCostFactor * sum / SamplesPerLap + GetWornOutCost(set, tyreLaps, usedLaps, laps);
     }
 
     /// <summary>The additional seconds on the part of a lap for which the tyres are already worn out.</summary>
-    private static float FinishedCost(Compound set, float lasts, float used, float laps) =>
-        FeltOnFinished * Math.Clamp(used + laps - lasts, 0, laps) * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
+    private static float GetWornOutCost(Compound set, float tyreLaps, float usedLaps, float laps) =>
+        WornOutCostFactor * Math.Clamp(usedLaps + laps - tyreLaps, 0, laps) * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
 
     /// <summary>Seconds that each tread loses because of water between two points of the race, both counted in laps.</summary>
-    public static TreadCosts WaterOn(Func<float, TreadCosts> treadsAt, float from, float to)
+    public static TreadCosts GetWaterCosts(Func<float, TreadCosts> getTreadCosts, float from, float to)
     {
         var costs = default(TreadCosts);
-        for (var i = 0; i < Samples; i++) costs += treadsAt(from + (i + .5f) / Samples * (to - from));
-        return costs * ((to - from) / Samples);
+        for (var i = 0; i < SamplesPerLap; i++) costs += getTreadCosts(from + (i + .5f) / SamplesPerLap * (to - from));
+        return costs * ((to - from) / SamplesPerLap);
     }
 }

@@ -13,7 +13,7 @@ public sealed partial class CircuitScene
     private Node? mChevronGroup;
     private float mChevronsAnimation;
     private int mBuiltLayout = -1;
-    private string mTeamsShown = "";
+    private string mShownTeamNames = "";
 
     /// <summary>The shape of the road and the racing line, for cameras and cars. Also exists without a window.</summary>
     public TrackProfile? road { get; private set; }
@@ -24,16 +24,16 @@ public sealed partial class CircuitScene
     public StartLights? startLights { get; private set; }
     private FinishShow? finishShow;
     private PitCrews? pitCrews;
-    private bool mFinished, mIsPrepared;
+    private bool mHasFinishStarted, mAreShadersPrepared;
     public Vector3 attackModePosition { get; private set; }
     public bool attackModeVisible { get; private set; }
 
     /// <summary>Builds the scenery of a layout step by step, over many frames, while it isn't shown yet.</summary>
-    /// <param name="alone">Whether to work on this thread only. Without a window, frames pass too fast to wait for other threads.</param>
-    internal IEnumerator<Wait> BuildVisual(int layout, bool alone)
+    /// <param name="isSingleThreaded">Whether to work on this thread only. Without a window, frames pass too fast to wait for other threads.</param>
+    internal IEnumerator<Wait> BuildVisual(int layout, bool isSingleThreaded)
     {
         SetTrackLayout(layout, false);
-        for (var pieces = BuildPieces(alone); Advances(pieces);) yield return pieces.Current;
+        for (var pieces = BuildPieces(isSingleThreaded); TryBuildNextPiece(pieces);) yield return pieces.Current;
         Node.SetActive(true);
     }
 
@@ -41,37 +41,37 @@ public sealed partial class CircuitScene
     /// Builds the next piece of the scenery; false if there are no more. A piece that
     /// fails only logs a warning and ends the construction, so that the race can go on.
     /// </summary>
-    private bool Advances(IEnumerator<Wait> pieces)
+    private bool TryBuildNextPiece(IEnumerator<Wait> pieces)
     {
         try
         {
             return pieces.MoveNext();
         }
-        catch (Exception problem) when (problem is InvalidDataException or InvalidOperationException or IndexOutOfRangeException or ArgumentException or AggregateException)
+        catch (Exception error) when (error is InvalidDataException or InvalidOperationException or IndexOutOfRangeException or ArgumentException or AggregateException)
         {
-            Log.Warning($"The scenery of {(ECircuit)circuitNumber} can't be loaded: {problem.Message}");
+            Log.Warning($"The scenery of {(ECircuit)circuitNumber} can't be loaded: {error.Message}");
             return false;
         }
     }
 
-    private IEnumerator<Wait> BuildPieces(bool alone)
+    private IEnumerator<Wait> BuildPieces(bool isSingleThreaded)
     {
         if (trackLayout == mBuiltLayout) yield break;
         mBuiltLayout = trackLayout;
-        var venue = CircuitBuilder.Venue((ECircuit)circuitNumber);
+        var venue = CircuitBuilder.GetVenue((ECircuit)circuitNumber);
         visual?.Root.Destroy();
-        (visual, pitCrews, mTeamsShown) = (null, null, "");
+        (visual, pitCrews, mShownTeamNames) = (null, null, "");
         road = new TrackProfile(venue, trackLayout);
-        var views = Node.GetOrAdd<CircuitCameraSettings>();
-        if (views.trackOriginsPerLayout.ElementAtOrDefault(trackLayout) == null) views.Arrange(road, trackLayout);
+        var cameraSettings = Node.GetOrAdd<CircuitCameraSettings>();
+        if (cameraSettings.trackOriginsPerLayout.ElementAtOrDefault(trackLayout) == null) cameraSettings.CreateViews(road, trackLayout);
         if (!World.Current.HasWindow) yield break;
         environmentManager ??= AddEnvironment(venue);
         var model = new CircuitModel(new Node("Scenery", Node), venue, trackLayout, Localisation.Localise($"KRD_Circuits_100001{circuitNumber:00}"), []);
-        for (var pieces = model.Build(alone); pieces.MoveNext();) yield return pieces.Current;
+        for (var pieces = model.Build(isSingleThreaded); pieces.MoveNext();) yield return pieces.Current;
         visual = model;
-        var (line, ahead) = (visual.Track.At(0, 0), visual.Track.Ahead(0));
-        startLights = StartLights.Create(visual.Root, line + ahead * 6, ahead);
-        finishShow = FinishShow.Create(visual.Root, line, ahead, venue.Pits.Sign);
+        var (startLine, ahead) = (visual.Track.At(0, 0), visual.Track.Ahead(0));
+        startLights = StartLights.Create(visual.Root, startLine + ahead * 6, ahead);
+        finishShow = FinishShow.Create(visual.Root, startLine, ahead, venue.Pits.Sign);
     }
 
     private EnvironmentManager AddEnvironment(Venue venue)
@@ -88,18 +88,18 @@ public sealed partial class CircuitScene
     partial void OnLayoutChanged()
     {
         if (mBuiltLayout < 0) return;
-        for (var pieces = BuildPieces(alone: true); Advances(pieces);) { }
+        for (var pieces = BuildPieces(isSingleThreaded: true); TryBuildNextPiece(pieces);) { }
     }
 
-    protected override void OnActivate() => ShowTeams();
+    protected override void OnActivate() => ShowTeamsOnGarages();
 
     /// <summary>Shows the teams' names and colours over their garages, once the teams are known.</summary>
-    private void ShowTeams()
+    private void ShowTeamsOnGarages()
     {
         if (visual == null || !Game.IsActive() || Game.instance.sessionManager.championship?.teams is not { Count: > 0 } teams) return;
         var names = string.Join('|', teams.Select(team => team.name));
-        if (names == mTeamsShown) return;
-        mTeamsShown = names;
+        if (names == mShownTeamNames) return;
+        mShownTeamNames = names;
         var colours = teams.Select(team => team.GetSimulationDriver(0)?.GetTeamColor().primaryColor ?? new SKColor(96, 104, 122)).ToArray();
         visual.SetTeams([.. teams.Select((team, i) => (team.name, colours[i]))]);
         if (pitCrews != null)
@@ -110,10 +110,10 @@ public sealed partial class CircuitScene
         pitCrews = PitCrews.Create(visual.Root, visual, colours);
     }
 
-    partial void ShowFinish()
+    partial void UpdateFinishShow()
     {
-        if (mFinished || !Game.instance.sessionManager.IsSessionEnding()) return;
-        mFinished = true;
+        if (mHasFinishStarted || !Game.instance.sessionManager.IsSessionEnding()) return;
+        mHasFinishStarted = true;
         finishShow?.Play();
     }
 
@@ -127,22 +127,22 @@ public sealed partial class CircuitScene
 
     partial void PlaceGridBoxes()
     {
-        mGridBoxes.ForEach(box => box.Destroy());
+        mGridBoxes.ForEach(gridBox => gridBox.Destroy());
         mGridBoxes.Clear();
         if (visual == null) return;
-        ShowTeams();
+        ShowTeamsOnGarages();
         startLights?.Play();
-        mFinished = false;
-        RehearseWeather();
-        var paint = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 };
+        mHasFinishStarted = false;
+        PrecompileWeatherShaders();
+        var markMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 };
         foreach (var vehicle in Game.instance.sessionManager.standings.Take(gridBoxCount))
         {
             if (vehicle.visualVehicle == null) continue;
-            var box = new Node("GridBox", Node).Add<MeshRenderer>();
-            (box.Mesh, box.Material, box.CastsShadows, box.Mirrored) = (GridBox.Value, paint, false, false);
-            box.Node.Transform.Position = vehicle.visualTransform.Position with { Y = 0.013f };
-            box.Node.Transform.Rotation = vehicle.visualTransform.Rotation;
-            mGridBoxes.Add(box.Node);
+            var gridBox = new Node("GridBox", Node).Add<MeshRenderer>();
+            (gridBox.Mesh, gridBox.Material, gridBox.CastsShadows, gridBox.HasReflection) = (GridBox.Value, markMaterial, false, false);
+            gridBox.Node.Transform.Position = vehicle.visualTransform.Position with { Y = 0.013f };
+            gridBox.Node.Transform.Rotation = vehicle.visualTransform.Rotation;
+            mGridBoxes.Add(gridBox.Node);
         }
     }
 
@@ -150,50 +150,50 @@ public sealed partial class CircuitScene
     /// Draws the grid with a car into a hidden image, once in each kind of weather that this race can
     /// have, so that all shaders are compiled before the weather changes.
     /// </summary>
-    partial void RehearseWeather()
+    partial void PrecompileWeatherShaders()
     {
-        if (mIsPrepared || !World.Current.HasWindow || environmentManager is not { } environment || visual is not { } scenery) return;
-        mIsPrepared = true;
-        var steps = Rehearse(environment.Venue, scenery.Track);
+        if (mAreShadersPrepared || !World.Current.HasWindow || environmentManager is not { } environment || visual is not { } scenery) return;
+        mAreShadersPrepared = true;
+        var steps = DrawInEachWeather(environment.Venue, scenery.Track);
         if (App.IsActive()) App.instance.Run(steps);
         else while (steps.MoveNext()) { }
     }
 
     /// <summary>Draws one image per frame, so that the game doesn't stop.</summary>
-    private IEnumerator<Wait> Rehearse(Venue venue, TrackProfile track)
+    private IEnumerator<Wait> DrawInEachWeather(Venue venue, TrackProfile track)
     {
-        var cars = CarRenderManager.instance;
-        var car = new CarFigure(Node, cars.GetBody(cars.GetPlayerLiveryData()));
+        var carRenderer = CarRenderManager.instance;
+        var car = new CarModel(Node, carRenderer.GetBodyClass(carRenderer.GetPlayerLiveryData()));
         var camera = new Node("Rehearsal", Node).Add<Camera>();
         using var picture = new RenderTexture(96, 54);
-        (camera.Enabled, camera.Rehearses, camera.FieldOfView, camera.Target) = (false, true, 95, picture);
-        car.Node.Transform.Position = track.Along(4, 0);
-        camera.Node.Transform.Position = track.Along(14, 0, 5);
-        camera.Node.Transform.LookAt(track.Along(-20, 0));
-        var getsWet = !Game.IsActive() || Game.instance.sessionManager.mEventDetails?.weather.HasAnyWater() != false;
-        foreach (var (weather, water) in getsWet ? [(0, 0), (0.4f, 0.4f), (1, 1), (1, 0)] : new[] { (0f, 0f), (1, 0) })
+        (camera.Enabled, camera.IsPreparingShaders, camera.FieldOfView, camera.Target) = (false, true, 95, picture);
+        car.Node.Transform.Position = track.GetPositionAlongLap(4, 0);
+        camera.Node.Transform.Position = track.GetPositionAlongLap(14, 0, 5);
+        camera.Node.Transform.LookAt(track.GetPositionAlongLap(-20, 0));
+        var canGetWet = !Game.IsActive() || Game.instance.sessionManager.mEventDetails?.weather.HasAnyWater() != false;
+        foreach (var (weather, water) in canGetWet ? [(0, 0), (0.4f, 0.4f), (1, 1), (1, 0)] : new[] { (0f, 0f), (1, 0) })
             // Three views use different shaders: near the camera with shadows, further away without them, and on the map.
-            foreach (var (isShaded, map) in new[] { (true, 0f), (false, 0), (false, 1) })
+            foreach (var (hasShadows, map) in new[] { (true, 0f), (false, 0), (false, 1) })
             {
-                camera.Shadows = isShaded;
-                camera.Atmosphere = CircuitModel.LightOf(venue, weather, water);
+                camera.HasShadows = hasShadows;
+                camera.Atmosphere = CircuitModel.GetAtmosphere(venue, weather, water);
                 // While a race loads, its circuit is switched off and wouldn't be drawn.
-                var isShown = Node.ActiveSelf;
+                var wasActive = Node.IsSwitchedOn;
                 Node.SetActive(true);
                 car.Node.SetActive(true);
-                Material.Globals.Set("_Map", map);
+                Material.GlobalValues.Set("_Map", map);
                 camera.DrawNow();
-                Material.Globals.Set("_Map", 0f);
+                Material.GlobalValues.Set("_Map", 0f);
                 car.Node.SetActive(false);
-                Node.SetActive(isShown);
-                yield return Wait.Frame;
-                if (!Node.Alive) yield break;
+                Node.SetActive(wasActive);
+                yield return Wait.NextFrame;
+                if (!Node.Exists) yield break;
             }
         camera.Node.Destroy();
         car.Node.Destroy();
         // Loading the circuit and its shaders took far more memory than the race needs. Return
         // it now, while nothing moves on screen, because that takes a moment.
-        SystemMemory.GiveBack();
+        SystemMemory.ReturnUnusedMemory();
     }
 
     // ---- Arrows where attack mode is armed ----
@@ -218,11 +218,11 @@ public sealed partial class CircuitScene
         var arrow = new MeshBuilder { Color = new SKColor(70, 236, 255) };
         foreach (var side in new[] { -1f, 1 })
         {
-            var (along, across) = (Vector3.Normalize(new Vector3(-side, 0, 1.1f)), Vector3.Normalize(new Vector3(side * 1.1f, 0, 1)));
-            arrow.Mark(new(side * 1.05f, 0.02f, 0), along * 1.5f, across * 0.28f, 0.2f);
+            var (lengthDirection, widthDirection) = (Vector3.Normalize(new Vector3(-side, 0, 1.1f)), Vector3.Normalize(new Vector3(side * 1.1f, 0, 1)));
+            arrow.Mark(new(side * 1.05f, 0.02f, 0), lengthDirection * 1.5f, widthDirection * 0.28f, 0.2f);
         }
         var mesh = arrow.Build("chevron");
-        var paint = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 3, TwoSided = true };
+        var markMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 3, IsTwoSided = true };
         var (path, track) = (GetTrackPath(), GetTrackPath().data);
         for (var zone = 0; zone < track.attackModeData.Length; zone++)
         {
@@ -235,10 +235,10 @@ public sealed partial class CircuitScene
             {
                 var chevron = new Node("Chevron", mChevronGroup).Add<AttackModeChevron>();
                 var part = chevron.spriteRenderer = chevron.Node.Add<MeshRenderer>();
-                (part.Mesh, part.Material, part.CastsShadows, part.Mirrored) = (mesh, paint, false, false);
+                (part.Mesh, part.Material, part.CastsShadows, part.HasReflection) = (mesh, markMaterial, false, false);
                 chevron.zoneID = zone;
                 chevron.Node.Transform.Position = gates[i].position;
-                chevron.Node.Transform.Rotation = Angles.Look(gates[i].normal);
+                chevron.Node.Transform.Rotation = Angles.GetLookRotation(gates[i].normal);
                 if (i == first.id) attackModePosition = gates[i].position;
                 mChevrons.Add(chevron);
             }

@@ -32,18 +32,18 @@ public sealed class SparksDirector
         var free = mSparkEffects.Count(static effect => !effect.IsActive);
         if (RandomUtility.GetRandom01() <= frequency01Chance && free > 0 && mTargetVehicles.Count > 0)
         {
-            var showers = Math.Min(free, mTargetVehicles.Count);
-            if (showers > 1) showers = RandomUtility.GetRandomInc(1, showers);
-            for (var i = 0; i < showers; i++) Array.Find(mSparkEffects, static effect => !effect.IsActive)?.TryActivate(PickTarget(), 1);
+            var showerCount = Math.Min(free, mTargetVehicles.Count);
+            if (showerCount > 1) showerCount = RandomUtility.GetRandomInc(1, showerCount);
+            for (var i = 0; i < showerCount; i++) Array.Find(mSparkEffects, static effect => !effect.IsActive)?.TryActivate(PickTargetVehicle(), 1);
         }
         mCooldownTimer = minCooldownSec + (maxCooldownSec - minCooldownSec) * RandomUtility.GetRandom01();
     }
 
-    private RacingVehicle PickTarget()
+    private RacingVehicle PickTargetVehicle()
     {
         var target = mTargetVehicles[RandomUtility.GetRandom(0, mTargetVehicles.Count)];
-        if (mNextPlayerSparkCount < 1 && App.instance.sessionCameraManager.cameraController.vehicle is RacingVehicle followed && mTargetVehicles.Contains(followed))
-            target = followed;
+        if (mNextPlayerSparkCount < 1 && App.instance.sessionCameraManager.cameraController.vehicle is RacingVehicle followedVehicle && mTargetVehicles.Contains(followedVehicle))
+            target = followedVehicle;
         mNextPlayerSparkCount = target.driver.IsPlayersDriver() ? RandomUtility.GetRandomInc(minSparksUntilPlayer, maxSparksUntilPlayer) : mNextPlayerSparkCount - 1;
         return target;
     }
@@ -55,10 +55,10 @@ public sealed class SparksDirector
         if (!App.IsActive() || App.instance.sessionCameraManager.cameraController.GetCamera() is not { Running: true } camera) return;
         foreach (var vehicle in mSessionManager!.standings)
         {
-            if (vehicle.visualVehicle is not { IsSeen: true } car || !vehicle.vehicleData.hasCrossedStartLine || vehicle.vehicleData.hasSeenChequeredFlag
+            if (vehicle.visualVehicle is not { IsModelVisible: true } car || !vehicle.vehicleData.hasCrossedStartLine || vehicle.vehicleData.hasSeenChequeredFlag
                 || vehicle.pathController.currentPathType != PathController.PathType.Track) continue;
-            var at = camera.ToViewport(car.Node.Transform.Position);
-            if (at is { X: >= 0 and <= 1, Y: >= 0 and <= 1, Z: > 0 }) mTargetVehicles.Add(vehicle);
+            var viewportPosition = camera.ToViewport(car.Node.Transform.Position);
+            if (viewportPosition is { X: >= 0 and <= 1, Y: >= 0 and <= 1, Z: > 0 }) mTargetVehicles.Add(vehicle);
         }
     }
 

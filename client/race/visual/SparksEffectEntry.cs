@@ -3,34 +3,34 @@ using System.Numerics;
 /// <summary>One shower of sparks, which flies from under one car at a time.</summary>
 public sealed class SparksEffectEntry : Component
 {
-    private const float emits = 0.4f;
-    private const int everyFrame = 9;
+    private const float emissionSeconds = 0.4f;
+    private const int sparksPerFrame = 9;
 
     private struct Spark
     {
-        public Vector3 Place, Speed;
-        public float Life;
+        public Vector3 Position, Speed;
+        public float SecondsLeft;
     }
 
     private readonly List<Spark> particleSystems = [];
-    private SpotRenderer mGlows = null!;
+    private SoftParticleRenderer mSparkRenderer = null!;
     private VisualVehicle? mCar;
-    private float mEmission, mSpeed;
+    private float mEmissionSecondsLeft, mSpeed;
     private bool mActive;
 
     public bool IsActive => mActive;
 
     protected override void OnCreate()
     {
-        mGlows = new Node("Glow", Node).Add<SpotRenderer>();
-        (mGlows.Glows, mGlows.FadeNear) = (true, 2);
+        mSparkRenderer = new Node("Glow", Node).Add<SoftParticleRenderer>();
+        (mSparkRenderer.IsGlowing, mSparkRenderer.FadeDistance) = (true, 2);
     }
 
     /// <summary>Does nothing while the last shower still flies.</summary>
     public bool TryActivate(Vehicle inVehicle, float inSpeed)
     {
         if (mActive || inVehicle.visualVehicle is not { } car) return true;
-        (mCar, mSpeed, mEmission, mActive) = (car, inSpeed, emits, true);
+        (mCar, mSpeed, mEmissionSecondsLeft, mActive) = (car, inSpeed, emissionSeconds, true);
         return true;
     }
 
@@ -38,38 +38,38 @@ public sealed class SparksEffectEntry : Component
     {
         if (!mActive) return;
         var delta = Clock.SmoothDelta * mSpeed;
-        if (mCar is { IsSeen: true } car && (mEmission -= delta) > 0) Emit(car);
+        if (mCar is { IsModelVisible: true } car && (mEmissionSecondsLeft -= delta) > 0) EmitSparks(car);
         else mCar = null;
-        mGlows.Clear();
+        mSparkRenderer.Clear();
         for (var i = particleSystems.Count - 1; i >= 0; i--)
         {
             var spark = particleSystems[i];
-            spark.Life -= delta;
+            spark.SecondsLeft -= delta;
             spark.Speed = spark.Speed * (1 - 1.2f * delta) - new Vector3(0, 9.8f * delta, 0);
-            spark.Place += spark.Speed * delta;
-            if (spark.Place.Y < 0.03f) (spark.Place.Y, spark.Speed.Y) = (0.03f, -spark.Speed.Y * 0.4f);
-            if (spark.Life <= 0) particleSystems.RemoveAt(i);
+            spark.Position += spark.Speed * delta;
+            if (spark.Position.Y < 0.03f) (spark.Position.Y, spark.Speed.Y) = (0.03f, -spark.Speed.Y * 0.4f);
+            if (spark.SecondsLeft <= 0) particleSystems.RemoveAt(i);
             else
             {
                 particleSystems[i] = spark;
-                mGlows.Add(spark.Place, 0.16f, new(1, 0.62f, 0.2f, Math.Min(1, spark.Life * 3)));
+                mSparkRenderer.Add(spark.Position, 0.16f, new(1, 0.62f, 0.2f, Math.Min(1, spark.SecondsLeft * 3)));
             }
         }
         mActive = mCar != null || particleSystems.Count > 0;
     }
 
     /// <summary>Sparks are slower than the car, so they stay behind it and spread.</summary>
-    private void Emit(VisualVehicle car)
+    private void EmitSparks(VisualVehicle car)
     {
         var velocity = car.Node.Transform.Forward * car.shownSpeed;
-        for (var i = 0; i < everyFrame; i++)
+        for (var i = 0; i < sparksPerFrame; i++)
             particleSystems.Add(new()
             {
-                Place = car.sparksHolder + velocity * (Clock.SmoothDelta * -Chance()) + new Vector3(Spread(0.5f), 0.05f, Spread(0.5f)), Life = 0.3f + Chance() * 0.45f,
-                Speed = velocity * (0.72f + Chance() * 0.22f) + new Vector3(Spread(2.4f), 0.8f + Chance() * 3, Spread(2.4f)),
+                Position = car.sparksHolder + velocity * (Clock.SmoothDelta * -Chance()) + new Vector3(GetRandomOffset(0.5f), 0.05f, GetRandomOffset(0.5f)), SecondsLeft = 0.3f + Chance() * 0.45f,
+                Speed = velocity * (0.72f + Chance() * 0.22f) + new Vector3(GetRandomOffset(2.4f), 0.8f + Chance() * 3, GetRandomOffset(2.4f)),
             });
 
         static float Chance() => RandomUtility.GetRandom01();
-        static float Spread(float range) => (Chance() * 2 - 1) * range;
+        static float GetRandomOffset(float range) => (Chance() * 2 - 1) * range;
     }
 }

@@ -5,20 +5,20 @@ using SkiaSharp;
 public sealed class StartLights : Component
 {
     public const int lampCount = 5;
-    private const float interval = 0.95f, lightsOut = 5.6f, over = 12;
+    private const float lampInterval = 0.95f, lightsOutSeconds = 5.6f, endSeconds = 12;
 
     private readonly Node[] mLamps = new Node[lampCount];
-    private SpotRenderer mGlow = null!;
-    private int mLit;
+    private SoftParticleRenderer mGlow = null!;
+    private int mLitLampCount;
 
     /// <summary>Seconds since the first frame on the grid. Null before that, and again some six seconds after the start.</summary>
-    public float? passed { get; private set; }
+    public float? elapsedSeconds { get; private set; }
 
-    /// <param name="inLineAhead">The direction in which the cars start.</param>
-    public static StartLights Create(Node parent, Vector3 inBridge, Vector3 inLineAhead)
+    /// <param name="inStartDirection">The direction in which the cars start.</param>
+    public static StartLights Create(Node parent, Vector3 inBridgePosition, Vector3 inStartDirection)
     {
         var node = new Node("StartLights", parent);
-        (node.Transform.Position, node.Transform.Rotation) = (inBridge, Angles.Look(inLineAhead));
+        (node.Transform.Position, node.Transform.Rotation) = (inBridgePosition, Angles.GetLookRotation(inStartDirection));
         var lights = node.Add<StartLights>();
         lights.Build();
         return lights;
@@ -26,39 +26,39 @@ public sealed class StartLights : Component
 
     private void Build()
     {
-        const float height = 5.85f, apart = 1.9f;
+        const float height = 5.85f, lampSpacing = 1.9f;
         var housing = new MeshBuilder { Color = new SKColor(20, 22, 28) };
-        housing.Box(new(0, height, -0.42f), new(apart * lampCount + 0.6f, 2.1f, 0.3f));
+        housing.AddBox(new(0, height, -0.42f), new(lampSpacing * lampCount + 0.6f, 2.1f, 0.3f));
         housing.Color = new SKColor(74, 18, 20);
-        for (var i = 0; i < lampCount; i++) Discs(housing, i, -0.58f);
+        for (var i = 0; i < lampCount; i++) AddDiscs(housing, i, -0.58f);
         var board = Node.Add<MeshRenderer>();
         (board.Mesh, board.Material) = (housing.Build("start lights"), new Material("Surface") { Order = 3 });
 
-        var bright = new Material("Surface") { Order = 3 };
-        bright.Set("_Color", new Vector4(9, 0.3f, 0.16f, 1));
+        var litMaterial = new Material("Surface") { Order = 3 };
+        litMaterial.Set("_Color", new Vector4(9, 0.3f, 0.16f, 1));
         for (var i = 0; i < lampCount; i++)
         {
-            var lit = new MeshBuilder { Color = SKColors.White, Kind = SurfaceKind.Lamp };
-            Discs(lit, i, -0.6f);
+            var lampBuilder = new MeshBuilder { Color = SKColors.White, Kind = SurfaceKind.Lamp };
+            AddDiscs(lampBuilder, i, -0.6f);
             mLamps[i] = new Node($"Lamp{i}", Node, active: false);
             var lamp = mLamps[i].Add<MeshRenderer>();
-            (lamp.Mesh, lamp.Material, lamp.CastsShadows) = (lit.Build("start lamp"), bright, false);
+            (lamp.Mesh, lamp.Material, lamp.CastsShadows) = (lampBuilder.Build("start lamp"), litMaterial, false);
         }
-        mGlow = new Node("Glow", Node).Add<SpotRenderer>();
-        (mGlow.Glows, mGlow.FadeNear) = (true, 0);
+        mGlow = new Node("Glow", Node).Add<SoftParticleRenderer>();
+        (mGlow.IsGlowing, mGlow.FadeDistance) = (true, 0);
 
-        static void Discs(MeshBuilder builder, int column, float z)
+        static void AddDiscs(MeshBuilder builder, int column, float z)
         {
             const int sides = 14;
             foreach (var row in new[] { 0.48f, -0.48f })
             {
-                var middle = new Vector3((column - (lampCount - 1) / 2f) * apart, height + row, z);
+                var middle = new Vector3((column - (lampCount - 1) / 2f) * lampSpacing, height + row, z);
                 var first = builder.Point(middle, default, -Vector3.UnitZ);
                 for (var i = 0; i <= sides; i++)
                 {
                     var (y, x) = MathF.SinCos(i * MathF.Tau / sides);
                     builder.Point(middle + new Vector3(x, y, 0) * 0.42f, default, -Vector3.UnitZ);
-                    if (i > 0) builder.Triangle(first, first + i + 1, first + i);
+                    if (i > 0) builder.AddTriangle(first, first + i + 1, first + i);
                 }
             }
         }
@@ -66,27 +66,27 @@ public sealed class StartLights : Component
 
     public void Play()
     {
-        passed = 0;
+        elapsedSeconds = 0;
         Show(0);
     }
 
     protected override void OnFrame()
     {
-        if (passed is not { } before) return;
-        passed = before + Clock.Delta;
-        Show(passed >= lightsOut ? 0 : Math.Min(lampCount, (int)(passed.Value / interval)));
-        if (passed > over) passed = null;
+        if (elapsedSeconds is not { } previousSeconds) return;
+        elapsedSeconds = previousSeconds + Clock.Delta;
+        Show(elapsedSeconds >= lightsOutSeconds ? 0 : Math.Min(lampCount, (int)(elapsedSeconds.Value / lampInterval)));
+        if (elapsedSeconds > endSeconds) elapsedSeconds = null;
     }
 
-    private void Show(int lit)
+    private void Show(int litLampCount)
     {
-        if (lit == mLit) return;
-        mLit = lit;
+        if (litLampCount == mLitLampCount) return;
+        mLitLampCount = litLampCount;
         mGlow.Clear();
         for (var i = 0; i < lampCount; i++)
         {
-            GameUtility.SetActive(mLamps[i], i < lit);
-            if (i < lit) mGlow.Add(Vector3.Transform(new((i - (lampCount - 1) / 2f) * 1.9f, 5.85f, -0.9f), Node.Transform.World), 4.2f, new(1, 0.07f, 0.04f, 0.75f));
+            GameUtility.SetActive(mLamps[i], i < litLampCount);
+            if (i < litLampCount) mGlow.Add(Vector3.Transform(new((i - (lampCount - 1) / 2f) * 1.9f, 5.85f, -0.9f), Node.Transform.WorldMatrix), 4.2f, new(1, 0.07f, 0.04f, 0.75f));
         }
     }
 }

@@ -9,7 +9,7 @@ using PathType = PathController.PathType;
 public sealed class Steering
 {
     /// <summary>Metres from the middle of a car to its rear axle, which trails behind, and the radius of its tightest turn.</summary>
-    private const float axle = 0.7f, minTurnRadius = 4;
+    private const float rearAxleDistance = 0.7f, minTurnRadius = 4;
 
     /// <summary>Seconds that a car needs to move sideways to another line.</summary>
     private const float laneChangeSeconds = 0.1f;
@@ -18,152 +18,152 @@ public sealed class Steering
     /// The distances to keep between the middles of two cars that are side by side, and that are one behind the
     /// other, in metres; and how much earlier than that they begin to move apart.
     /// </summary>
-    private const float beside = 4, behind = 5.9f, approachDistance = 30;
+    private const float besideDistance = 4, behind = 5.9f, approachDistance = 30;
 
     /// <summary>How far from the middle of the road, and of the pit lane, a car is shown at most, in metres.</summary>
     private const float maxOffset = 6.4f, maxLaneOffset = 1.2f;
 
     // Positions across the road are metres to the right of its middle.
-    private (float Line, float Lane, float Off) mGuides;
-    private float mAlong, mSide, mLean, mWanted, mBack, mSlack, mWantedBack, mHeading;
-    private Vector3 mAt, mSeen, mRight;
+    private (float Line, float Lane, float Off) mGuideOffsets;
+    private float mRoadDistance, mSideOffset, mSideSlope, mTargetOffset, mFallBack, mFallBackSlope, mTargetFallBack, mHeading;
+    private Vector3 mReportedPosition, mShownPosition, mRight;
     private PathType mPath;
 
     /// <summary>How far the car has rolled since the last frame, in metres.</summary>
-    public float rolled { get; private set; }
+    public float rolledDistance { get; private set; }
 
     /// <summary>Metres a second.</summary>
     public float speed { get; private set; }
 
     /// <summary>How far the car has turned to the right since the last frame, in radians.</summary>
-    public float turned { get; private set; }
+    public float turnedAngle { get; private set; }
 
     /// <summary>How far the car has just moved aside. Cameras follow this part of its motion more slowly.</summary>
     public Vector3 swerve { get; private set; }
 
     /// <summary>Metres from the start line on the track; null in the pits.</summary>
-    public float? along => IsOnRoad && mPath == PathType.Track ? mAlong : null;
+    public float? trackDistance => IsOnRoad && mPath == PathType.Track ? mRoadDistance : null;
 
     /// <summary>Metres from the middle of the road, as the race reports it; 0 in the pits.</summary>
-    public float off => along == null ? 0 : mGuides.Off;
+    public float offsetFromMiddle => trackDistance == null ? 0 : mGuideOffsets.Off;
 
     private bool IsOnRoad => mRight != default;
 
     /// <summary>Call when the car is placed somewhere instead of driving there.</summary>
-    public void Forget() => mRight = default;
+    public void ResetPosition() => mRight = default;
 
-    public static void Drive(IReadOnlyList<VisualVehicle> cars, TrackProfile track)
+    public static void UpdateCars(IReadOnlyList<VisualVehicle> cars, TrackProfile track)
     {
-        foreach (var car in cars) car.steering.Follow(car, track);
-        MakeRoom(cars, track.Shape.Length);
-        foreach (var car in cars) car.steering.Steer(car.Node.Transform);
+        foreach (var car in cars) car.steering.FollowReportedPosition(car, track);
+        KeepCarsApart(cars, track.Shape.Length);
+        foreach (var car in cars) car.steering.SteerOnScreen(car.Node.Transform);
     }
 
     /// <param name="car">Its node is at the position that the race reports or, during a pause, where the car was last drawn.</param>
-    private void Follow(VisualVehicle car, TrackProfile track)
+    private void FollowReportedPosition(VisualVehicle car, TrackProfile track)
     {
-        const float far = 30;
-        var (at, ahead, path, last) = (car.Node.Transform.Position, car.Node.Transform.Forward, car.vehicle.pathController.currentPathType, mGuides);
-        var distance = at == mSeen ? 0 : Vector3.Distance(at, mAt);
-        var isPut = distance > far || !IsOnRoad;
-        rolled = isPut ? 0 : distance;
-        speed = rolled / Math.Max(Clock.Delta, 1e-3f);
+        const float jumpDistance = 30;
+        var (reportedPosition, ahead, path, last) = (car.Node.Transform.Position, car.Node.Transform.Forward, car.vehicle.pathController.currentPathType, mGuideOffsets);
+        var distance = reportedPosition == mShownPosition ? 0 : Vector3.Distance(reportedPosition, mReportedPosition);
+        var wasPlaced = distance > jumpDistance || !IsOnRoad;
+        rolledDistance = wasPlaced ? 0 : distance;
+        speed = rolledDistance / Math.Max(Clock.Delta, 1e-3f);
         if (distance == 0 && car.Node.Active) return;
-        var position = new Vector2(at.X, at.Z);
-        if (isPut) (mSeen, mHeading) = (at, MathF.Atan2(ahead.X, ahead.Z));
-        (mAt, mRight) = (at, default);
-        if (!car.Node.Active || track.Distance(position, out var nearest) > far) return;
-        (var right, mGuides.Off, mGuides.Line, mGuides.Lane) = track.Locate(position, nearest);
-        (mRight, mAlong) = (new(right.X, 0, right.Y), nearest * track.Spacing + Vector2.Dot(position - track.Middle[nearest], track.Forward[nearest]));
-        if (isPut) (mPath, mSide, mLean, mBack, last) = (path, mGuides.Off, 0, 0, mGuides);
+        var position = new Vector2(reportedPosition.X, reportedPosition.Z);
+        if (wasPlaced) (mShownPosition, mHeading) = (reportedPosition, MathF.Atan2(ahead.X, ahead.Z));
+        (mReportedPosition, mRight) = (reportedPosition, default);
+        if (!car.Node.Active || track.Distance(position, out var nearestIndex) > jumpDistance) return;
+        (var right, mGuideOffsets.Off, mGuideOffsets.Line, mGuideOffsets.Lane) = track.LocateAcrossRoad(position, nearestIndex);
+        (mRight, mRoadDistance) = (new(right.X, 0, right.Y), nearestIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestIndex], track.Forward[nearestIndex]));
+        if (wasPlaced) (mPath, mSideOffset, mSideSlope, mFallBack, last) = (path, mGuideOffsets.Off, 0, 0, mGuideOffsets);
         // The line that the car follows isn't straight, so the car moves sideways with it. Each path has its own line.
-        var bend = Guide(mGuides, path) - Guide(last, path);
-        if (path != mPath) mLean += (Guide(mGuides, mPath) - Guide(last, mPath) - bend) / distance;
+        var guideShift = GetGuideOffset(mGuideOffsets, path) - GetGuideOffset(last, path);
+        if (path != mPath) mSideSlope += (GetGuideOffset(mGuideOffsets, mPath) - GetGuideOffset(last, mPath) - guideShift) / distance;
         mPath = path;
-        var (from, to) = Room();
+        var (from, to) = GetOffsetRange();
         // A car that is already too far out isn't moved at once: it steers back.
-        mSide = Math.Clamp(mSide + bend, Math.Min(mSide, from), Math.Max(mSide, to));
+        mSideOffset = Math.Clamp(mSideOffset + guideShift, Math.Min(mSideOffset, from), Math.Max(mSideOffset, to));
     }
 
-    private static bool IsLane(PathType path) => path is PathType.PitlaneEntry or PathType.Pitlane or PathType.PitlaneExit;
+    private static bool IsPitLane(PathType path) => path is PathType.PitlaneEntry or PathType.Pitlane or PathType.PitlaneExit;
 
     /// <summary>The line to follow: the racing line, the pit lane or, into boxes and garages, the reported position itself.</summary>
-    private static float Guide((float Line, float Lane, float Off) at, PathType path) => path == PathType.Track ? at.Line : IsLane(path) ? at.Lane : at.Off;
+    private static float GetGuideOffset((float Line, float Lane, float Off) guideOffsets, PathType path) => path == PathType.Track ? guideOffsets.Line : IsPitLane(path) ? guideOffsets.Lane : guideOffsets.Off;
 
-    private (float From, float To) Room()
+    private (float From, float To) GetOffsetRange()
     {
         if (mPath == PathType.Track) return (-maxOffset, maxOffset);
-        var guide = Guide(mGuides, mPath);
-        var room = maxLaneOffset * Math.Max(0, 1 - MathF.Abs(guide - mGuides.Lane) / (PitLane.BoxOffset - PitLane.LaneOffset));
-        return (guide - room, guide + room);
+        var guideOffset = GetGuideOffset(mGuideOffsets, mPath);
+        var maxDeviation = maxLaneOffset * Math.Max(0, 1 - MathF.Abs(guideOffset - mGuideOffsets.Lane) / (PitLane.BoxOffset - PitLane.LaneOffset));
+        return (guideOffset - maxDeviation, guideOffset + maxDeviation);
     }
 
-    private void Want(float side)
+    private void SetTargetOffset(float side)
     {
-        var (from, to) = Room();
-        mWanted = Math.Clamp(side, from, to);
+        var (from, to) = GetOffsetRange();
+        mTargetOffset = Math.Clamp(side, from, to);
     }
 
     /// <summary>Moves cars aside where they would come too close to each other on their lines.</summary>
-    private static void MakeRoom(IReadOnlyList<VisualVehicle> cars, float lap)
+    private static void KeepCarsApart(IReadOnlyList<VisualVehicle> cars, float lap)
     {
-        const int rounds = 40;
+        const int roundCount = 40;
         foreach (var car in cars)
         {
-            car.steering.Want(Guide(car.steering.mGuides, car.steering.mPath));
-            car.steering.mWantedBack = 0;
+            car.steering.SetTargetOffset(GetGuideOffset(car.steering.mGuideOffsets, car.steering.mPath));
+            car.steering.mTargetFallBack = 0;
         }
-        for (var round = 0; round < rounds; round++)
+        for (var round = 0; round < roundCount; round++)
             for (var i = 0; i < cars.Count; i++)
                 for (var k = i + 1; k < cars.Count; k++) Part(cars[i].steering, cars[k].steering, lap);
-        for (var round = 0; round < rounds; round++)
+        for (var round = 0; round < roundCount; round++)
             foreach (var one in cars)
-                foreach (var other in cars) FallIn(one.steering, other.steering, lap);
+                foreach (var other in cars) FallBackBehind(one.steering, other.steering, lap);
     }
 
     /// <summary>Metres along the road from one car to the other, as they are shown.</summary>
-    private static float Ahead(Steering one, Steering other, float lap) => MathF.IEEERemainder(other.mAlong - one.mAlong, lap) + one.mBack - other.mBack;
+    private static float Ahead(Steering one, Steering other, float lap) => MathF.IEEERemainder(other.mRoadDistance - one.mRoadDistance, lap) + one.mFallBack - other.mFallBack;
 
     private static void Part(Steering one, Steering other, float lap)
     {
-        const float gives = 0.25f;
+        const float sharePerRound = 0.25f;
         if (!one.IsOnRoad || !other.IsOnRoad) return;
         var ahead = Ahead(one, other, lap) + (other.speed - one.speed) * laneChangeSeconds;
         // Shrinks with the distance, and is negative for cars that are far apart, so that
         // neither has to jump back to its line when the other one is out of reach.
-        var room = beside * Math.Min(1, (behind + approachDistance - MathF.Abs(ahead)) / approachDistance);
-        var side = other.mSide < one.mSide ? -1 : 1;
-        var missing = room - (other.mWanted - one.mWanted) * side;
-        if (missing <= 0) return;
+        var neededSpace = besideDistance * Math.Min(1, (behind + approachDistance - MathF.Abs(ahead)) / approachDistance);
+        var side = other.mSideOffset < one.mSideOffset ? -1 : 1;
+        var missingSpace = neededSpace - (other.mTargetOffset - one.mTargetOffset) * side;
+        if (missingSpace <= 0) return;
         // Move in small steps: otherwise, where there isn't enough room for all, the last pairs would take it.
-        one.Want(one.mWanted - side * missing * gives);
-        other.Want(other.mWanted + side * missing * gives);
+        one.SetTargetOffset(one.mTargetOffset - side * missingSpace * sharePerRound);
+        other.SetTargetOffset(other.mTargetOffset + side * missingSpace * sharePerRound);
     }
 
     /// <summary>Two cars fit side by side in the pit lane, but not three: a car that has no room beside the one ahead falls back behind it.</summary>
-    private static void FallIn(Steering one, Steering other, float lap)
+    private static void FallBackBehind(Steering one, Steering other, float lap)
     {
         const float width = 2;
-        if (!one.IsOnRoad || !other.IsOnRoad || !IsLane(one.mPath) || !IsLane(other.mPath) || MathF.Abs(other.mWanted - one.mWanted) >= width) return;
+        if (!one.IsOnRoad || !other.IsOnRoad || !IsPitLane(one.mPath) || !IsPitLane(other.mPath) || MathF.Abs(other.mTargetOffset - one.mTargetOffset) >= width) return;
         var ahead = Ahead(one, other, lap);
-        if (ahead < 0) other.mWantedBack = Math.Max(other.mWantedBack, one.mWantedBack + behind + ahead - one.mBack + other.mBack);
+        if (ahead < 0) other.mTargetFallBack = Math.Max(other.mTargetFallBack, one.mTargetFallBack + behind + ahead - one.mFallBack + other.mFallBack);
     }
 
-    private void Steer(Transform seen)
+    private void SteerOnScreen(Transform carTransform)
     {
         // How many metres a car may move sideways and back for each metre driven. This
         // keeps it from darting across the road, and lets a car that falls back roll on.
-        const float steepest = 0.15f, slowest = 0.5f, calm = 0.3f, shortest = 4;
-        var lookAhead = shortest + speed * laneChangeSeconds;
-        var (side, back, rear) = (mSide, mBack, mSeen - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * axle);
-        mSide = SimMathf.SmoothDamp(mSide, mWanted, ref mLean, lookAhead, steepest, rolled);
-        mBack = SimMathf.SmoothDamp(mBack, mWantedBack, ref mSlack, lookAhead, slowest, rolled);
+        const float maxSideSlope = 0.15f, maxFallBackSlope = 0.5f, swerveDecay = 0.3f, minLookAhead = 4;
+        var lookAhead = minLookAhead + speed * laneChangeSeconds;
+        var (side, back, rearAxlePosition) = (mSideOffset, mFallBack, mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * rearAxleDistance);
+        mSideOffset = SimMathf.SmoothDamp(mSideOffset, mTargetOffset, ref mSideSlope, lookAhead, maxSideSlope, rolledDistance);
+        mFallBack = SimMathf.SmoothDamp(mFallBack, mTargetFallBack, ref mFallBackSlope, lookAhead, maxFallBackSlope, rolledDistance);
         var ahead = new Vector3(-mRight.Z, 0, mRight.X);
-        swerve = (swerve + mRight * (mSide - side) - ahead * (mBack - back)) * (1 - CameraBehaviour.Share(calm));
-        mSeen = mAt + mRight * (mSide - mGuides.Off) - ahead * mBack;
-        var angle = MathF.IEEERemainder(MathF.Atan2(mSeen.X - rear.X, mSeen.Z - rear.Z) - mHeading, MathF.Tau);
-        turned = Math.Clamp(angle, -rolled / minTurnRadius, rolled / minTurnRadius);
-        mHeading += turned;
-        (seen.Position, seen.Rotation) = (mSeen, Quaternion.CreateFromAxisAngle(Vector3.UnitY, mHeading));
+        swerve = (swerve + mRight * (mSideOffset - side) - ahead * (mFallBack - back)) * (1 - CameraBehaviour.GetFrameShare(swerveDecay));
+        mShownPosition = mReportedPosition + mRight * (mSideOffset - mGuideOffsets.Off) - ahead * mFallBack;
+        var angle = MathF.IEEERemainder(MathF.Atan2(mShownPosition.X - rearAxlePosition.X, mShownPosition.Z - rearAxlePosition.Z) - mHeading, MathF.Tau);
+        turnedAngle = Math.Clamp(angle, -rolledDistance / minTurnRadius, rolledDistance / minTurnRadius);
+        mHeading += turnedAngle;
+        (carTransform.Position, carTransform.Rotation) = (mShownPosition, Quaternion.CreateFromAxisAngle(Vector3.UnitY, mHeading));
     }
 }

@@ -7,49 +7,49 @@ public sealed class VisualVehicle : Component
     public enum IconMode { Visible, FadingOut, Hidden }
 
     private const float iconFadeInterval = 0.75f, height = 0.1f;
-    private const int sheet = 640;
+    private const int liverySheetSize = 640;
 
     /// <summary>How far behind the middle of the car sparks begin, in metres, indexed by the livery's vehicle.</summary>
     private static readonly float[] sparksLocalPositions = [2.5f, 2.3f, 2.4f, 2.1f, 2.4f, 2.2f, 2.2f, 2.4f, 2.3f, 2.4f, 2.4f, 2.4f];
 
     /// <summary>The safety car is a touring car.</summary>
-    private const string SafetyBody = "GT";
-    private static readonly CarPaint SafetyPaint = new("Halo", new SKColor(236, 238, 242), new SKColor(242, 150, 30), new SKColor(30, 32, 40), 0, "SAFETY");
+    private const string SafetyCarBody = "GT";
+    private static readonly CarPaint SafetyCarPaint = new("Halo", new SKColor(236, 238, 242), new SKColor(242, 150, 30), new SKColor(30, 32, 40), 0, "SAFETY");
 
-    private CarFigure? mFigure;
-    private LiveryPictures mLiveries = null!;
+    private CarModel? mCarModel;
+    private LiveryTextureCache mLiveries = null!;
     private SessionCameraController.CarScalingParameters mCarScaling = new() { minScale = 1, maxScale = 1.5f };
-    private float mCurrentScale = float.MinValue, mFade;
+    private float mCurrentScale = float.MinValue, mFadeSeconds;
     private bool mShowCarModel;
     private int mVehicleID;
     private Compound? mCompound;
 
     public Vehicle vehicle { get; private set; } = null!;
-    public IconMode iconMode => !mShowCarModel ? IconMode.Visible : mFade < iconFadeInterval ? IconMode.FadingOut : IconMode.Hidden;
-    public float iconAlpha => iconMode switch { IconMode.Visible => 1, IconMode.FadingOut => 1 - mFade / iconFadeInterval, _ => 0 };
+    public IconMode iconMode => !mShowCarModel ? IconMode.Visible : mFadeSeconds < iconFadeInterval ? IconMode.FadingOut : IconMode.Hidden;
+    public float iconAlpha => iconMode switch { IconMode.Visible => 1, IconMode.FadingOut => 1 - mFadeSeconds / iconFadeInterval, _ => 0 };
     public float shownSpeed => steering.speed;
 
     /// <summary>Icons of a higher layer are drawn over those of lower ones.</summary>
-    public int layer { get; set; } = 1;
-    public bool hasHeadlamps => mFigure != null && RaceEffects.HasHeadlamps(mFigure.Body);
+    public int iconLayer { get; set; } = 1;
+    public bool hasHeadlamps => mCarModel != null && RaceEffects.HasHeadlamps(mCarModel.Body);
     public bool IsCarVisible() => mShowCarModel;
     public bool IsRendered() => true;
-    public bool IsSeen => mShowCarModel && mFigure != null && Node.Active;
-    public Vector3 sparksHolder => shownAt with { Y = 0 } - Node.Transform.Forward * sparksLocalPositions[mVehicleID];
+    public bool IsModelVisible => mShowCarModel && mCarModel != null && Node.Active;
+    public Vector3 sparksHolder => modelPosition with { Y = 0 } - Node.Transform.Forward * sparksLocalPositions[mVehicleID];
 
-    public Transform shown => (mFigure?.Node ?? Node).Transform;
-    public Vector3 shownAt => shown.Position;
+    public Transform modelTransform => (mCarModel?.Node ?? Node).Transform;
+    public Vector3 modelPosition => modelTransform.Position;
 
     public readonly Steering steering = new();
 
     /// <summary>Metres from the start line on the track; null in the pits.</summary>
-    public float? along => steering.along;
+    public float? trackDistance => steering.trackDistance;
 
     private static SessionCameraController? Controller => App.IsActive() ? App.instance.sessionCameraManager?.cameraController : null;
     private RacingVehicle? Racing => vehicle as RacingVehicle;
 
     /// <param name="liveries">The livery textures of all cars in this race.</param>
-    public void OnStart(Vehicle inVehicle, LiveryPictures liveries)
+    public void OnStart(Vehicle inVehicle, LiveryTextureCache liveries)
     {
         (vehicle, mLiveries) = (inVehicle, liveries);
         SetupCarVisual();
@@ -62,17 +62,17 @@ public sealed class VisualVehicle : Component
         var livery = Racing == null ? null : GetLivery(Racing.driver);
         mVehicleID = livery?.VehicleID is >= 0 and var id && id < sparksLocalPositions.Length ? id : 0;
         // A team without a livery drives in grey.
-        mFigure = new CarFigure(Node, Racing == null ? SafetyBody : CarRenderManager.instance.GetBody(livery));
-        mFigure.Node.Transform.LocalPosition = new(0, -height, 0);
-        if (World.Current.HasWindow) CarShapes.PrepareTyres(mFigure.Body);
+        mCarModel = new CarModel(Node, Racing == null ? SafetyCarBody : CarRenderManager.instance.GetBodyClass(livery));
+        mCarModel.Node.Transform.LocalPosition = new(0, -height, 0);
+        if (World.Current.HasWindow) CarMeshes.PrepareWheels(mCarModel.Body);
         ReloadCarLivery();
     }
 
     public void ReloadCarLivery()
     {
-        if (mFigure == null || !World.Current.HasWindow) return;
-        var paint = Racing == null ? SafetyPaint : GetPaint(Racing.id, Racing.driver);
-        mFigure.Wear(mLiveries.Get(paint, mFigure.Body, sheet), paint.Finish);
+        if (mCarModel == null || !World.Current.HasWindow) return;
+        var paint = Racing == null ? SafetyCarPaint : GetPaint(Racing.id, Racing.driver);
+        mCarModel.SetLivery(mLiveries.Get(paint, mCarModel.Body, liverySheetSize), paint.Finish);
     }
 
     private static Career.LiveryPropertiesEntry? GetLivery(Driver inDriver) => Game.instance.teamManager.GetTeamByID(inDriver.GetSimTeamData()!.teamID)?.GetLiveryData();
@@ -81,21 +81,21 @@ public sealed class VisualVehicle : Component
     private static CarPaint GetPaint(int inID, Driver inDriver)
     {
         var isOwn = inDriver.IsPlayersDriver();
-        return CarRenderManager.instance.GetPaint(GetLivery(inDriver), inID % 2 + 1 + (isOwn ? 0 : (inID / 2 + 1) * 9), isOwn ? CarRenderManager.SignedSponsor : TrackSigns.Sponsor(inID / 2 * 3 + 1));
+        return CarRenderManager.instance.GetPaint(GetLivery(inDriver), inID % 2 + 1 + (isOwn ? 0 : (inID / 2 + 1) * 9), isOwn ? CarRenderManager.SignedSponsorName : TrackSigns.Sponsor(inID / 2 * 3 + 1));
     }
 
     /// <summary>Starts to build a car's meshes and livery on other cores, so that the grid needn't wait for each car in turn.</summary>
-    public static void Prepare(int inID, Driver inDriver, LiveryPictures inLiveries)
+    public static void Prepare(int inID, Driver inDriver, LiveryTextureCache inLiveries)
     {
         var (manager, livery) = (CarRenderManager.instance, GetLivery(inDriver));
-        manager.IsShaped(livery);
-        inLiveries.IsPainted(GetPaint(inID, inDriver), manager.GetBody(livery), sheet);
+        manager.AreMeshesReady(livery);
+        inLiveries.IsTextureReady(GetPaint(inID, inDriver), manager.GetBodyClass(livery), liverySheetSize);
     }
 
-    public static void PrepareSafetyCar(LiveryPictures inLiveries)
+    public static void PrepareSafetyCar(LiveryTextureCache inLiveries)
     {
-        CarRenderManager.instance.IsShaped(SafetyBody);
-        inLiveries.IsPainted(SafetyPaint, SafetyBody, sheet);
+        CarRenderManager.instance.AreMeshesReady(SafetyCarBody);
+        inLiveries.IsTextureReady(SafetyCarPaint, SafetyCarBody, liverySheetSize);
     }
 
     public void OnCameraSettingsLoaded()
@@ -112,41 +112,41 @@ public sealed class VisualVehicle : Component
             Node.Transform.LocalScale = new(scale);
         }
 
-        if (mFigure != null)
+        if (mCarModel != null)
         {
-            mFigure.Roll(steering.rolled, steering.turned * 180 / MathF.PI);
-            mFigure.Light(along is { } here && Game.instance.sessionManager.circuit?.road is { } road ? road.Floodlight((int)(here / road.Spacing)) : 1);
-            mLift += ((mIsServed ? jackHeight : 0) - mLift) * 0.5f;
-            mFigure.Node.Transform.LocalPosition = new(0, mLift - height, 0);
+            mCarModel.RollWheels(steering.rolledDistance, steering.turnedAngle * 180 / MathF.PI);
+            mCarModel.Light(trackDistance is { } distanceOnTrack && Game.instance.sessionManager.circuit?.road is { } road ? road.GetLightLevel((int)(distanceOnTrack / road.Spacing)) : 1);
+            mLiftHeight += ((mIsOnJacks ? jackHeight : 0) - mLiftHeight) * 0.5f;
+            mCarModel.Node.Transform.LocalPosition = new(0, mLiftHeight - height, 0);
         }
         if (Racing != null && Racing.vehicleData.tyreSet?.mCompound is { } compound && compound != mCompound)
         {
             mCompound = compound;
-            mFigure?.SetTyres(compound);
+            mCarModel?.SetTyres(compound);
         }
 
-        UpdateMode();
-        mFade += Clock.Delta;
-        GameUtility.SetActive(mFigure?.Node, mShowCarModel && (Racing != null || isPlaced));
+        UpdateDisplayMode();
+        mFadeSeconds += Clock.Delta;
+        GameUtility.SetActive(mCarModel?.Node, mShowCarModel && (Racing != null || isPositionKnown));
     }
 
     /// <summary>Whether the car's position is known. That of the safety car isn't before the start.</summary>
-    private bool isPlaced => vehicle.position != default;
+    private bool isPositionKnown => vehicle.position != default;
 
     /// <summary>Metres that the jacks lift a car.</summary>
     private const float jackHeight = 0.17f;
-    private float mLift;
-    private bool mIsServed;
+    private float mLiftHeight;
+    private bool mIsOnJacks;
 
     /// <summary>Shows the car on its jacks, and without wheels while they are changed.</summary>
-    public void Serve(bool onJacks, bool withoutWheels)
+    public void ShowPitWork(bool isOnJacks, bool areWheelsOff)
     {
-        mIsServed = onJacks;
-        mFigure?.TakeWheelsOff(withoutWheels);
+        mIsOnJacks = isOnJacks;
+        mCarModel?.SetWheelsHidden(areWheelsOff);
     }
 
     /// <summary>Shows models near by and icons far away, unless the player wants only one of them.</summary>
-    private void UpdateMode()
+    private void UpdateDisplayMode()
     {
         switch (ShowCarSettings.GetMode())
         {
@@ -159,11 +159,11 @@ public sealed class VisualVehicle : Component
     private void UpdateCarAutoVisibility()
     {
         if (Controller is not { } controller) return;
-        var near = (CarLockCameraBehaviour)controller.GetBehaviour(SessionCameraController.Behaviour.CarLock);
+        var followCamera = (CarLockCameraBehaviour)controller.GetBehaviour(SessionCameraController.Behaviour.CarLock);
         // While the camera moves up or down, use its current distance, not the one at the end of the movement.
         if (controller.isTransitioning && controller.type is (SessionCameraController.Behaviour.CarLock or SessionCameraController.Behaviour.Static))
-            ShowCarModel(!near.UsesIcons(Vector3.Distance(controller.Node.Transform.Position, controller.targetPosition)), false);
-        else if (controller.type == SessionCameraController.Behaviour.CarLock) ShowCarModel(!near.useIcons, false);
+            ShowCarModel(!followCamera.ShouldUseIcons(Vector3.Distance(controller.Node.Transform.Position, controller.targetPosition)), false);
+        else if (controller.type == SessionCameraController.Behaviour.CarLock) ShowCarModel(!followCamera.useIcons, false);
         else if (controller.type is SessionCameraController.Behaviour.Helicopter or SessionCameraController.Behaviour.Static or SessionCameraController.Behaviour.Qualify)
             ShowCarModel(false, false);
     }
@@ -171,7 +171,7 @@ public sealed class VisualVehicle : Component
     public void ShowCarModel(bool inCarEnabled, bool noIconFade)
     {
         if (inCarEnabled == mShowCarModel) return;
-        (mShowCarModel, mFade) = (inCarEnabled, noIconFade ? iconFadeInterval : 0);
-        GameUtility.SetActive(mFigure?.Node, inCarEnabled);
+        (mShowCarModel, mFadeSeconds) = (inCarEnabled, noIconFade ? iconFadeInterval : 0);
+        GameUtility.SetActive(mCarModel?.Node, inCarEnabled);
     }
 }

@@ -3,19 +3,19 @@ public sealed class VisualVehicleManager
 {
     private readonly List<VisualVehicle> mVisualVehicles = [];
     private readonly Node mCarContainer = new("Cars");
-    private readonly LiveryPictures mLiveries = new();
-    private readonly CarIcons mIcons;
+    private readonly LiveryTextureCache mLiveries = new();
+    private readonly CarIcons mCarIcons;
     private readonly RaceEffects mEffects;
 
     public VisualVehicleManager()
     {
-        mIcons = CarIcons.Create(mCarContainer, mVisualVehicles);
+        mCarIcons = CarIcons.Create(mCarContainer, mVisualVehicles);
         mEffects = new Node("CarEffects", mCarContainer).Add<RaceEffects>();
         UpdateWorldCamera();
     }
 
     public RaceEffects effects => mEffects;
-    public bool showsIcons => mIcons.IsShowing;
+    public bool isShowingIcons => mCarIcons.IsShowing;
     public Node GetCarContainer() => mCarContainer;
 
     /// <summary>Call as soon as the teams of a race are known, before its cars are created.</summary>
@@ -47,7 +47,7 @@ public sealed class VisualVehicleManager
     {
         foreach (var car in mVisualVehicles)
             if (car.vehicle is RacingVehicle racing)
-                car.layer = racing.driver.IsPlayersDriver() ? 3 : Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { isRival: true } ? 2 : 1;
+                car.iconLayer = racing.driver.IsPlayersDriver() ? 3 : Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { isRival: true } ? 2 : 1;
     }
 
     /// <summary>Creates a disc that stands for a car on the qualifying map.</summary>
@@ -57,23 +57,23 @@ public sealed class VisualVehicleManager
     {
         mVisualVehicles.Remove(inCar);
         inCar.Node.Destroy();
-        if (mVisualVehicles.Count == 0) ForgetCars();
+        if (mVisualVehicles.Count == 0) ClearCarData();
     }
 
-    private void ForgetCars()
+    private void ClearCarData()
     {
         mLiveries.Clear();
-        mIcons.Forget();
-        mEffects.Forget();
+        mCarIcons.ClearPlates();
+        mEffects.RemoveCars();
     }
 
     /// <summary>Destroys all cars, and whatever else was put into their container.</summary>
     public void DestroyCars()
     {
         foreach (var child in mCarContainer.Children.ToArray())
-            if (child != mIcons.Node && child != mEffects.Node) child.Destroy();
+            if (child != mCarIcons.Node && child != mEffects.Node) child.Destroy();
         mVisualVehicles.Clear();
-        ForgetCars();
+        ClearCarData();
     }
 
     public void Destroy()
@@ -86,11 +86,11 @@ public sealed class VisualVehicleManager
     public void OnUpdate()
     {
         mEffects.Cars.Clear();
-        if (Game.instance.sessionManager.circuit?.road is { } road) Steering.Drive(mVisualVehicles, road);
+        if (Game.instance.sessionManager.circuit?.road is { } road) Steering.UpdateCars(mVisualVehicles, road);
         foreach (var car in mVisualVehicles)
         {
             car.OnUpdate();
-            if (car.IsSeen) mEffects.Cars.Add((car.shown, car.shownSpeed, MathF.Abs(car.steering.off), car.hasHeadlamps));
+            if (car.IsModelVisible) mEffects.Cars.Add((car.modelTransform, car.shownSpeed, MathF.Abs(car.steering.offsetFromMiddle), car.hasHeadlamps));
         }
     }
 

@@ -13,10 +13,10 @@ public sealed class CommentaryManager
 
     private const float playerStandingsMessageInterval = 3;
     private const int playerDriverCount = 2;
-    private const float ResultSeconds = 1.5f;
+    private const float ResultDelaySeconds = 1.5f;
 
     /// <summary>Seconds for which a line can be read. Most other news waits until then, and is announced if it is still true.</summary>
-    private const float ReadsIn = 1.5f;
+    private const float ReadingSeconds = 1.5f;
 
     private static readonly Dictionary<Source, string[]> commentaryEntries = new()
     {
@@ -48,18 +48,18 @@ public sealed class CommentaryManager
     private readonly PathType[] mPlayersPathTypes = new PathType[playerDriverCount];
     private readonly float[] mPlayerDriverStandingsMessageCooldown = new float[playerDriverCount], mFastestLaps = new float[playerDriverCount];
     private readonly int[] mPlayerDriverStandings = new int[playerDriverCount];
-    private readonly RacingVehicle?[] mAhead = new RacingVehicle?[playerDriverCount];
+    private readonly RacingVehicle?[] mCarsAhead = new RacingVehicle?[playerDriverCount];
 
     /// <summary>The place of the frame before, and whether the last change was a gain.</summary>
-    private readonly (int Place, bool Gains)[] mTrend = new (int, bool)[playerDriverCount];
+    private readonly (int Place, bool Gains)[] mPlaceTrends = new (int, bool)[playerDriverCount];
     private readonly TyreSet.Compound[] mCompounds = new TyreSet.Compound[playerDriverCount];
 
     private SessionManager.Flag mCurrentFlag;
     private int mCurrentLap;
     private Driver? mFirstPlaceDriver;
-    private float mResultHeld;
+    private float mSecondsSinceFinish;
     private bool mHasExecutedCommentary;
-    private float mReadingTime;
+    private float mReadingSecondsLeft;
 
     /// <summary>Clears everything that was remembered about the last race.</summary>
     public void OnSessionStart()
@@ -68,25 +68,25 @@ public sealed class CommentaryManager
         mVehicleOutOfFuel = new bool[mVehicleBehaviours.Length];
         Array.Clear(mPlayersPathTypes);
         Array.Clear(mPlayerDriverStandings);
-        Array.Clear(mAhead);
+        Array.Clear(mCarsAhead);
         Array.Clear(mPlayerDriverStandingsMessageCooldown);
         Array.Fill(mFastestLaps, float.MaxValue);
         Array.Fill(mCompounds, TyreSet.Compound.Count);
-        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver, mReadingTime) = (SessionManager.Flag.None, 0, null, 0);
+        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver, mReadingSecondsLeft) = (SessionManager.Flag.None, 0, null, 0);
     }
 
     public void OnUpdate()
     {
         mHasExecutedCommentary = false;
-        mReadingTime -= Clock.Delta;
+        mReadingSecondsLeft -= Clock.Delta;
         // The flag is green on the grid already, but nothing has happened before the lights are out.
         if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not (IRaceState or TutorialSessionState)) return;
         var session = Game.instance.sessionManager;
-        WatchFlag(session);
+        CheckFlag(session);
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)
-            if (vehicle.id < mVehicleBehaviours.Length) WatchCar(session, vehicle);
-        WatchLeader(session);
-        if (session.lap != mCurrentLap && mReadingTime <= 0)
+            if (vehicle.id < mVehicleBehaviours.Length) CheckCar(session, vehicle);
+        CheckLeader(session);
+        if (session.lap != mCurrentLap && mReadingSecondsLeft <= 0)
         {
             mCurrentLap = session.lap;
             // The first lap was announced with the start, and a lap after the last one is no news.
@@ -94,23 +94,23 @@ public sealed class CommentaryManager
                 ExecuteCommentary(Source.NewLap, new() { intValue1 = session.lap, intValue2 = session.lapCount });
         }
         foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles())
-            if (!vehicle.vehicleData.isRetired) WatchOwnCar(vehicle, vehicle.carID);
+            if (!vehicle.vehicleData.isRetired) CheckPlayerCar(vehicle, vehicle.carID);
     }
 
-    private void WatchFlag(SessionManager session)
+    private void CheckFlag(SessionManager session)
     {
         if (session.flag != mCurrentFlag)
         {
             if (mCurrentFlag == SessionManager.Flag.None && session.flag == SessionManager.Flag.Green && session.lap <= 1) ExecuteCommentary(Source.SessionStarts);
-            (mCurrentFlag, mResultHeld) = (session.flag, 0);
+            (mCurrentFlag, mSecondsSinceFinish) = (session.flag, 0);
         }
 
         // The standings are updated only once a second, so wait until they show which car has really won.
-        if (session.flag != SessionManager.Flag.Chequered || mResultHeld >= ResultSeconds || (mResultHeld += Clock.Delta) < ResultSeconds) return;
+        if (session.flag != SessionManager.Flag.Chequered || mSecondsSinceFinish >= ResultDelaySeconds || (mSecondsSinceFinish += Clock.Delta) < ResultDelaySeconds) return;
         Announce(Source.SessionEnds, session.GetLeader());
     }
 
-    private void WatchCar(SessionManager session, RacingVehicle vehicle)
+    private void CheckCar(SessionManager session, RacingVehicle vehicle)
     {
         var data = vehicle.vehicleData;
         ref var behaviour = ref mVehicleBehaviours[vehicle.id];
@@ -120,33 +120,33 @@ public sealed class CommentaryManager
             if (behaviour == Behaviour.Retired) Announce(Source.Retirements, vehicle);
             else if (behaviour == Behaviour.BlueFlag && vehicle.driver.IsPlayersDriver()) Announce(Source.BlueFlags, vehicle);
         }
-        var outOfFuel = session.isSessionActive && data.fuel.GetNormalisedFuelLevel() == 0;
-        if (outOfFuel == mVehicleOutOfFuel[vehicle.id]) return;
-        mVehicleOutOfFuel[vehicle.id] = outOfFuel;
-        if (outOfFuel && session.GetLapsRemaining() > 1) Announce(Source.DriverOutOfFuel, vehicle);
+        var isOutOfFuel = session.isSessionActive && data.fuel.GetNormalisedFuelLevel() == 0;
+        if (isOutOfFuel == mVehicleOutOfFuel[vehicle.id]) return;
+        mVehicleOutOfFuel[vehicle.id] = isOutOfFuel;
+        if (isOutOfFuel && session.GetLapsRemaining() > 1) Announce(Source.DriverOutOfFuel, vehicle);
     }
 
-    private void WatchLeader(SessionManager session)
+    private void CheckLeader(SessionManager session)
     {
         // After the finish the standings still change for a moment, and only the winner is announced.
-        if (mReadingTime > 0 || FindCarAt(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
+        if (mReadingSecondsLeft > 0 || FindCarInPlace(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
         if (mFirstPlaceDriver != null)
         {
             // In an online race there may be no car in second place for a moment. A retired car keeps its place until it is passed.
-            if (FindCarAt(FindCarAt(2) is { vehicleData.isRetired: true } ? 3 : 2) is not { } second) return;
+            if (FindCarInPlace(FindCarInPlace(2) is { vehicleData.isRetired: true } ? 3 : 2) is not { } second) return;
             Announce(Source.New1stPlaceDriver, leader, second);
 
             // This line has already announced the places of both cars.
             foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles())
-                if (vehicle.mStandingsPosition <= 2) Remember(vehicle);
+                if (vehicle.mStandingsPosition <= 2) RememberPlace(vehicle);
         }
         mFirstPlaceDriver = leader.driver;
     }
 
-    private void WatchOwnCar(RacingVehicle vehicle, int car)
+    private void CheckPlayerCar(RacingVehicle vehicle, int car)
     {
         var data = vehicle.vehicleData;
-        if (data.fastestLapTime != mFastestLaps[car] && mReadingTime <= 0)
+        if (data.fastestLapTime != mFastestLaps[car] && mReadingSecondsLeft <= 0)
         {
             mFastestLaps[car] = data.fastestLapTime;
             if (data.currentLap >= 2 && Game.instance.sessionManager.fastestLapTime > 0) Announce(Source.DriverSetsPB, vehicle);
@@ -164,7 +164,7 @@ public sealed class CommentaryManager
             if (path == PathType.PitlaneEntry) Announce(Source.DriverComesIn, vehicle);
             if (path == PathType.PitlaneExit) Announce(Source.DriverExitingPitlane, vehicle);
         }
-        WatchPosition(vehicle, car);
+        CheckPosition(vehicle, car);
     }
 
     /// <summary>
@@ -172,21 +172,21 @@ public sealed class CommentaryManager
     /// within seconds isn't mentioned. The direction must also match the latest change: a driver who has just gained a place
     /// isn't said to drop back.
     /// </summary>
-    private void WatchPosition(RacingVehicle vehicle, int car)
+    private void CheckPosition(RacingVehicle vehicle, int car)
     {
         mPlayerDriverStandingsMessageCooldown[car] -= Clock.Delta;
-        var (place, told) = (vehicle.mStandingsPosition, mPlayerDriverStandings[car]);
-        if (place != mTrend[car].Place) mTrend[car] = (place, place < mTrend[car].Place);
+        var (place, announcedPlace) = (vehicle.mStandingsPosition, mPlayerDriverStandings[car]);
+        if (place != mPlaceTrends[car].Place) mPlaceTrends[car] = (place, place < mPlaceTrends[car].Place);
 
         // While a car is in the pits, its place changes with the stops of other cars.
-        if (told == 0 || vehicle.vehicleData.IsInPitlaneArea()) Remember(vehicle);
+        if (announcedPlace == 0 || vehicle.vehicleData.IsInPitlaneArea()) RememberPlace(vehicle);
 
         // After the finish, a change of places no longer counts as overtaking. The lead has a line of its own.
-        else if (mReadingTime <= 0 && place != told && place < told == mTrend[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
-            && place != 1 && (told, place) != (1, 2))
+        else if (mReadingSecondsLeft <= 0 && place != announcedPlace && place < announcedPlace == mPlaceTrends[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
+            && place != 1 && (announcedPlace, place) != (1, 2))
         {
-            if (!IsBehindMate(vehicle, car)) AnnouncePosition(vehicle, car, told - place);
-            Remember(vehicle);
+            if (!HasSwappedWithTeamMate(vehicle, car)) AnnouncePosition(vehicle, car, announcedPlace - place);
+            RememberPlace(vehicle);
             mPlayerDriverStandingsMessageCooldown[car] = playerStandingsMessageInterval;
         }
     }
@@ -195,27 +195,27 @@ public sealed class CommentaryManager
     /// Announces places gained or lost. A car that loses several at once
     /// isn't mentioned: the reason has been announced already, or is obvious.
     /// </summary>
-    private void AnnouncePosition(RacingVehicle vehicle, int car, int gained)
+    private void AnnouncePosition(RacingVehicle vehicle, int car, int gainedPlaces)
     {
-        if (gained == -1) Announce(Source.DriverDropsPosition, vehicle);
-        if (gained < 0) return;
+        if (gainedPlaces == -1) Announce(Source.DriverDropsPosition, vehicle);
+        if (gainedPlaces < 0) return;
 
         // Only a car that was right ahead on the road has been overtaken: others have stopped, or passed each other.
-        var carBehind = FindCarAt(vehicle.mStandingsPosition + 1);
-        if (gained == 1 && carBehind != null && carBehind == mAhead[car] && carBehind.vehicleData is { isRetired: false, isEliminated: false } other && !other.IsInPitlaneArea())
+        var carBehind = FindCarInPlace(vehicle.mStandingsPosition + 1);
+        if (gainedPlaces == 1 && carBehind != null && carBehind == mCarsAhead[car] && carBehind.vehicleData is { isRetired: false, isEliminated: false } other && !other.IsInPitlaneArea())
             Announce(Source.Overtakes, vehicle, carBehind);
         else Announce(Source.OvertakesSeveralCars, vehicle);
     }
 
     /// <summary>Whether the car has only swapped places with its team-mate. That is announced once, for the team-mate.</summary>
-    private bool IsBehindMate(RacingVehicle vehicle, int car) =>
-        vehicle.mStandingsPosition == mPlayerDriverStandings[car] + 1 && FindCarAt(vehicle.mStandingsPosition - 1) == Game.instance.vehicleManager.GetTeamMate(vehicle);
+    private bool HasSwappedWithTeamMate(RacingVehicle vehicle, int car) =>
+        vehicle.mStandingsPosition == mPlayerDriverStandings[car] + 1 && FindCarInPlace(vehicle.mStandingsPosition - 1) == Game.instance.vehicleManager.GetTeamMate(vehicle);
 
-    private void Remember(RacingVehicle vehicle) =>
-        (mPlayerDriverStandings[vehicle.carID], mAhead[vehicle.carID]) = (vehicle.mStandingsPosition, FindCarAt(vehicle.mStandingsPosition - 1));
+    private void RememberPlace(RacingVehicle vehicle) =>
+        (mPlayerDriverStandings[vehicle.carID], mCarsAhead[vehicle.carID]) = (vehicle.mStandingsPosition, FindCarInPlace(vehicle.mStandingsPosition - 1));
 
     /// <summary>Finds a car by its own place, because the list of standings is updated later and may still have the old order.</summary>
-    private static RacingVehicle? FindCarAt(int place)
+    private static RacingVehicle? FindCarInPlace(int place)
     {
         foreach (var other in Game.instance.vehicleManager.vehicles)
             if (other.mStandingsPosition == place) return other;
@@ -228,18 +228,18 @@ public sealed class CommentaryManager
     }
 
     /// <summary>Shows one line per frame: the first is the most important, and the others are dropped.</summary>
-    public void ExecuteCommentary(Source source, StringVariableParser? about = null)
+    public void ExecuteCommentary(Source source, StringVariableParser? values = null)
     {
         if (mHasExecutedCommentary) return;
         mHasExecutedCommentary = true;
-        mReadingTime = ReadsIn;
-        var isBattery = source == Source.DriverOutOfFuel && Game.instance.sessionManager.view.IsElectric;
-        OnNewCommentaryEntry?.Invoke(Localisation.Localise(isBattery ? Texts.CommentaryOutOfCharge : RaceTexts.Pick(commentaryEntries[source]), about), source);
+        mReadingSecondsLeft = ReadingSeconds;
+        var isBatteryEmpty = source == Source.DriverOutOfFuel && Game.instance.sessionManager.view.IsElectric;
+        OnNewCommentaryEntry?.Invoke(Localisation.Localise(isBatteryEmpty ? Texts.CommentaryOutOfCharge : RaceTexts.PickRandomKey(commentaryEntries[source]), values), source);
     }
 }
 
 internal static class RaceTexts
 {
     /// <summary>Picks one of the texts at random, but never the last one unless it is the only one.</summary>
-    public static string Pick(string[] keys) => keys.Length == 1 ? keys[0] : keys[RandomUtility.GetRandom(0, keys.Length - 1)];
+    public static string PickRandomKey(string[] keys) => keys.Length == 1 ? keys[0] : keys[RandomUtility.GetRandom(0, keys.Length - 1)];
 }

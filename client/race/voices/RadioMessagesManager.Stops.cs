@@ -1,5 +1,5 @@
 /// <summary>
-/// Calls the cars to the pits. <see cref="PitWall"/> decides whether a stop is due; this
+/// Calls the cars to the pits. <see cref="PitAdvisor"/> decides whether a stop is due; this
 /// part sends the call, to one car at a time and while the player still has time to think.
 /// </summary>
 public sealed partial class RadioMessagesManager
@@ -13,134 +13,134 @@ public sealed partial class RadioMessagesManager
     private const float AnswerSeconds = 4;
 
     /// <summary>The part of a lap in which a car can be called in for the end of that lap.</summary>
-    private const float CallFrom = .3f, CallUntil = .8f;
+    private const float FirstCallProgress = .3f, LastCallProgress = .8f;
 
     /// <summary>
     /// The car with the better tyres isn't called before this point of the lap,
     /// so that its team-mate can be called first even if it is a little behind.
     /// </summary>
-    private const float CallSecondFrom = .45f;
+    private const float SecondCarCallProgress = .45f;
 
-    private static readonly Source[] AboutWear = [Source.TyreWearProblemsLow, Source.TyreWearProblemsVeryLow, Source.TyreWearProblemsZero];
+    private static readonly Source[] WearSources = [Source.TyreWearProblemsLow, Source.TyreWearProblemsVeryLow, Source.TyreWearProblemsZero];
 
     /// <summary>The calls to the pits that one car has received.</summary>
     private sealed class PitCalls
     {
         /// <summary>How many stops the car had made when the other values were set.</summary>
-        public int Stops;
+        public int StopCount;
 
         /// <summary>Whether the car was called in to change its current tyres, and whether the reason for that no longer exists.</summary>
-        public bool IsCalledIn, IsWithdrawn;
+        public bool IsCalledIn, HasReasonGone;
 
         /// <summary>The laps on which the car was last called in, and on which another tread was last recommended.</summary>
-        public int CalledOn, AdvisedOn;
-        public double CalledAt;
+        public int CallLap, TreadAdviceLap;
+        public double CallTime;
     }
 
-    private (int Car, double Until) mPendingQuestion;
+    private (int Car, double Until) mPendingCall;
 
-    private void WatchTyres(SessionManager session, ICarView own)
+    private void CheckTyres(SessionManager session, ICarView own)
     {
-        var (car, calls, advice) = (own.TeamCarIndex, mCars[own.TeamCarIndex].Calls, session.view.PitWall.Advise(own));
-        if (calls.Stops != own.Stops)
+        var (car, pitCalls, advice) = (own.TeamCarIndex, mCars[own.TeamCarIndex].Calls, session.view.PitAdvisor.GetAdvice(own));
+        if (pitCalls.StopCount != own.PitStopCount)
         {
-            (calls.Stops, calls.IsCalledIn, calls.AdvisedOn) = (own.Stops, false, 0);
-            foreach (var source in AboutWear) mCars[car].Sent[(int)source] = false;
+            (pitCalls.StopCount, pitCalls.IsCalledIn, pitCalls.TreadAdviceLap) = (own.PitStopCount, false, 0);
+            foreach (var source in WearSources) mCars[car].Sent[(int)source] = false;
         }
 
         // A driver who can still reach the flag by driving more calmly is told so, but not on the last lap, when drivers are left alone.
-        if (!mCars[car].Sent[(int)Source.CalmDown] && session.lap < session.lapCount && EndsShort(own.DrivingStyle) && own.Orders!.DrivingStyles.Any(style => !EndsShort(style)))
+        if (!mCars[car].Sent[(int)Source.CalmDown] && session.lap < session.lapCount && HasTooFewTyreLaps(own.DrivingStyle) && own.Orders!.DrivingStyles.Any(style => !HasTooFewTyreLaps(style)))
             ExecuteMessage(Source.CalmDown, car);
 
         // After the pit entry there is a whole lap left to think. A call just before it may have been missed, so it can be repeated.
-        if (own.Orders?.HasPassedPits != false)
+        if (own.Orders?.HasPassedPitEntry != false)
         {
-            if (mTime < calls.CalledAt + 2 * AnswerSeconds) calls.IsCalledIn = false;
+            if (mTime < pitCalls.CallTime + 2 * AnswerSeconds) pitCalls.IsCalledIn = false;
             return;
         }
         // If the reason for a call has gone and then comes back, the car is called again, but not on the same lap.
-        calls.IsWithdrawn |= !advice.IsDue;
-        if (calls.IsWithdrawn && calls.CalledOn != own.Lap) (calls.IsCalledIn, calls.IsWithdrawn) = (false, false);
-        if (!advice.IsDue) return;
-        if (mPendingQuestion.Car != car && mTime < mPendingQuestion.Until && OwnCar(session, mPendingQuestion.Car) is { IsGoingToPit: false }) return;
+        pitCalls.HasReasonGone |= !advice.IsStopDue;
+        if (pitCalls.HasReasonGone && pitCalls.CallLap != own.CompletedLaps) (pitCalls.IsCalledIn, pitCalls.HasReasonGone) = (false, false);
+        if (!advice.IsStopDue) return;
+        if (mPendingCall.Car != car && mTime < mPendingCall.Until && FindPlayerCar(session, mPendingCall.Car) is { IsGoingToPit: false }) return;
 
         // Having the wrong tyres matters more than how worn they are. One message about it per lap is enough.
-        if (calls.AdvisedOn == own.Lap) return;
-        var wrong = TyreAdvice(TyreSet.GetTread(own.Tyres), TyreSet.GetTread(advice.Tyres));
-        if (wrong is { } news && !mCars[car].Sent[(int)news])
+        if (pitCalls.TreadAdviceLap == own.CompletedLaps) return;
+        var tyreMessage = FindTyreAdvice(TyreSet.GetTread(own.Tyres), TyreSet.GetTread(advice.Tyres));
+        if (tyreMessage is { } newMessage && !mCars[car].Sent[(int)newMessage])
         {
-            calls.AdvisedOn = own.Lap;
-            Expect(car);
-            ExecuteMessage(news, car, CallForChange(session.view, advice.Tyres, car));
+            pitCalls.TreadAdviceLap = own.CompletedLaps;
+            HoldBackOtherCall(car);
+            ExecuteMessage(newMessage, car, GetChangeCallText(session.view, advice.Tyres, car));
             return;
         }
-        CallIn(session, own, wrong, advice.Tyres);
-        WatchTyreWear(own);
+        CallToPits(session, own, tyreMessage, advice.Tyres);
+        CheckTyreWear(own);
 
-        bool EndsShort(DrivingStyle style) => advice.EndsShort(session.view, own, style);
+        bool HasTooFewTyreLaps(DrivingStyle style) => advice.HasTooFewTyreLaps(session.view, own, style);
     }
 
     /// <summary>Holds back calls to the other car until the player has sent this one to the pits, or has had time to decide.</summary>
-    private void Expect(int car) => mPendingQuestion = (car, mTime + AnswerSeconds);
+    private void HoldBackOtherCall(int car) => mPendingCall = (car, mTime + AnswerSeconds);
 
     /// <summary>
     /// Calls a car in once per set of tyres, early enough for the player to think. Waiting until a tenth of the tyres is left would
     /// be too late: in short races, which wear out a set in two or three laps, that is only the case right before the pit entry.
     /// </summary>
-    /// <param name="wrongTyres">The message that says why the tyres don't suit the track; null if they are only worn.</param>
-    private void CallIn(SessionManager session, ICarView own, Source? wrongTyres, Compound needed)
+    /// <param name="wrongTyresMessage">The message that says why the tyres don't suit the track; null if they are only worn.</param>
+    private void CallToPits(SessionManager session, ICarView own, Source? wrongTyresMessage, Compound neededCompound)
     {
-        var (car, calls) = (own.TeamCarIndex, mCars[own.TeamCarIndex].Calls);
-        if (session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil || mBlockMessages || mTime < calls.CalledAt + WearMessageInterval) return;
-        if (own.LapProgress < CallSecondFrom && IsMateWorseOff(session, own)) return;
+        var (car, pitCalls) = (own.TeamCarIndex, mCars[own.TeamCarIndex].Calls);
+        if (session.lap == session.lapCount || own.LapProgress is < FirstCallProgress or > LastCallProgress || mBlockMessages || mTime < pitCalls.CallTime + WearMessageInterval) return;
+        if (own.LapProgress < SecondCarCallProgress && HasTeamMateWorseTyres(session, own)) return;
 
         string text;
         // Tyres that last another lap needn't be changed yet, but a stop is cheap during
         // a safety-car phase, so point that out. The usual call comes later.
-        if (own.LapProgress + own.TyreLaps > 2 && session.view.PitLane is var lane && lane.CostFor(own) < lane.UsualCost)
+        if (own.LapProgress + own.TyreLapsLeft > 2 && session.view.PitLane is var pitLane && pitLane.GetCostFor(own) < pitLane.UsualCost)
         {
-            if (calls.CalledOn == own.Lap) return;
+            if (pitCalls.CallLap == own.CompletedLaps) return;
             text = Localisation.Localise(ChooseText(session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma));
         }
         else
         {
-            if (calls.IsCalledIn) return;
-            calls.IsCalledIn = true;
-            text = wrongTyres is { } wrong ? CallForChange(session.view, needed, car) ?? Localisation.Localise(ChooseText(wrong)) : CallText(car);
+            if (pitCalls.IsCalledIn) return;
+            pitCalls.IsCalledIn = true;
+            text = wrongTyresMessage is { } changeMessage ? GetChangeCallText(session.view, neededCompound, car) ?? Localisation.Localise(ChooseText(changeMessage)) : GetCallText(car);
         }
-        (calls.CalledOn, calls.CalledAt) = (own.Lap, mTime);
-        Expect(car);
+        (pitCalls.CallLap, pitCalls.CallTime) = (own.CompletedLaps, mTime);
+        HoldBackOtherCall(car);
         ShowMessage(Source.TyreWearProblemsLow, car, text);
     }
 
-    private static string CallText(int car) => Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
+    private static string GetCallText(int car) => Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
 
     /// <summary>
     /// The call for tyres that the track is only going to need later; null if it needs them already.
     /// It names that lap, but the car has to stop earlier, because its tyres don't last that long.
     /// </summary>
-    private static string? CallForChange(IRaceView race, Compound needed, int car) => PitAdvice.SayChange(race, needed) is { } change ? $"{CallText(car)} {change}" : null;
+    private static string? GetChangeCallText(IRaceView race, Compound neededCompound, int car) => PitAdvice.GetTreadChangeText(race, neededCompound) is { } change ? $"{GetCallText(car)} {change}" : null;
 
-    private bool IsMateWorseOff(SessionManager session, ICarView own) => OwnCar(session, 1 - own.TeamCarIndex) is { IsOut: false, IsGoingToPit: false, IsInPitLane: false } teamMate
-        && teamMate.TyreLaps < own.TyreLaps && !mCars[teamMate.TeamCarIndex].Calls.IsCalledIn && session.view.PitWall.Advise(teamMate).IsDue;
+    private bool HasTeamMateWorseTyres(SessionManager session, ICarView own) => FindPlayerCar(session, 1 - own.TeamCarIndex) is { IsOutOfRace: false, IsGoingToPit: false, IsInPitLane: false } teamMate
+        && teamMate.TyreLapsLeft < own.TyreLapsLeft && !mCars[teamMate.TeamCarIndex].Calls.IsCalledIn && session.view.PitAdvisor.GetAdvice(teamMate).IsStopDue;
 
     private static bool CanBeCalled(RacingVehicle vehicle) => vehicle.vehicleData is { isRetired: false, isEliminated: false } data
         && !data.IsGoingToPit() && !vehicle.pathController.IsOnPitlanePath();
 
-    private static ICarView? OwnCar(SessionManager session, int car) => session.view.PlayersCars().FirstOrDefault(own => own.TeamCarIndex == car);
+    private static ICarView? FindPlayerCar(SessionManager session, int car) => session.view.PlayersCars().FirstOrDefault(own => own.TeamCarIndex == car);
 
     /// <summary>Warns of worn tyres. A car that has been called in isn't warned again until nothing is left of them.</summary>
-    private void WatchTyreWear(ICarView own)
+    private void CheckTyreWear(ICarView own)
     {
-        var (left, calls) = (own.TyreCondition, mCars[own.TeamCarIndex].Calls);
-        if (left > 0.1f || mTime < calls.CalledAt + WearMessageInterval || left > 0 && calls.IsCalledIn) return;
-        (calls.IsCalledIn, calls.CalledAt) = (true, mTime);
+        var (left, pitCalls) = (own.TyreCondition, mCars[own.TeamCarIndex].Calls);
+        if (left > 0.1f || mTime < pitCalls.CallTime + WearMessageInterval || left > 0 && pitCalls.IsCalledIn) return;
+        (pitCalls.IsCalledIn, pitCalls.CallTime) = (true, mTime);
         ExecuteMessage(left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow, own.TeamCarIndex);
     }
 
-    private static Source? TyreAdvice(Tread fitted, Tread needed) => (needed, fitted) switch
+    private static Source? FindTyreAdvice(Tread fittedTread, Tread neededTread) => (neededTread, fittedTread) switch
     {
-        _ when needed == fitted => null,
+        _ when neededTread == fittedTread => null,
         (Tread.HeavyTread, _) => Source.WrongTyresNeedWets,
         (Tread.LightTread, Tread.HeavyTread) => Source.WrongTyresNeedIntersFromWets,
         (Tread.LightTread, _) => Source.WrongTyresNeedInters,
@@ -153,19 +153,19 @@ public sealed partial class RadioMessagesManager
     /// Points out a cheap stop behind a safety car to one of the two cars: of those that reach the pits in time and would
     /// gain by stopping, the one with the more worn tyres. A car that was called in at this very moment is left out.
     /// </summary>
-    private void WatchFlag(SessionManager session)
+    private void CheckFlag(SessionManager session)
     {
         var flag = session.flag;
         if (flag == mFlagCache) return;
         mFlagCache = flag;
         if (flag is not (SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar)) return;
-        var (race, lane) = (session.view, session.view.PitLane);
-        if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalled).Select(vehicle => OwnCar(session, vehicle.carID)).OfType<ICarView>()
-            .Where(own => lane.CostFor(own) < lane.UsualCost && race.PitWall.Advise(own).IsDue
-                && mTime > mCars[own.TeamCarIndex].Calls.CalledAt)
-            .MinBy(own => own.TyreCondition) is not { TeamCarIndex: var car, Lap: var lap }) return;
-        mCars[car].Calls.CalledOn = lap;
-        Expect(car);
+        var (race, pitLane) = (session.view, session.view.PitLane);
+        if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalled).Select(vehicle => FindPlayerCar(session, vehicle.carID)).OfType<ICarView>()
+            .Where(own => pitLane.GetCostFor(own) < pitLane.UsualCost && race.PitAdvisor.GetAdvice(own).IsStopDue
+                && mTime > mCars[own.TeamCarIndex].Calls.CallTime)
+            .MinBy(own => own.TyreCondition) is not { TeamCarIndex: var car, CompletedLaps: var lap }) return;
+        mCars[car].Calls.CallLap = lap;
+        HoldBackOtherCall(car);
         ExecuteMessage(flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma, car);
     }
 }

@@ -16,16 +16,16 @@ public sealed partial class RadioMessagesManager
 
     /// <summary>While this step of the tutorial is among the next ones, no radio messages are sent.</summary>
     public const uint tutorialStepId = 0xE8F3A502;
-    private const int StepsAhead = 10;
+    private const int TutorialStepsAhead = 10;
 
     /// <summary>A car that is slower than this, in metres per second, counts as standing.</summary>
-    private const float Standing = .5f;
+    private const float MaxStandingSpeed = .5f;
 
     /// <summary>
     /// Seconds until the result is certain: places are updated once a second,
     /// and nobody should be told of a podium that he narrowly missed.
     /// </summary>
-    private const float ResultHolds = 1.5f;
+    private const float ResultDelaySeconds = 1.5f;
 
     private static readonly Dictionary<Source, string[]> entries = new()
     {
@@ -53,16 +53,16 @@ public sealed partial class RadioMessagesManager
     public event NewRadioMessage? OnNewRadioMessage;
 
     /// <summary>What is remembered about one car, and which messages it has already received.</summary>
-    private sealed class Ear
+    private sealed class CarRadio
     {
         public readonly bool[] Sent = new bool[entries.Count];
         public readonly PitCalls Calls = new();
         public int Position;
-        public float SinceFlag;
-        public bool HasQueued;
+        public float SecondsSinceFlag;
+        public bool HasQueuedForCrew;
     }
 
-    private Ear[] mCars = [new(), new()];
+    private CarRadio[] mCars = [new(), new()];
     private readonly Dictionary<Source, string> mLastTexts = [];
     private bool? mIsRaining;
     private SessionManager.Flag mFlagCache;
@@ -75,7 +75,7 @@ public sealed partial class RadioMessagesManager
     private static string[] Keys(params int[] numbers) => Array.ConvertAll(numbers, number => $"KRD_RaceEvent_{10000000 + number}");
 
     public void OnSessionStart() =>
-        (mCars, mIsRaining, mFlagCache, mBlockMessages, mBlockMessagesTimer, mPendingQuestion) = ([new(), new()], null, SessionManager.Flag.None, false, 0, default);
+        (mCars, mIsRaining, mFlagCache, mBlockMessages, mBlockMessagesTimer, mPendingCall) = ([new(), new()], null, SessionManager.Flag.None, false, 0, default);
 
     /// <summary>Call after a reconnection: drops the messages of the next two seconds, because they are about what the player has missed.</summary>
     public void OnReconnect()
@@ -90,12 +90,12 @@ public sealed partial class RadioMessagesManager
         if (mBlockMessagesTimer > 0 && (mBlockMessagesTimer -= Clock.Delta) <= 0) mBlockMessages = false;
         var session = Game.instance.sessionManager;
         if (session.eventDetails == null) return;
-        var change = WatchRain(session.view);
-        if (Game.instance.tutorialManager is { isRunningSessionTutorial: false } lessons && !lessons.IsInTutorialQueue(unchecked((int)tutorialStepId), StepsAhead))
+        var change = UpdateRain(session.view);
+        if (Game.instance.tutorialManager is { isRunningSessionTutorial: false } tutorials && !tutorials.IsInTutorialQueue(unchecked((int)tutorialStepId), TutorialStepsAhead))
         {
-            var swapped = false;
-            foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) Watch(session, vehicle, change, ref swapped);
-            WatchFlag(session);
+            var hasSwapped = false;
+            foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) CheckCar(session, vehicle, change, ref hasSwapped);
+            CheckFlag(session);
         }
     }
 
@@ -104,15 +104,15 @@ public sealed partial class RadioMessagesManager
     /// rain, because water on the track comes later and stays longer.
     /// </summary>
     /// <returns>Null if nothing has changed.</returns>
-    private Source? WatchRain(IRaceView race)
+    private Source? UpdateRain(IRaceView race)
     {
-        var (rains, before) = (race.GetRainAt(race.Progress) != RainType.None, mIsRaining);
-        mIsRaining = rains;
-        if (before == null || before == rains) return null;
-        return rains ? Source.WeatherChangeToRainy : Source.WeatherChangeRainStops;
+        var (isRaining, wasRaining) = (race.GetRainAt(race.RaceProgress) != RainType.None, mIsRaining);
+        mIsRaining = isRaining;
+        if (wasRaining == null || wasRaining == isRaining) return null;
+        return isRaining ? Source.WeatherChangeToRainy : Source.WeatherChangeRainStops;
     }
 
-    private void Watch(SessionManager session, RacingVehicle vehicle, Source? weatherChange, ref bool swapped)
+    private void CheckCar(SessionManager session, RacingVehicle vehicle, Source? weatherChange, ref bool hasSwapped)
     {
         var (car, data) = (vehicle.carID, vehicle.vehicleData);
         if (data.isRetired)
@@ -124,29 +124,29 @@ public sealed partial class RadioMessagesManager
         if (session.raceRules.IsRuleActive(RuleType.Pitting))
         {
             if (weatherChange is { } change) ExecuteMessage(change, car);
-            WatchQueue(vehicle);
+            CheckPitQueue(vehicle);
 
             // A car that is in the pits or on its way there gets new tyres anyway. One that starts on the wrong ones is told after the first lap.
-            if (session.lap > 1 && CanBeCalled(vehicle) && OwnCar(session, car) is { } own) WatchTyres(session, own);
+            if (session.lap > 1 && CanBeCalled(vehicle) && FindPlayerCar(session, car) is { } own) CheckTyres(session, own);
         }
         if (data.carConditionNormalized < 0.1f) ExecuteMessage(Source.CarConditionLow, car);
         if (data.fuel.GetTargetFuelLapDelta() > 0.5f) ExecuteMessage(Source.HighOnFuel, car);
         if (data.fuel.GetTargetFuelLapDelta() < -0.5f) ExecuteMessage(Source.LowOnFuel, car);
-        if (data.hasSeenChequeredFlag && (mCars[car].SinceFlag += Clock.Delta) > ResultHolds)
+        if (data.hasSeenChequeredFlag && (mCars[car].SecondsSinceFlag += Clock.Delta) > ResultDelaySeconds)
         {
             if (vehicle.mStandingsPosition == 1) ExecuteMessage(Source.RaceEndP1, car);
             else if (vehicle.mStandingsPosition is 2 or 3) ExecuteMessage(Source.RaceEndPodium, car);
         }
-        WatchTeamOrders(vehicle, ref swapped);
+        CheckTeamOrders(vehicle, ref hasSwapped);
         if (data.fuel.isFuelLocked) ExecuteMessage(Source.FuelLowChangingMode, car);
     }
 
     /// <summary>A driver who had to wait behind his team-mate at the box complains once he is back on the track.</summary>
-    private void WatchQueue(RacingVehicle vehicle)
+    private void CheckPitQueue(RacingVehicle vehicle)
     {
-        ref var hasQueued = ref mCars[vehicle.carID].HasQueued;
+        ref var hasQueued = ref mCars[vehicle.carID].HasQueuedForCrew;
         if (vehicle.pathController.currentPathType == PathController.PathType.PitboxEntry)
-            hasQueued |= vehicle.speed < Standing && Game.instance.vehicleManager.GetTeamMate(vehicle)?.pathController.IsAtBox() == true;
+            hasQueued |= vehicle.speed < MaxStandingSpeed && Game.instance.vehicleManager.GetTeamMate(vehicle)?.pathController.IsAtPitBox() == true;
         else if (hasQueued && !vehicle.pathController.IsOnPitlanePath())
         {
             hasQueued = false;
@@ -155,27 +155,27 @@ public sealed partial class RadioMessagesManager
     }
 
     /// <summary>Reports that two team-mates have changed places after one of them was told to let the other by.</summary>
-    private void WatchTeamOrders(RacingVehicle vehicle, ref bool swapped)
+    private void CheckTeamOrders(RacingVehicle vehicle, ref bool hasSwapped)
     {
-        ref var cached = ref mCars[vehicle.carID].Position;
-        if (cached == 0) cached = vehicle.mStandingsPosition;
-        if (cached == vehicle.mStandingsPosition) return;
+        ref var previousPlace = ref mCars[vehicle.carID].Position;
+        if (previousPlace == 0) previousPlace = vehicle.mStandingsPosition;
+        if (previousPlace == vehicle.mStandingsPosition) return;
 
         if (Game.instance.vehicleManager.GetTeamMate(vehicle) is { } teamMate
             && teamMate.pathController.currentPathType == PathController.PathType.Track && vehicle.pathController.currentPathType == PathController.PathType.Track
             && Math.Abs(teamMate.mStandingsPosition - vehicle.mStandingsPosition) == 1)
         {
             var isAhead = vehicle.mStandingsPosition < teamMate.mStandingsPosition;
-            swapped |= isAhead != cached < mCars[teamMate.carID].Position;
-            var (letsBy, source) = isAhead ? (teamMate, Source.TeamOrdersTeammateOvertaken) : (vehicle, Source.TeamOrdersLetTeammateThrough);
-            if (swapped && letsBy.vehicleData.teamOrders == (int)SessionStrategy.TeamOrders.AllowTeamMateThrough)
-                ExecuteMessage(source, vehicle.carID, about: teamMate.driver);
+            hasSwapped |= isAhead != previousPlace < mCars[teamMate.carID].Position;
+            var (yieldingCar, source) = isAhead ? (teamMate, Source.TeamOrdersTeammateOvertaken) : (vehicle, Source.TeamOrdersLetTeammateThrough);
+            if (hasSwapped && yieldingCar.vehicleData.teamOrders == (int)SessionStrategy.TeamOrders.AllowTeamMateThrough)
+                ExecuteMessage(source, vehicle.carID, mentionedDriver: teamMate.driver);
         }
-        cached = vehicle.mStandingsPosition;
+        previousPlace = vehicle.mStandingsPosition;
     }
 
     /// <summary>The same tread that the pit panel recommends.</summary>
-    public static Tread GetRecommendedTyreTread(ICarView own) => TyreSet.GetTread(Game.instance.sessionManager.view.PitWall.Advise(own).Tyres);
+    public static Tread GetRecommendedTyreTread(ICarView own) => TyreSet.GetTread(Game.instance.sessionManager.view.PitAdvisor.GetAdvice(own).Tyres);
 
     public static Category GetMessageCategory(Source source) => source switch
     {
@@ -187,37 +187,37 @@ public sealed partial class RadioMessagesManager
     };
 
     /// <summary>Whether a message calls a car in, or is a reason to think about a stop.</summary>
-    public static bool AsksForStop(Source source) =>
+    public static bool IsAboutPitStop(Source source) =>
         GetMessageCategory(source) == Category.Tyres || source is Source.WrongTyresInters or Source.SafetyCarDilemma or Source.VSCDilemma;
 
     /// <summary>
     /// Sends a message that the car hasn't heard yet. On the first and the last lap the drivers are
     /// left alone: only their results are sent then, and all other messages are dropped for good.
     /// </summary>
-    public void ExecuteMessage(Source source, int inCarID, string? text = null, Driver? about = null)
+    public void ExecuteMessage(Source source, int inCarID, string? text = null, Driver? mentionedDriver = null)
     {
-        ref var sent = ref mCars[inCarID].Sent[(int)source];
-        var wasSent = sent;
-        sent = true;
+        ref var isSent = ref mCars[inCarID].Sent[(int)source];
+        var wasSent = isSent;
+        isSent = true;
         if (wasSent || mBlockMessages) return;
         var session = Game.instance.sessionManager;
         var isResult = source is Source.RaceEndP1 or Source.RaceEndPodium or Source.RaceEndBeatRival;
         if (!isResult && (session.lap < 2 || session.lap == session.lapCount)) return;
-        ShowMessage(source, inCarID, text, about);
+        ShowMessage(source, inCarID, text, mentionedDriver);
     }
 
-    private void ShowMessage(Source source, int car, string? text = null, Driver? about = null) =>
-        OnNewRadioMessage?.Invoke(car, GetMessageCategory(source), source, text ?? Localisation.Localise(ChooseText(source), about));
+    private void ShowMessage(Source source, int car, string? text = null, Driver? mentionedDriver = null) =>
+        OnNewRadioMessage?.Invoke(car, GetMessageCategory(source), source, text ?? Localisation.Localise(ChooseText(source), mentionedDriver));
 
     /// <summary>Tells the driver that his call came after the pit entry and counts for the next lap.</summary>
-    public void TellNextLap(int inCarID) => ShowMessage(Source.NextLap, inCarID);
+    public void ReportLatePitCall(int inCarID) => ShowMessage(Source.NextLap, inCarID);
 
     /// <summary>Picks one of a message's texts. Both cars often get the same message at once, so the last text isn't used again.</summary>
     private string ChooseText(Source source)
     {
-        var choice = Game.instance.sessionManager.view.IsElectric && electricEntries.TryGetValue(source, out var electric) ? electric : entries[source];
-        var text = RaceTexts.Pick(choice);
-        if (mLastTexts.TryGetValue(source, out var last) && text == last) text = Array.Find(choice[..^1], other => other != last) ?? text;
+        var textKeys = Game.instance.sessionManager.view.IsElectric && electricEntries.TryGetValue(source, out var electricKeys) ? electricKeys : entries[source];
+        var text = RaceTexts.PickRandomKey(textKeys);
+        if (mLastTexts.TryGetValue(source, out var last) && text == last) text = Array.Find(textKeys[..^1], other => other != last) ?? text;
         return mLastTexts[source] = text;
     }
 }

@@ -4,7 +4,7 @@ using Career;
 public sealed class ClientVersionManager
 {
     /// <summary>The address of a page with newer versions; empty if the operator of the service has published none.</summary>
-    public static string StorePage => Game.instance.titleDataManager.GetDataOrDefault("DownloadPage", "");
+    public static string DownloadPage => Game.instance.titleDataManager.GetDataOrDefault("DownloadPage", "");
 
     public VersionData? versionData { get; private set; }
     public UserVersionData? userVersionData { get; private set; }
@@ -27,15 +27,15 @@ public sealed class ClientVersionManager
         else mode = UpdateClientDialogBox.Mode.HardUpdate;
 
         // Only store this version in the career if it may be used. Otherwise an older version that may be used couldn't open the career any more.
-        var (mayPlay, hasReward) = (mode != UpdateClientDialogBox.Mode.HardUpdate, false);
+        var (canPlay, hasReward) = (mode != UpdateClientDialogBox.Mode.HardUpdate, false);
         userVersionData = Game.instance.userDataManager.GetDataOrDefault<UserVersionData>("UserVersionData", null!);
         if (userVersionData == null)
         {
             userVersionData = new() { userClientVersion = PlayFabUtils.GetClientVersion() };
-            if (mayPlay) BackendCalls.Send(server => server.Version_UpdateUserVersionData(new() { userVersionData = userVersionData }));
+            if (canPlay) BackendCalls.Send(server => server.Version_UpdateUserVersionData(new() { userVersionData = userVersionData }));
         }
         else if (PlayFabUtils.IsVersionYounger(userVersionData.userClientVersion)) mode = UpdateClientDialogBox.Mode.HardUpdate;
-        else if (mayPlay && PlayFabUtils.IsVersionOlder(userVersionData.userClientVersion))
+        else if (canPlay && PlayFabUtils.IsVersionOlder(userVersionData.userClientVersion))
         {
             userVersionData.userClientVersion = PlayFabUtils.GetClientVersion();
             hasReward = UpdateUserVersionDataAndCheckForReward();
@@ -56,12 +56,12 @@ public sealed class ClientVersionManager
     /// <returns>Whether the player gets a reward for the update.</returns>
     public bool UpdateUserVersionDataAndCheckForReward()
     {
-        var until = Game.instance.userDataManager.GetDataOrDefault<long>("SoftUpdateRewardDate", 0);
+        var rewardEndTime = Game.instance.userDataManager.GetDataOrDefault<long>("SoftUpdateRewardDate", 0);
         // The inventory is loaded again, because the reply to the login was sent before the reward was paid.
         BackendCalls.Send(server => server.Version_UpdateUserVersionDataAndCheckForReward(new() { userVersionData = userVersionData! }), _ =>
             PlayFabUtils.SendRequest(new GetInventoryRequest(), reply => Game.instance.inventoryManager.LoadInventoryData(reply.Inventory, reply.VirtualCurrency)));
-        return until > 0 && Services.Current.Clock.UtcNow < DateTimeUtility.ConvertUTCMilliseconds(until);
+        return rewardEndTime > 0 && Services.Current.Clock.UtcNow < DateTimeUtility.ConvertUTCMilliseconds(rewardEndTime);
     }
 
-    public bool OpenAppStore() => Platform.OpenPage(StorePage);
+    public bool OpenAppStore() => Platform.OpenPage(DownloadPage);
 }

@@ -5,14 +5,14 @@ public static class DisplayFacebookProfilePicture
 {
     public static bool ShowFBProfilePic() => !Game.IsActive() || Game.instance.userDataManager is { displayFacebookProfilePicture: true };
 
-    public static void SetDisplayFacebookProfilePicture(bool display)
+    public static void SetDisplayFacebookProfilePicture(bool shouldDisplay)
     {
-        Game.instance.userDataManager.displayFacebookProfilePicture = display;
-        BackendCalls.Send(server => server.FB_UpdateDisplayFacebookPic(new() { Display = display }));
+        Game.instance.userDataManager.displayFacebookProfilePicture = shouldDisplay;
+        BackendCalls.Send(server => server.FB_UpdateDisplayFacebookPic(new() { Display = shouldDisplay }));
         if (!UserDataManager.UsesFacebookPicture()) return;
         // Other players get the profile picture from the backend, so it has to be uploaded or removed there.
-        PlayFabUtils.SendRequest(new LinkProfileRequest(true, display ? DesktopPicture.Read() : null), _ => { });
-        if (display) Game.instance.player.FetchProfileImage();
+        PlayFabUtils.SendRequest(new LinkProfileRequest(true, shouldDisplay ? DesktopProfilePicture.Read() : null), _ => { });
+        if (shouldDisplay) Game.instance.player.FetchProfileImage();
         else Game.instance.player.OnFacebookDisconnected();
     }
 }

@@ -15,16 +15,16 @@ public class SignInService
     public virtual bool IsAvailable => false;
 
     /// <summary>Whether the first start asks the player how he wants to log in.</summary>
-    public virtual bool OffersChoice => IsAvailable;
+    public virtual bool ShouldOfferChoice => IsAvailable;
 
     /// <summary>Whether this machine's key opens no career at the backend.</summary>
-    public bool IsNewHere { get; set; }
+    public bool HasNoCareerHere { get; set; }
 
     /// <summary>Whether a token is needed only once: from then on, the machine's own key opens the career.</summary>
-    public virtual bool OpensOnce => false;
+    public virtual bool IsTokenNeededOnce => false;
     public virtual string Title => Texts.FriendsAccount;
     public virtual string Name => Texts.WithFriendsAccount;
-    public virtual string Failure => Texts.FriendsSignInFailed;
+    public virtual string FailureText => Texts.FriendsSignInFailed;
     public virtual bool IsLoggedIn => false;
     public virtual void Update() { }
 
@@ -40,7 +40,7 @@ public class SignInService
 
     /// <summary>Gives the player a key that opens his career on other machines.</summary>
     /// <returns>False if there are no such keys; the career is then linked to the account that the player logs in to.</returns>
-    public virtual bool Secure(Action onDone) => false;
+    public virtual bool CreateRecoveryKey(Action onDone) => false;
 }
 
 public sealed partial class PlayFabAccountManager
@@ -51,25 +51,25 @@ public sealed partial class PlayFabAccountManager
     public Action? onFacebookConnected, onFacebookDisconnected;
 
     /// <summary>Whether the player has a choice between ways to log in at all.</summary>
-    public static bool HasLoginChoice => SignInService.Current.OffersChoice;
+    public static bool HasLoginChoice => SignInService.Current.ShouldOfferChoice;
 
     public SecureAccountType GetSecureAccountType() =>
         SignInService.Current.IsLoggedIn || mPlayfabLoginData is { Payload.Profile.Secured: true } ? SecureAccountType.FACEBOOK : SecureAccountType.NONE;
     public bool IsAccountSecured() => GetSecureAccountType() != SecureAccountType.NONE;
 
     public void LoginOrCreateFacebookAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail, Action? inOnCancel = null) =>
-        LogInThrough(inOnSuccessHandler, true, inOnFail, inOnCancel);
+        LogInWithService(inOnSuccessHandler, true, inOnFail, inOnCancel);
 
     public void RecoverFacebookAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail, Action? inOnCancel = null) =>
-        LogInThrough(inOnSuccessHandler, false, inOnFail, inOnCancel);
+        LogInWithService(inOnSuccessHandler, false, inOnFail, inOnCancel);
 
     public void LoginOrCreateSignInWithAppleAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail, Action? inOnCancel = null) =>
-        LogInThrough(inOnSuccessHandler, true, inOnFail, inOnCancel);
+        LogInWithService(inOnSuccessHandler, true, inOnFail, inOnCancel);
 
     public void RecoverSignInWithAppleAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail, Action? inOnCancel = null) =>
-        LogInThrough(inOnSuccessHandler, false, inOnFail, inOnCancel);
+        LogInWithService(inOnSuccessHandler, false, inOnFail, inOnCancel);
 
-    private void LogInThrough(PlayFabLoginHandler handler, bool create, Action? fail, Action? cancel)
+    private void LogInWithService(PlayFabLoginHandler handler, bool canCreateAccount, Action? fail, Action? cancel)
     {
         mOnLinkedFailed = fail;
         mOnLoginCancelled = cancel ?? fail;
@@ -81,8 +81,8 @@ public sealed partial class PlayFabAccountManager
                 return;
             }
             PlayFabUtils.FlushQueuedRequests();
-            mLoginHandler = SignInService.Current.OpensOnce ? response => Stay(response, handler) : handler;
-            LoginWith(token, create, error =>
+            mLoginHandler = SignInService.Current.IsTokenNeededOnce ? response => LinkMachineToCareer(response, handler) : handler;
+            SendLogin(token, canCreateAccount, error =>
             {
                 Debug.LogWarning($"Sign-in failed: {error.Message}");
                 SignInService.Current.LogOut();
@@ -93,7 +93,7 @@ public sealed partial class PlayFabAccountManager
                 }
                 // The login failed, but the account may have a career, so don't report that none was found.
                 OnLoginCancelled();
-                GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle, StorageMessages.Of(error.Code) ?? Texts.LoginFailed, Texts.Ok);
+                GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle, StorageMessages.GetText(error.Code) ?? Texts.LoginFailed, Texts.Ok);
             });
             TalkingToPlayfabDialogBox.ShowWhile(() => mLoginHandler != null);
         }, reason =>
@@ -104,7 +104,7 @@ public sealed partial class PlayFabAccountManager
     }
 
     /// <summary>Links this machine's key to the career that was just opened, in place of the one that it opened before.</summary>
-    private static void Stay(PlayerLoginResponse response, PlayFabLoginHandler handler) =>
+    private static void LinkMachineToCareer(PlayerLoginResponse response, PlayFabLoginHandler handler) =>
         PlayFabUtils.SendRequest(new LinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID(), Moves: true), _ => handler(response), error =>
         {
             // If linking fails, restart the game, which opens the career that this machine had before.
@@ -114,9 +114,9 @@ public sealed partial class PlayFabAccountManager
 
     private void OnLoginCancelled() => End(ref mOnLoginCancelled);
 
-    private void End(ref Action? continuation)
+    private void End(ref Action? callback)
     {
-        var next = continuation;
+        var next = callback;
         mLoginHandler = null;
         mOnLinkedFailed = mOnLoginCancelled = null;
         next?.Invoke();
@@ -138,11 +138,11 @@ public sealed partial class PlayFabAccountManager
     /// Gives the player a recovery key, or else links the career to an account,
     /// which then opens it on any machine in place of this machine's key.
     /// </summary>
-    private void Link(Action<bool>? success, Action? fail, Action? cancel, Action onTaken)
+    private void Link(Action<bool>? success, Action? fail, Action? cancel, Action onLinkedElsewhere)
     {
         mOnLinkedFailed = fail;
         mOnLoginCancelled = cancel ?? fail;
-        if (SignInService.Current.Secure(Linked)) return;
+        if (SignInService.Current.CreateRecoveryKey(OnLinked)) return;
         if (SignInService.Current.IsLoggedIn)
         {
             OnLoginCancelled();
@@ -153,10 +153,10 @@ public sealed partial class PlayFabAccountManager
             if (string.IsNullOrEmpty(token)) OnLoginCancelled();
             else PlayFabUtils.SendRequest(new LinkIdentityRequest(token),
                 // If this fails, this machine's key still opens the career, too, but the account is linked all the same.
-                _ => PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Linked(), _ => Linked(), blocksInput: true),
+                _ => PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => OnLinked(), _ => OnLinked(), blocksInput: true),
                 error =>
                 {
-                    if (error.Code == BackendErrorCode.LinkedElsewhere) onTaken();
+                    if (error.Code == BackendErrorCode.LinkedElsewhere) onLinkedElsewhere();
                     else OnLinkRefused();
                 }, blocksInput: true);
         }, reason =>
@@ -165,7 +165,7 @@ public sealed partial class PlayFabAccountManager
             End(ref mOnLinkedFailed);
         });
 
-        void Linked()
+        void OnLinked()
         {
             mOnLinkedFailed = mOnLoginCancelled = null;
             success?.Invoke(true);
@@ -189,12 +189,12 @@ public sealed partial class PlayFabAccountManager
     private void LogOut()
     {
         // If the key has to be unlinked, that happens in turn after the waiting changes, and its reply ends the session.
-        PlayFabUtils.FlushQueuedRequests(inOrder: SignInService.Current.OpensOnce);
-        if (SignInService.Current.OpensOnce) PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Leave(), blocksInput: true);
-        else Leave();
+        PlayFabUtils.FlushQueuedRequests(inOrder: SignInService.Current.IsTokenNeededOnce);
+        if (SignInService.Current.IsTokenNeededOnce) PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => EndSession(), blocksInput: true);
+        else EndSession();
     }
 
-    private void Leave()
+    private void EndSession()
     {
         SignInService.Current.LogOut();
         TallyhornManager.OnPlayerLogout();

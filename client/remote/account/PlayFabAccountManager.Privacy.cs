@@ -33,7 +33,7 @@ public static class ClientReports
 public sealed partial class PlayFabAccountManager
 {
     /// <param name="file">The file to which all data about the player is written.</param>
-    public void RequestExportData(string inEmailAddress, string file, Action? inOnCompleteAction) => FilePrivacyRequest(server => server.GDPR_ExportAccount(), inEmailAddress, reply =>
+    public void RequestExportData(string inEmailAddress, string file, Action? inOnCompleteAction) => SendPrivacyRequest(server => server.GDPR_ExportAccount(), inEmailAddress, reply =>
     {
         var text = System.Text.Json.Nodes.JsonNode.Parse(reply.FunctionResult!)!.ToJsonString(new(Json.Options) { WriteIndented = true });
         try
@@ -50,10 +50,10 @@ public sealed partial class PlayFabAccountManager
     });
 
     public void RequestDeleteAccount(string inEmailAddress, Action? inOnCompleteAction) =>
-        FilePrivacyRequest(server => server.GDPR_DeleteAccount(), inEmailAddress, _ => inOnCompleteAction?.Invoke());
+        SendPrivacyRequest(server => server.GDPR_DeleteAccount(), inEmailAddress, _ => inOnCompleteAction?.Invoke());
 
     /// <summary>Sends a privacy request. Calls <paramref name="onDone"/> only if it was accepted, because callers then tell the player so.</summary>
-    private static void FilePrivacyRequest(Action<IServerFunctions> function, string email, Action<FunctionReply> onDone) =>
+    private static void SendPrivacyRequest(Action<IServerFunctions> function, string email, Action<FunctionReply> onDone) =>
         PlayFabUtils.SendRequest(new UpdateContactEmailRequest(email), _ => BackendCalls.Send(function, reply =>
         {
             if (!PlayFabUtils.CheckForError(reply)) onDone(reply);

@@ -18,7 +18,7 @@ public sealed partial class PlayFabAccountManager
 {
     public delegate void PlayFabLoginHandler(PlayerLoginResponse inResponse);
 
-    private readonly string mRun = Guid.NewGuid().ToString("N");
+    private readonly string mRunID = Guid.NewGuid().ToString("N");
     private PlayFabLoginHandler? mLoginHandler;
     private LoginReply? mPlayfabLoginData;
 
@@ -50,24 +50,24 @@ public sealed partial class PlayFabAccountManager
             SignInService.Current.Refresh(token =>
             {
                 if (string.IsNullOrEmpty(token)) ShowLoginChoice();
-                else LoginWith(token, createAccount: false, OnLoginError);
+                else SendLogin(token, createAccount: false, OnLoginError);
             });
             return;
         }
         Debug.Log("Logging in with DeviceID");
         var service = SignInService.Current;
-        LoginWith(PlayFabUtils.GetUniqueDeviceID(), service.IsNewHere || !service.OpensOnce, error =>
+        SendLogin(PlayFabUtils.GetUniqueDeviceID(), service.HasNoCareerHere || !service.IsTokenNeededOnce, error =>
         {
-            service.IsNewHere = error.Code == BackendErrorCode.AccountNotFound;
-            if (service.IsNewHere) ShowLoginChoice();
+            service.HasNoCareerHere = error.Code == BackendErrorCode.AccountNotFound;
+            if (service.HasNoCareerHere) ShowLoginChoice();
             else OnLoginError(error);
         });
     }
 
-    private void LoginWith(string identity, bool createAccount, Action<BackendError> onError)
+    private void SendLogin(string identity, bool createAccount, Action<BackendError> onError)
     {
         var handler = mLoginHandler;
-        PlayFabUtils.SendRequest(new LoginRequest(identity, createAccount, Services.Current.IsSeasoned, Services.Current.StartsWithFirstSteps, mRun), reply =>
+        PlayFabUtils.SendRequest(new LoginRequest(identity, createAccount, Services.Current.ShouldStartInSecondSeries, Services.Current.StartsWithTutorial, mRunID), reply =>
         {
             // Ignore the reply if the game was restarted in the meantime, and has begun another login.
             if (handler != mLoginHandler) return;
@@ -82,17 +82,17 @@ public sealed partial class PlayFabAccountManager
 
     private void CacheLoginResult(LoginReply result)
     {
-        SignInService.Current.IsNewHere = false;
+        SignInService.Current.HasNoCareerHere = false;
         var data = MultiplayerClient.instance.data;
         data.SetPlayerName(result.Payload.Profile.DisplayName);
         data.SetPlayfabPlayerID(result.PlayerId);
         data.SetPlayfabSessionID(result.SessionTicket);
         data.SetPlayerEntityKey(result.EntityId, result.EntityType);
         mPlayfabLoginData = result;
-        if (result.RestoredHours is { } hours) UIManager.instance.Run(GameRun.Tell(() => StorageMessages.OfRecords(hours)));
+        if (result.RestoredHours is { } hours) UIManager.instance.Run(GameRun.ShowStorageNotice(() => StorageMessages.GetLostDataText(hours)));
         mStoreOverride = result.ExperimentVariables.GetValueOrDefault("StoreOverride", "");
         TallyhornManager.OnPlayfabStart();
-        CrashReport.Note("PlayFabID", result.PlayerId);
+        CrashReport.AddNote("PlayFabID", result.PlayerId);
         Debug.Log($"[PlayFabAccountManager] Login - Playfab ID - {result.PlayerId}");
     }
 
@@ -112,10 +112,10 @@ public sealed partial class PlayFabAccountManager
         Preferences.Save();
 
         // Errors of the storage have a text for the player: the disk is full, or the data was damaged and a copy was kept.
-        var text = StorageMessages.Of(error.Code);
-        UIManager.instance.TryShowDialogWhenReady(Tell, null, 60);
+        var text = StorageMessages.GetText(error.Code);
+        UIManager.instance.TryShowDialogWhenReady(ShowLoginError, null, 60);
 
-        void Tell()
+        void ShowLoginError()
         {
             // Skip the error if the game was restarted in the meantime, and is logging in again or has done so.
             if (mLoginHandler == null && mPlayfabLoginData == null)

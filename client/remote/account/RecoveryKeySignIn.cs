@@ -7,45 +7,45 @@ using Career;
 public sealed class RecoveryKeySignIn : SignInService
 {
     public override bool IsAvailable => true;
-    public override bool OpensOnce => true;
+    public override bool IsTokenNeededOnce => true;
     public override string Title => Texts.RecoveryKeyTitle;
     public override string Name => Texts.WithRecoveryKey;
-    public override string Failure => Texts.RecoverNothingFound;
+    public override string FailureText => Texts.RecoverNothingFound;
 
     /// <summary>
     /// False if this machine already has a career at the backend, if the
     /// game has no window, or if new teams begin in the second series.
     /// </summary>
-    public override bool OffersChoice => IsNewHere && Services.Current is { HasWindow: true, IsSeasoned: false };
+    public override bool ShouldOfferChoice => HasNoCareerHere && Services.Current is { HasWindow: true, ShouldStartInSecondSeries: false };
 
     private static UIDialogBoxManager Dialogs => UIManager.instance.dialogBoxManager;
 
     public override void LogIn(Action<string?> onDone, Action<string> onFail)
     {
         var dialog = Dialogs.GetDialog<EnterRecoveryKeyDialogBox>()!;
-        dialog.Show(() => onDone(null), Texts.Cancel, () => Check(dialog.Key, onDone, onFail), Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
+        dialog.Show(() => onDone(null), Texts.Cancel, () => ConfirmCareer(dialog.Key, onDone, onFail), Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
     }
 
     /// <summary>Tells the player which career the key opens, and lets him confirm before it replaces the one on this machine.</summary>
-    private static void Check(string key, Action<string?> onDone, Action<string> onFail)
+    private static void ConfirmCareer(string key, Action<string?> onDone, Action<string> onFail)
     {
         // While the game starts, there is no career yet that could be replaced.
         if (!Game.IsActive() || App.instance.isBootingUp)
         {
-            onDone(RecoveryKeys.Identity(key));
+            onDone(RecoveryKeys.GetLoginIdentity(key));
             return;
         }
-        PlayFabUtils.SendRequest(new FindCareerRequest(key), found =>
+        PlayFabUtils.SendRequest(new FindCareerRequest(key), foundCareer =>
         {
-            if (found.PlayerId == UIGame.Current.PlayerId)
+            if (foundCareer.PlayerId == UIGame.Current.PlayerId)
             {
                 GenericConfirmationDialogBox.ShowMessage(Texts.RecoverAccount, Texts.KeyOpensThisTeam, Texts.Ok, () => onDone(null));
                 return;
             }
             var series = Game.instance.player.playerChampionshipData.currentSeriesID;
             var info = Localisation.Format(App.instance.playfabAccountManager.IsAccountSecured() ? Texts.ReplaceCareerInfo : Texts.LoseCareerInfo,
-                Describe(found.Team, found.Series, found.LastPlayed), Describe(UIGame.Current.TeamName, series, null));
-            Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onDone(null), Texts.Cancel, () => onDone(RecoveryKeys.Identity(key)), Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
+                DescribeTeam(foundCareer.Team, foundCareer.Series, foundCareer.LastPlayed), DescribeTeam(UIGame.Current.TeamName, series, null));
+            Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onDone(null), Texts.Cancel, () => onDone(RecoveryKeys.GetLoginIdentity(key)), Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
         }, error =>
         {
             if (error.Code == BackendErrorCode.AccountNotFound)
@@ -59,17 +59,17 @@ public sealed class RecoveryKeySignIn : SignInService
         }, blocksInput: true);
     }
 
-    private static string Describe(string team, int series, DateTime? played)
+    private static string DescribeTeam(string team, int series, DateTime? lastPlayed)
     {
-        var words = $"{GameUtility.TeamName(team)}, {Localisation.Format(Texts.Tier, series + 1)}";
-        return played is { } day ? $"{words}, {GameUtility.LongDate(day)}" : words;
+        var description = $"{GameUtility.TeamName(team)}, {Localisation.Format(Texts.Tier, series + 1)}";
+        return lastPlayed is { } day ? $"{description}, {GameUtility.FormatLongDate(day)}" : description;
     }
 
     /// <summary>
     /// Makes a new recovery key and shows it to the player. The request is repeated
     /// until it is answered, because the previous key may already be invalid.
     /// </summary>
-    public override bool Secure(Action onDone)
+    public override bool CreateRecoveryKey(Action onDone)
     {
         PlayFabUtils.SendRequest(new MakeRecoveryKeyRequest(), reply =>
         {

@@ -7,18 +7,18 @@ using Career;
 public static class DriverContracts
 {
     /// <summary>The terms of the last offer, as indices into the lists of options. They are needed again when the driver is hired.</summary>
-    public readonly record struct Options(int CarQuality, int Cost, int Staff, int Length);
+    public readonly record struct OfferTerms(int CarQuality, int Cost, int Staff, int Length);
 
-    private static BalanceDataTable Table => Game.instance.titleDataManager.balanceDataTable;
+    private static BalanceDataTable BalanceTable => Game.instance.titleDataManager.balanceDataTable;
 
-    public static int maxDriverContractLength => Table.GetMaxDriverContractLength();
-    public static int defaultDriverContractLength => Table.GetDefaultDriverContractLength();
+    public static int maxDriverContractLength => BalanceTable.GetMaxDriverContractLength();
+    public static int defaultDriverContractLength => BalanceTable.GetDefaultDriverContractLength();
 
     public static void SetContractOptions(int car_quality, int cost, int staff, int length) => Services.Current.ContractOptions = new(car_quality, cost, staff, length);
     public static GameEnums.CarQuality GetCarQuality() => (GameEnums.CarQuality)Services.Current.ContractOptions.CarQuality;
     public static int GetContractOption() => Services.Current.ContractOptions.Cost;
     public static int GetStaffOption() => Services.Current.ContractOptions.Staff;
-    public static int GetContractLength() => Table.GetNumberOfContractRaces(Services.Current.ContractOptions.Length);
+    public static int GetContractLength() => BalanceTable.GetNumberOfContractRaces(Services.Current.ContractOptions.Length);
 
     // ---- Calls ----
 
@@ -30,26 +30,26 @@ public static class DriverContracts
         CallBackend(server => server.Driver_ResetContract(new() { DriverID = driver.itemId }), driver, _ => onFinished?.Invoke(), onFailed, blocksInput);
 
     /// <summary>The tutorial step at which the player signs his first driver. While it is among the next steps, no driver refuses.</summary>
-    public const int ContractStep = -1627436612;
-    private const int StepsAhead = 10;
+    public const int SigningTutorialStep = -1627436612;
+    private const int TutorialStepsAhead = 10;
 
     /// <summary>Whether this is the first contract of the career, which a driver accepts on any terms.</summary>
-    public static bool IsFirstSigning => Game.instance.tutorialManager.IsInTutorialQueue(ContractStep, StepsAhead) && !HasSigned;
+    public static bool IsFirstSigning => Game.instance.tutorialManager.IsInTutorialQueue(SigningTutorialStep, TutorialStepsAhead) && !HasSignedDriver;
 
     /// <summary>Whether the player has signed a driver: one of the team's two drivers isn't one of those that it started with.</summary>
-    public static bool HasSigned => new[] { Game.instance.player.team.driver1, Game.instance.player.team.driver2 }.Any(driver => driver != null && !ComputerTeams.FirstDrivers.Contains(driver.itemId));
+    public static bool HasSignedDriver => new[] { Game.instance.player.team.driver1, Game.instance.player.team.driver2 }.Any(driver => driver != null && !ComputerTeams.InitialDriverIDs.Contains(driver.itemId));
 
     public static void OfferDriverContract(DriverInventoryItem driver, int car_quality, int cost, int staff, int length, Action onAccepted, Action onRefused, Action? onFailed = null)
     {
         SetContractOptions(car_quality, cost, staff, length);
         var offer = new RequestOfferDriverContract { DriverID = driver.itemId, Option0 = car_quality, Option1 = cost, Option2 = staff, Option3 = length };
-        var isFirst = IsFirstSigning;
-        CallBackend(server => isFirst ? server.Tutorials_OfferContract(offer) : server.Driver_OfferContract(offer), driver,
+        var isFirstSigning = IsFirstSigning;
+        CallBackend(server => isFirstSigning ? server.Tutorials_OfferContract(offer) : server.Driver_OfferContract(offer), driver,
             result =>
             {
-                var agreed = result.driverContract?.Success != false;
-                driver.state.InHire = agreed && Game.instance.player.team.GetCarIndex(driver) == null;
-                (agreed ? onAccepted : onRefused)();
+                var isAccepted = result.driverContract?.Success != false;
+                driver.state.InHire = isAccepted && Game.instance.player.team.GetCarIndex(driver) == null;
+                (isAccepted ? onAccepted : onRefused)();
             }, onFailed);
     }
 
@@ -59,15 +59,15 @@ public static class DriverContracts
         // A driver who already drives for the team stays in his car.
         var team = Game.instance.player.team;
         var car = team.GetCar(team.GetCarIndex(driver) ?? car_index);
-        if (car.driver is not { } replaced)
+        if (car.driver is not { } replacedDriver)
         {
             car.SetDriver(driver);
             onFinished?.Invoke();
             return;
         }
-        CallBackend(server => server.Driver_HireDriver(new() { DriverID = driver.itemId, DriverToReplaceID = replaced.itemId }), driver, result =>
+        CallBackend(server => server.Driver_HireDriver(new() { DriverID = driver.itemId, DriverToReplaceID = replacedDriver.itemId }), driver, result =>
         {
-            if (result.replaced_driver_traits != null) replaced.UpdateTemporaryTraits(result.replaced_driver_traits);
+            if (result.replaced_driver_traits != null) replacedDriver.UpdateTemporaryTraits(result.replaced_driver_traits);
             driver.state.InHire = false;
             car.SetDriver(driver);
             Game.instance.player.team.SubmitTeamToPlayfab(false);
@@ -139,17 +139,17 @@ public static class RemovedDrivers
         var game = Game.instance;
         var title = game.titleDataManager;
         CompensationAmount = 0;
-        if (title.removedDrivers is not { Count: > 0 } groups) return;
+        if (title.removedDrivers is not { Count: > 0 } removalGroups) return;
 
-        var (newest, money, boosts) = (-1, 0, 0);
-        foreach (var group in groups)
+        var (newestGroupId, money, boosts) = (-1, 0, 0);
+        foreach (var group in removalGroups)
         {
-            newest = Math.Max(newest, group.GroupId);
+            newestGroupId = Math.Max(newestGroupId, group.GroupId);
             if (group.GroupId <= game.userDataManager.removedDriversVersion) continue;
             foreach (var driver in group.DriverIds.Select(game.inventoryManager.GetDriverCard).OfType<DriverInventoryItem>())
             {
-                var (cost, needed) = WhatWasPutInto(title, driver);
-                (money, boosts) = (money + cost, boosts + needed);
+                var (cost, boostsNeeded) = GetTrainingCost(title, driver);
+                (money, boosts) = (money + cost, boosts + boostsNeeded);
             }
         }
 
@@ -161,22 +161,22 @@ public static class RemovedDrivers
             return;
         }
         title.removedDrivers = [];
-        if (newest > game.userDataManager.removedDriversVersion) BackendCalls.Send(server => server.Driver_UpdateRemovedDriverLevel(), onError: _ => { });
+        if (newestGroupId > game.userDataManager.removedDriversVersion) BackendCalls.Send(server => server.Driver_UpdateRemovedDriverLevel(), onError: _ => { });
     }
 
     /// <summary>The money that a driver's levels cost, and how many experience boosts it would take to reach them.</summary>
-    private static (int Money, int Boosts) WhatWasPutInto(TitleDataManager title, DriverInventoryItem driver)
+    private static (int Money, int Boosts) GetTrainingCost(TitleDataManager title, DriverInventoryItem driver)
     {
         var (overall, experience, money, boosts) = (driver.GetOverallBaseStat(), 0, 0, 0);
         for (var level = 0; level < driver.level; level++)
         {
-            var needed = title.GetXPRequiredToLevelUp(level, overall + level);
-            if (experience < needed)
+            var experienceNeeded = title.GetXPRequiredToLevelUp(level, overall + level);
+            if (experience < experienceNeeded)
             {
                 boosts++;
                 experience += title.GetXPBoost(overall + level);
             }
-            experience -= needed;
+            experience -= experienceNeeded;
             money += Math.Max(0, title.GetLevelUpCost(level, overall + level));
         }
         return (money, boosts);
@@ -193,6 +193,6 @@ public static class RemovedDrivers
 
 public sealed partial class Services
 {
-    internal DriverContracts.Options ContractOptions { get; set; }
+    internal DriverContracts.OfferTerms ContractOptions { get; set; }
     internal int RemovedDriversCompensation { get; set; }
 }

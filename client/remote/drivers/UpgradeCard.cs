@@ -3,11 +3,11 @@ using Career;
 /// <summary>Levels drivers up, and redistributes their skill points.</summary>
 public static class UpgradeCard
 {
-    private const int MaxPerSkill = 100;
+    private const int MaxSkillPoints = 100;
 
     /// <summary>Whether the last call has succeeded.</summary>
-    public static bool IsReady() => Services.Current.CardUpgradeReady;
-    public static void Clear() => Services.Current.CardUpgradeReady = false;
+    public static bool IsReady() => Services.Current.IsCardUpgradeReady;
+    public static void Clear() => Services.Current.IsCardUpgradeReady = false;
 
     public static void Upgrade(DriverInventoryItem driver, int[] stats, Action? onFailed = null)
     {
@@ -34,7 +34,7 @@ public static class UpgradeCard
 
     private static void Done()
     {
-        Services.Current.CardUpgradeReady = true;
+        Services.Current.IsCardUpgradeReady = true;
         Game.instance.player.team.RefreshTraits();
     }
 
@@ -48,7 +48,7 @@ public static class UpgradeCard
 
     public static bool RespecDriverIfRequired(DriverInventoryItem driver, bool hiring)
     {
-        if (driver.level < 1 || !Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Any(stat => driver.GetUnmodifiedStat((DriverBalanceData.DriverStats)stat) > MaxPerSkill)) return false;
+        if (driver.level < 1 || !Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Any(stat => driver.GetUnmodifiedStat((DriverBalanceData.DriverStats)stat) > MaxSkillPoints)) return false;
         GenericConfirmationDialogBox.Confirm(Texts.RetrainNeeded, hiring ? Texts.RetrainBeforeHiring : Texts.RetrainOwnDriver, Texts.RetrainConfirm, () => UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()?.Show(driver, null, DriverLevelUpDialogBox.Mode.Respec));
         return true;
     }
@@ -56,5 +56,5 @@ public static class UpgradeCard
 
 public sealed partial class Services
 {
-    internal bool CardUpgradeReady { get; set; }
+    internal bool IsCardUpgradeReady { get; set; }
 }

@@ -5,7 +5,7 @@ public static class UpgradeEngine
 {
     public enum UpgradeType { Trait, FuelEfficiency, Performance, Reliability, EngineMode, None }
 
-    public static bool IsReady() => Services.Current.OpenEngineCalls == 0;
+    public static bool IsReady() => Services.Current.PendingEngineCalls == 0;
 
     // ---- Upgrades ----
 
@@ -22,14 +22,14 @@ public static class UpgradeEngine
         var game = Game.instance;
         game.userDataManager.engineUpgradeInProgress = null;
         if (result.DC != null) game.userDataManager.SetDevCurrency(result.DC);
-        BackendCalls.Settle(name, null, result.PT);
+        BackendCalls.UpdateBalances(name, null, result.PT);
         if (result.UpgradeInfo is { } info) Apply(info, result);
     });
 
     private static void Apply(EngineUpgradeInProgress info, EngineUpgradeFinishedResponse result)
     {
         if (Game.instance.inventoryManager.GetEngineCardByInstanceId(info.ItemInstanceId) is not { } engine) return;
-        var (kind, level, before) = ((UpgradeType)info.UpgradeType, result.LevelUpgradeResponse?.NewLevel, Workshop.BestCar());
+        var (kind, level, previousBestPerformance) = ((UpgradeType)info.UpgradeType, result.LevelUpgradeResponse?.NewLevel, Workshop.GetBestCarPerformance());
         switch (kind)
         {
             case UpgradeType.Trait when (uint)info.TraitSlotIndex < (uint)engine.data.Traits.Count:
@@ -42,7 +42,7 @@ public static class UpgradeEngine
             default: return;
         }
         Game.instance.player.team.RefreshTraits();
-        Services.Current.UntoldEngineUpgrade = (engine, info, Workshop.PassedText(before, Workshop.BestCar()));
+        Services.Current.UnshownEngineUpgrade = (engine, info, Workshop.GetOvertakenTeamsText(previousBestPerformance, Workshop.GetBestCarPerformance()));
         if (UIManager.instance.currentScreen is EngineUpgradeScreen or EngineSelectionScreen)
         {
             UIManager.instance.RefreshCurrentPage();
@@ -56,9 +56,9 @@ public static class UpgradeEngine
     /// </summary>
     public static void ShowUpgradeResultUI()
     {
-        if (Services.Current.UntoldEngineUpgrade is not var (engine, info, overtaken)) return;
-        Services.Current.UntoldEngineUpgrade = null;
-        UIManager.instance.dialogBoxManager.GetDialog<EngineUpgradeDialogBox>()?.Show(engine, info, overtaken);
+        if (Services.Current.UnshownEngineUpgrade is not var (engine, info, overtakenTeamsText)) return;
+        Services.Current.UnshownEngineUpgrade = null;
+        UIManager.instance.dialogBoxManager.GetDialog<EngineUpgradeDialogBox>()?.Show(engine, info, overtakenTeamsText);
     }
 
     // ---- Modes ----
@@ -79,15 +79,15 @@ public static class UpgradeEngine
             card?.SetAllModes(result.Modes2, 1);
         });
 
-    private static void Send<T>(Func<IServerFunctions, T> function, bool waits, Action<T, string> onDone)
+    private static void Send<T>(Func<IServerFunctions, T> function, bool blocksInput, Action<T, string> onDone)
     {
         var services = Services.Current;
-        services.OpenEngineCalls++;
+        services.PendingEngineCalls++;
         BackendCalls.Send(function, (result, name) =>
         {
-            services.OpenEngineCalls--;
+            services.PendingEngineCalls--;
             onDone(result, name);
-        }, () => services.OpenEngineCalls--, waits);
+        }, () => services.PendingEngineCalls--, blocksInput);
     }
 
     // ---- Upgrades that take several races ----
@@ -114,6 +114,6 @@ public static class UpgradeEngine
 
 public sealed partial class Services
 {
-    internal int OpenEngineCalls { get; set; }
-    internal (EngineInventoryItem, EngineUpgradeInProgress, string)? UntoldEngineUpgrade { get; set; }
+    internal int PendingEngineCalls { get; set; }
+    internal (EngineInventoryItem, EngineUpgradeInProgress, string)? UnshownEngineUpgrade { get; set; }
 }

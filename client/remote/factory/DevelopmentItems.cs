@@ -9,12 +9,12 @@ public static class DevelopmentItems
         BackendCalls.Send(server => server.DevItems_PurchaseDevItem(new() { DevItem = type, Amount = amount }), result =>
         {
             BackendCalls.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DevCurrency);
-            var bought = Payout.Apply(new GlobalPlayerResult
+            var payout = Payout.Apply(new GlobalPlayerResult
             {
                 rewardType = GlobalPlayerReward.RewardType.Material_Common1 + type, rewardValue = amount, rewardTotalValue = result.DevCurrency.DevItems[type],
             });
             Game.instance.userDataManager.SetDevCurrency(result.DevCurrency);
             Game.instance.storeManager.RefreshStoreScreen();
-            onFinished?.Invoke(bought);
+            onFinished?.Invoke(payout);
         }, blocksInput: true);
 }

@@ -5,7 +5,7 @@ public static class HeadquartersUpgrade
 {
     private const int SecondsBetweenChecks = 3;
 
-    public static void InitializeHQ() => CallBackend(server => server.HQ_InitializeHQ(new() { EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), null, blocks: false);
+    public static void InitializeHQ() => CallBackend(server => server.HQ_InitializeHQ(new() { EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), null, blocksInput: false);
     public static void UpgradeHQ(Action? onFinished) => CallBackend(server => server.HQ_UpgradeHQLevel(), onFinished);
     public static void RushHQ(Action? onFinished = null) => CallBackend(server => server.HQ_RushHQ(new()), onFinished);
     public static void UpgradeStaff(int staff_multiplier, Action? onFinished) => CallBackend(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = staff_multiplier }), onFinished);
@@ -26,10 +26,10 @@ public static class HeadquartersUpgrade
         // Ignore the sign of the difference, because the clock may have been set back since the last check.
         if ((now - Services.Current.LastHeadquartersCheck).Duration() < TimeSpan.FromSeconds(SecondsBetweenChecks) || !Services.Current.IsOnline || UIManager.instance.dialogBoxManager.openDialogs.Any(dialog => dialog is FinanceDialogBox or TalkingToPlayfabDialogBox)) return;
         Services.Current.LastHeadquartersCheck = now;
-        Check();
+        CheckForUpdate();
     }
 
-    private static void Check() => CallBackend(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = NewApplicants() }), UIManager.instance.RefreshCurrentPage, blocks: false);
+    private static void CheckForUpdate() => CallBackend(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = CreateApplicants() }), UIManager.instance.RefreshCurrentPage, blocksInput: false);
 
     /// <summary>
     /// Asks the backend for the state of the factory when new applicants, an
@@ -38,37 +38,37 @@ public static class HeadquartersUpgrade
     public static void CheckRefreshTimers()
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || Game.instance.stateManager.currentState?.IsSimulation() == true || Game.instance.headquarters.data is not { } data) return;
-        var latest = ServerTime.GetCurrentServerTimeUTCMS() - SettledAfter;
-        if (data.ApplicantRefreshTime > 0 && data.ApplicantRefreshTime <= latest || data.IsUpgrading && data.UpgradeTime <= latest || data.ProjectInProgress?.EndTime <= latest)
+        var latestDueTime = ServerTime.GetCurrentServerTimeUTCMS() - DueMillisecondsBeforeCheck;
+        if (data.ApplicantRefreshTime > 0 && data.ApplicantRefreshTime <= latestDueTime || data.IsUpgrading && data.UpgradeTime <= latestDueTime || data.ProjectInProgress?.EndTime <= latestDueTime)
             OnTimerExpired();
     }
 
-    private const long SettledAfter = 3000;
+    private const long DueMillisecondsBeforeCheck = 3000;
 
     /// <summary>Renews the race engineer's contract, without which nothing can be built.</summary>
     public static void RenewEngineer(Action? onFinished = null) => CallBackend(server => server.Engineer_RenewEngineer(), onFinished);
 
     /// <summary>Creates new applicants for race engineer, as JSON; empty while the current ones are still available.</summary>
-    private static string NewApplicants()
+    private static string CreateApplicants()
     {
         var factory = Game.instance.headquarters;
-        return factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero ? "" : Json.Write(Enumerable.Range(0, factory.engineerManager.applicantSlots).Select(_ => new EngineerCreationData().RollData()).ToArray());
+        return factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero ? "" : Json.Write(Enumerable.Range(0, factory.engineerManager.applicantSlotCount).Select(_ => new EngineerCreationData().RollData()).ToArray());
     }
 
-    private static void CallBackend(Func<IServerFunctions, HeadquartersResponse> function, Action? onFinished, bool blocks = true) => BackendCalls.Send(function, result =>
+    private static void CallBackend(Func<IServerFunctions, HeadquartersResponse> function, Action? onFinished, bool blocksInput = true) => BackendCalls.Send(function, result =>
     {
         var game = Game.instance;
         if (result.HQData != null) game.headquarters.Setup(result.HQData);
         if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.HQUpgrade);
         if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.HQUpgrade);
-        if (result.ProjectBuiltData is { } built)
+        if (result.ProjectBuiltData is { } builtProject)
         {
-            if (built.driver1_traits != null) game.player.team.driver1?.UpdateTemporaryTraits(built.driver1_traits);
-            if (built.driver2_traits != null) game.player.team.driver2?.UpdateTemporaryTraits(built.driver2_traits);
+            if (builtProject.driver1_traits != null) game.player.team.driver1?.UpdateTemporaryTraits(builtProject.driver1_traits);
+            if (builtProject.driver2_traits != null) game.player.team.driver2?.UpdateTemporaryTraits(builtProject.driver2_traits);
             game.player.team.RefreshTraits();
         }
         onFinished?.Invoke();
-    }, blocksInput: blocks);
+    }, blocksInput: blocksInput);
 }
 
 public sealed partial class Services

@@ -8,7 +8,7 @@ public static class PostRaceRewards
 {
     public enum State { None, GettingResultState, ProcessingResults, Finished }
 
-    private const int MaxTries = 30, Championship = 1, WithFriends = 3, Event = 4, Tournament = 6;
+    private const int MaxTries = 30, Championship = 1, RaceWithFriends = 3, Event = 4, Tournament = 6;
 
     /// <summary>Seconds to wait for a reply.</summary>
     private const float Timeout = 60;
@@ -16,7 +16,7 @@ public static class PostRaceRewards
     /// <summary>
     /// The state of these requests in one run of the game. A restart creates a new one, which replies to old requests don't change.
     /// </summary>
-    internal sealed class Flow(Game game)
+    internal sealed class RewardRequests(Game game)
     {
         public readonly Game Game = game;
         public State mState;
@@ -24,24 +24,24 @@ public static class PostRaceRewards
         public List<PostRaceDriverResult> mDriverData = [];
 
         /// <summary>Whether the game was closed before the backend had the result of its last race.</summary>
-        public bool WasCutOff;
+        public bool WasClosedBeforeResult;
 
         /// <summary>Whether the session has ended, so that there is no reply before the next login.</summary>
         public bool IsLoggedOut;
 
         /// <summary>The result of a race that was settled while the game was closed or in an earlier run, and that the player hasn't seen.</summary>
-        public PostRaceProcessingResult? Unread;
+        public PostRaceProcessingResult? UnreadResult;
     }
 
-    private static Flow Current => Services.Current.PostRace is { } flow && flow.Game == Game.instance ? flow : Services.Current.PostRace = new(Game.instance);
+    private static RewardRequests Current => Services.Current.PostRace is { } requests && requests.Game == Game.instance ? requests : Services.Current.PostRace = new(Game.instance);
 
     public static State mState => Current.mState;
     public static RewardsResult? GetPostRaceRewards() => Current.mPostRaceReward;
     public static List<PostRaceDriverResult> GetPostRaceDriverData() => Current.mDriverData;
-    public static PostRaceProcessingResult? PendingResult => Current.Unread;
+    public static PostRaceProcessingResult? PendingResult => Current.UnreadResult;
 
     /// <summary>The driver who drove this car in the last race. The car may have another one since.</summary>
-    public static DriverInventoryItem? WhoDrove(int car) => Game.instance.inventoryManager.GetDriverCard(
+    public static DriverInventoryItem? GetDriverInLastRace(int car) => Game.instance.inventoryManager.GetDriverCard(
         (Current.mDriverData.Count > 0 ? Current.mDriverData : PendingResult?.DriverResults)?.ElementAtOrDefault(car)?.ID) ?? Game.instance.player.team.GetCar(car).driver;
     public static bool HasMaterialRewards() => Current.mPostRaceReward?.DC is { } materials && Array.Exists(materials.Delta, amount => amount > 0);
 
@@ -75,13 +75,13 @@ public static class PostRaceRewards
     /// </summary>
     public static void OnLogin(LoginResponse login)
     {
-        Current.Unread = login.UnreadResult;
-        if (Current.Unread != null) Notify(PopupNotificationQueue.NotificationType.RaceResults);
-        if (Current.WasCutOff = SendUnsentResult()) GetPostRaceResultState();
+        Current.UnreadResult = login.UnreadResult;
+        if (Current.UnreadResult != null) Notify(PopupNotificationQueue.NotificationType.RaceResults);
+        if (Current.WasClosedBeforeResult = SendUnsentResult()) GetPostRaceResultState();
         else OnGetPostRaceResultStateCallback((RaceResultState)login.State, login.HasImprovedParts);
     }
 
-    public static bool WasCutOff => Current.WasCutOff;
+    public static bool WasClosedBeforeResult => Current.WasClosedBeforeResult;
 
     /// <summary>Sends the places of the player's cars in a guided race of the tutorial, because those races count, too.</summary>
     public static void SendTutorialSimRaceResults()
@@ -113,12 +113,12 @@ public static class PostRaceRewards
 
     private static void GetPostRaceResultState()
     {
-        var flow = Current;
-        flow.mState = State.GettingResultState;
+        var requests = Current;
+        requests.mState = State.GettingResultState;
         // A failed try does no harm, because WaitForResults tries again. Worn parts aren't reported here: that was done at the start.
         BackendCalls.Send(server => server.PostRace_GetResultState(), result => OnGetPostRaceResultStateCallback((RaceResultState)result.State, hasImprovedParts: true),
-            () => flow.mState = State.None,
-            onError: error => (flow.mState, flow.IsLoggedOut) = (State.None, error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired));
+            () => requests.mState = State.None,
+            onError: error => (requests.mState, requests.IsLoggedOut) = (State.None, error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired));
     }
 
     /// <summary>Also called at the start: a race may have ended after the game was closed.</summary>
@@ -140,8 +140,8 @@ public static class PostRaceRewards
     }
 
     /// <summary>Shows the player the result of his last race before he enters the next one, whose result would replace it.</summary>
-    /// <param name="whenNone">Called if there is no result to show, or not yet.</param>
-    public static void ShowPendingResult(Action whenNone)
+    /// <param name="onNoResult">Called if there is no result to show, or not yet.</param>
+    public static void ShowPendingResult(Action onNoResult)
     {
         // A result is being loaded, but the player was quicker than its notification on the home screen.
         if (Current.mState == State.ProcessingResults || Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults)) GoHome();
@@ -150,7 +150,7 @@ public static class PostRaceRewards
         {
             if ((RaceResultState)result.State != RaceResultState.HasResult)
             {
-                whenNone();
+                onNoResult();
                 return;
             }
             OnGetPostRaceResultStateCallback(RaceResultState.HasResult, result.HasImprovedParts);
@@ -167,71 +167,71 @@ public static class PostRaceRewards
     {
         if (!Game.IsActive() || Game.instance.titleDataManager == null) return;
         // A friend's link may have led the player past the notification of the previous result. It counts all the same.
-        if (Current.mPostRaceReward is { } unseen) TakeOver(Game.instance, unseen);
-        if (Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.SingleCallPostRace)) ProcessAtOnce(Current);
-        else ProcessRewardsFirst(Current);
+        if (Current.mPostRaceReward is { } unseenReward) CreditReward(Game.instance, unseenReward);
+        if (Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.SingleCallPostRace)) ProcessInOneCall(Current);
+        else ProcessInThreeCalls(Current);
     }
 
     /// <param name="then">Called after any reply, even a refusal.</param>
-    private static void CallBackend<TReply>(Flow flow, Func<IServerFunctions, TReply> function, Action<TReply> onDone, Action then) => BackendCalls.Send(function, result =>
+    private static void CallBackend<TReply>(RewardRequests requests, Func<IServerFunctions, TReply> function, Action<TReply> onDone, Action then) => BackendCalls.Send(function, result =>
     {
         onDone(result);
         then();
     }, then, onError: error =>
     {
-        flow.mState = State.None;
+        requests.mState = State.None;
         PlayFabUtils.OnErrorCallback(error);
     }, priority: PlayFabUtils.Priority.High);
 
-    private static void ProcessAtOnce(Flow flow) => CallBackend(flow, server => server.PostRace_ProcessResults(), result =>
+    private static void ProcessInOneCall(RewardRequests requests) => CallBackend(requests, server => server.PostRace_ProcessResults(), result =>
     {
-        Apply(flow, result.RewardsResult);
-        Apply(flow, result.DriverResults);
-        ApplyTicks(result.TicksResult);
+        Apply(requests, result.RewardsResult);
+        Apply(requests, result.DriverResults);
+        ApplyPostRaceChanges(result.TicksResult);
         if (!IsRacing) Notify(PopupNotificationQueue.NotificationType.RaceResults);
-    }, () => flow.mState = State.Finished);
+    }, () => requests.mState = State.Finished);
 
-    private static void Apply(Flow flow, RewardsResult reward)
+    private static void Apply(RewardRequests requests, RewardsResult reward)
     {
-        flow.mPostRaceReward = reward;
-        flow.Game.player.playerChampionshipData.raceIndex = reward.RaceIndex;
-        flow.Game.playerRank.hasFinishedRace = true;
+        requests.mPostRaceReward = reward;
+        requests.Game.player.playerChampionshipData.raceIndex = reward.RaceIndex;
+        requests.Game.playerRank.hasFinishedRace = true;
         // The home screen needs these counts before the player has looked at his result.
-        flow.Game.playerRank.Count(RaceCounts.Of(reward, flow.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == Championship));
+        requests.Game.playerRank.Count(RaceStatisticIncreases.GetIncreases(reward, requests.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == Championship));
         // Credit the money at once, because the player may earn or spend other money before he looks at his result.
-        flow.Game.financeManager.ParsePlayerRewardResult(reward.Rewards);
-        if (reward.DC != null) flow.Game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
+        requests.Game.financeManager.ParsePlayerRewardResult(reward.Rewards);
+        if (reward.DC != null) requests.Game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
     }
 
-    private static void Apply(Flow flow, List<PostRaceDriverResult> drivers)
+    private static void Apply(RewardRequests requests, List<PostRaceDriverResult> drivers)
     {
-        flow.mDriverData = drivers;
-        foreach (var result in drivers) flow.Game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
-        flow.Game.player.team.RefreshTraits();
+        requests.mDriverData = drivers;
+        foreach (var result in drivers) requests.Game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
+        requests.Game.player.team.RefreshTraits();
     }
 
     // Processes the result in three calls, one after the other, for a configuration without the single call.
 
-    private static void ProcessRewardsFirst(Flow flow) => CallBackend(flow, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(flow, rewards), () => ProcessDrivers(flow));
+    private static void ProcessInThreeCalls(RewardRequests requests) => CallBackend(requests, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(requests, rewards), () => ProcessDrivers(requests));
 
-    private static void ProcessDrivers(Flow flow) =>
-        CallBackend(flow, server => server.PostRace_ProcessDrivers(), drivers => Apply(flow, drivers), () => ProcessTicks(flow));
+    private static void ProcessDrivers(RewardRequests requests) =>
+        CallBackend(requests, server => server.PostRace_ProcessDrivers(), drivers => Apply(requests, drivers), () => ProcessPostRaceChanges(requests));
 
-    private static void ProcessTicks(Flow flow) => CallBackend(flow, server => server.PostRace_DoPostRaceTicks(), ticks =>
+    private static void ProcessPostRaceChanges(RewardRequests requests) => CallBackend(requests, server => server.PostRace_DoPostRaceTicks(), changes =>
     {
-        flow.Game.partsManager.Take(new() { carParts = ticks.carParts, MN = ticks.MN, PT = ticks.PT }, nameof(IPostRaceFunctions.PostRace_DoPostRaceTicks));
-        ApplyTicks(ticks);
-    }, () => Finish(flow));
+        requests.Game.partsManager.ApplyResult(new() { carParts = changes.carParts, MN = changes.MN, PT = changes.PT }, nameof(IPostRaceFunctions.PostRace_DoPostRaceTicks));
+        ApplyPostRaceChanges(changes);
+    }, () => FinishProcessing(requests));
 
-    private static void Finish(Flow flow)
+    private static void FinishProcessing(RewardRequests requests)
     {
-        flow.mState = State.Finished;
-        if (flow.mPostRaceReward is not { } reward) return;
+        requests.mState = State.Finished;
+        if (requests.mPostRaceReward is not { } reward) return;
         var notification = PopupNotificationQueue.NotificationType.RaceResults;
         if (reward.DQ)
         {
             // After a disqualification there is no result to show, only worn parts.
-            (flow.mPostRaceReward, notification) = (null, PopupNotificationQueue.NotificationType.WornParts);
+            (requests.mPostRaceReward, notification) = (null, PopupNotificationQueue.NotificationType.WornParts);
         }
         if (!IsRacing) Notify(notification);
     }
@@ -239,17 +239,17 @@ public static class PostRaceRewards
     /// <summary>
     /// Applies the changes after every race, whatever its result: contracts get shorter, parts wear, and drivers' cooldowns run down.
     /// </summary>
-    public static void ApplyTicks(PostRaceTicksResult ticks)
+    public static void ApplyPostRaceChanges(PostRaceTicksResult changes)
     {
         var game = Game.instance;
-        if (ticks.carParts != null) game.partsManager.SetPartsData(ticks.carParts);
-        foreach (var entry in ticks.driverContracts) game.inventoryManager.GetDriverCard(entry.ID)?.SetContractRaceCount(entry.contract);
-        game.userDataManager.UpdateDriverCooldownList(ticks.DriverContractCooldown);
-        if (ticks.DilemmaRaces is { } races) game.userDataManager.dilemmaManager.SetDilemmaRaces(races);
-        if (ticks.headquarters != null) game.headquarters.Setup(ticks.headquarters);
-        if (ticks.sponsor != null) game.userDataManager.SetSponsorData(ticks.sponsor);
-        if (ticks.seasonPass != null) game.seasonPassManager.playerData = ticks.seasonPass;
-        Payout.Apply(ticks.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
+        if (changes.carParts != null) game.partsManager.SetPartsData(changes.carParts);
+        foreach (var entry in changes.driverContracts) game.inventoryManager.GetDriverCard(entry.ID)?.SetContractRaceCount(entry.contract);
+        game.userDataManager.UpdateDriverCooldownList(changes.DriverContractCooldown);
+        if (changes.DilemmaRaces is { } races) game.userDataManager.dilemmaManager.SetDilemmaRaces(races);
+        if (changes.headquarters != null) game.headquarters.Setup(changes.headquarters);
+        if (changes.sponsor != null) game.userDataManager.SetSponsorData(changes.sponsor);
+        if (changes.seasonPass != null) game.seasonPassManager.playerData = changes.seasonPass;
+        Payout.Apply(changes.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
     }
 
     /// <summary>Asks every second until the result is there. Gives up after 30 tries, or when a reply takes more than a minute.</summary>
@@ -259,19 +259,19 @@ public static class PostRaceRewards
         else Game.instance.RunRoutine(WaitForResults(Current, onRetrieved, onFail));
     }
 
-    private static IEnumerator<Wait> WaitForResults(Flow flow, Action onRetrieved, Action onFail)
+    private static IEnumerator<Wait> WaitForResults(RewardRequests requests, Action onRetrieved, Action onFail)
     {
-        for (var (totalCalls, silence) = (0, 0f); ;)
+        for (var (totalCalls, secondsWithoutReply) = (0, 0f); ;)
         {
-            if (flow.mState == State.Finished)
+            if (requests.mState == State.Finished)
             {
                 onRetrieved();
                 yield break;
             }
-            if (flow.mState != State.None && (silence += Clock.RealDelta) < Timeout) yield return Wait.Frame;
-            else if (flow is { mState: State.None, IsLoggedOut: false } && totalCalls++ < MaxTries)
+            if (requests.mState != State.None && (secondsWithoutReply += Clock.RealDelta) < Timeout) yield return Wait.NextFrame;
+            else if (requests is { mState: State.None, IsLoggedOut: false } && totalCalls++ < MaxTries)
             {
-                silence = 0;
+                secondsWithoutReply = 0;
                 yield return Wait.Seconds(1);
                 // The backend may have failed to save the result, for example because its disk was full. It ignores a result that it already has.
                 SendUnsentResult();
@@ -291,24 +291,24 @@ public static class PostRaceRewards
     public static void ProcessRewards()
     {
         var (game, reward) = (Game.instance, Current.mPostRaceReward);
-        if (reward == null && Current.Unread == null) return;
+        if (reward == null && Current.UnreadResult == null) return;
         BackendCalls.Send(server => server.PostRace_SetResultStateToProcessed(), onError: _ => { });
-        Current.Unread = null;
+        Current.UnreadResult = null;
         game.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceResults);
-        if (reward != null) TakeOver(game, reward);
+        if (reward != null) CreditReward(game, reward);
         // If the player was called to a tournament race in the meantime, this result was shown first. Now he enters that race.
-        game.raceQueueManager.FollowCall();
+        game.raceQueueManager.EnterTournamentRaceIfDue();
     }
 
-    private static void TakeOver(Game game, RewardsResult reward)
+    private static void CreditReward(Game game, RewardsResult reward)
     {
-        if (reward.GM != WithFriends) Notify(PopupNotificationQueue.NotificationType.WornParts);
+        if (reward.GM != RaceWithFriends) Notify(PopupNotificationQueue.NotificationType.WornParts);
 
-        if (reward.Rewards is { } won)
+        if (reward.Rewards is { } wonRewards)
         {
-            game.inventoryManager.AddInventoryItems(won.Items);
-            game.userDataManager.ParseNewCosmeticItems(won.CosmeticItems, true);
-            if (won.CosmeticItems.Count > 0) Notify(PopupNotificationQueue.NotificationType.EventReward);
+            game.inventoryManager.AddInventoryItems(wonRewards.Items);
+            game.userDataManager.ParseNewCosmeticItems(wonRewards.CosmeticItems, true);
+            if (wonRewards.CosmeticItems.Count > 0) Notify(PopupNotificationQueue.NotificationType.EventReward);
             game.userDataManager.SetRankDealEndTime(reward.RD, true);
         }
 
@@ -317,7 +317,7 @@ public static class PostRaceRewards
             game.player.playerChampionshipData.StoreRaceResult(reward.Pts, reward.TotalPoints);
             game.player.playerChampionshipData.SetPostRacePromotions(reward.Promoted, false);
         }
-        else if (reward.GM == Event) game.eventManager.NotePlayed(reward.EventID, reward.EventNumber, reward.EventDay);
+        else if (reward.GM == Event) game.eventManager.RecordRace(reward.EventID, reward.EventNumber, reward.EventDay);
         else if (reward.GM == Tournament)
             game.tournamentManager.AddRaceResults(reward.TournamentID, reward.TournamentDayIndex, new() { points = reward.TournamentPts, position = reward.TournamentPos + 1 });
 
@@ -330,5 +330,5 @@ public static class PostRaceRewards
 
 public sealed partial class Services
 {
-    internal PostRaceRewards.Flow? PostRace { get; set; }
+    internal PostRaceRewards.RewardRequests? PostRace { get; set; }
 }

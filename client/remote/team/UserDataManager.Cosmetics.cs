@@ -7,7 +7,7 @@ public sealed partial class UserDataManager
     /// <summary>The names of the types, in the order of <see cref="CosmeticType"/>. They are the keys of the owned and the chosen items.</summary>
     public static readonly string[] itemTypes = ["logo", "logobackground", "livery", "cardbacking", "banner", "motto"];
 
-    private static readonly (string Key, CosmeticType Type)[] OwnedLists =
+    private static readonly (string Key, CosmeticType Type)[] OwnedItemKeys =
     [
         (COSMETIC_LOGO, CosmeticType.logo), (COSMETIC_LOGOBACKGROUND, CosmeticType.logobackground),
         (COSMETIC_BANNERS, CosmeticType.banner), (COSMETIC_MOTTOS, CosmeticType.motto),
@@ -25,15 +25,15 @@ public sealed partial class UserDataManager
     {
         playerSelectedCosmetics = GetDataOrDefault<Dictionary<string, string>>(COSMETICS_SELECTION, []);
         unlockedCosmeticsList = [];
-        foreach (var (key, type) in OwnedLists)
+        foreach (var (key, type) in OwnedItemKeys)
             if (HasCachedKey(key)) unlockedCosmeticsList[Name(type)] = GetData<List<string>>(key);
         if (unlockedCosmeticsList.Count == 0) BackendCalls.Send(server => server.Cosmetics_SetupDefaultCosmetics(), OnDefaultCosmetics);
     }
 
     private void OnDefaultCosmetics(Dictionary<string, List<string>> owned)
     {
-        foreach (var (key, type) in OwnedLists) unlockedCosmeticsList[Name(type)] = owned.GetValueOrDefault(key) ?? [];
-        playerSelectedCosmetics = StarterCosmetics.Worn;
+        foreach (var (key, type) in OwnedItemKeys) unlockedCosmeticsList[Name(type)] = owned.GetValueOrDefault(key) ?? [];
+        playerSelectedCosmetics = StarterCosmetics.InitialSelection;
     }
 
     /// <param name="inData">The choice of another player; null for the player's own.</param>
@@ -58,7 +58,7 @@ public sealed partial class UserDataManager
         return list;
     }
 
-    private void AddOnce(string type, string id)
+    private void AddIfNew(string type, string id)
     {
         var list = Owned(type);
         if (!list.Contains(id)) list.Add(id);
@@ -73,7 +73,7 @@ public sealed partial class UserDataManager
         {
             var type = Array.Find(itemTypes, type => type == item.ItemType.ToLowerInvariant())
                 ?? throw new InvalidOperationException($"Could not find the correct key for item: {item.ItemType}");
-            AddOnce(type, item.ItemID);
+            AddIfNew(type, item.ItemID);
             // Liveries are also added to another list, in which the garage looks for them.
             if (type == Name(CosmeticType.livery) && int.TryParse(item.ItemID, out var livery) && !vehicleOwnership.liveries.Contains(livery)) vehicleOwnership.liveries.Add(livery);
         }
@@ -90,7 +90,7 @@ public sealed partial class UserDataManager
             _ => null,
         };
         if (type == null) return false;
-        AddOnce(type, inResult!.rewardItemID);
+        AddIfNew(type, inResult!.rewardItemID);
         return true;
     }
 }

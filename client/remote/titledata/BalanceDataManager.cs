@@ -5,7 +5,7 @@ using DriverStats = Career.DriverBalanceData.DriverStats;
 public sealed class BalanceDataManager
 {
     private BalanceDataAsset? mBalanceData;
-    private readonly Dictionary<string, BalanceData> mCards = new(StringComparer.Ordinal);
+    private readonly Dictionary<string, BalanceData> mCardsByID = new(StringComparer.Ordinal);
     private int mNumberOfValidDriverCards, mNumberOfValidStrategyCards, mNumberOfValidEngineCards;
 
     /// <summary>An asset from a bundle; null if the bundle doesn't have it.</summary>
@@ -17,12 +17,12 @@ public sealed class BalanceDataManager
     public void OnAssetBundlesLoaded()
     {
         mBalanceData = LoadBalanceData<BalanceDataAsset>("BalanceData", AssetBundleNames.CARD_BALANCE_DATA);
-        mCards.Clear();
+        mCardsByID.Clear();
         if (mBalanceData == null) return;
-        foreach (var card in mBalanceData.Drivers.Concat<BalanceData>(mBalanceData.Strategies).Concat(mBalanceData.Engines)) mCards.TryAdd(card.ID, card);
+        foreach (var card in mBalanceData.Drivers.Concat<BalanceData>(mBalanceData.Strategies).Concat(mBalanceData.Engines)) mCardsByID.TryAdd(card.ID, card);
     }
 
-    public BalanceData? GetBalanceData(string? item_id) => item_id == null ? null : mCards.GetValueOrDefault(item_id);
+    public BalanceData? GetBalanceData(string? item_id) => item_id == null ? null : mCardsByID.GetValueOrDefault(item_id);
     public DriverBalanceData? GetDriverBalanceData(string? item_id) => GetBalanceData(item_id) as DriverBalanceData;
     public StrategyBalanceData? GetStrategyBalanceData(string? item_id) => GetBalanceData(item_id) as StrategyBalanceData;
     public EngineBalanceData? GetEngineBalanceData(string? item_id) => GetBalanceData(item_id) as EngineBalanceData;
@@ -69,9 +69,9 @@ public sealed class BalanceDataManager
 }
 
 /// <summary>Texts and images of the cards. The backend doesn't need them.</summary>
-public static class CardLooks
+public static class CardPresentation
 {
-    private static readonly string[] DriverStatKeys = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
+    private static readonly string[] DriverStatTextKeys = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
 
     public static readonly string[] DriverStatsIcons =
     [
@@ -86,7 +86,7 @@ public static class CardLooks
 
     public static readonly string[] DriverAnalyticsName = ["Overtaking", "Defending", "Smoothness", "Race", "Qualifying", "Starts"];
 
-    public static string GetLocalisationString(DriverStats stat) => DriverStatKeys.ElementAtOrDefault((int)stat) ?? "";
+    public static string GetLocalisationString(DriverStats stat) => DriverStatTextKeys.ElementAtOrDefault((int)stat) ?? "";
 
     public static string GetLocalisationString(DriverStat stat) =>
         stat == DriverStat.Overall ? Texts.Overall : GetLocalisationString(stat.ToCardStat());

@@ -67,7 +67,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
     {
         var numbers = title.GetDataOrDefault<Dictionary<string, int>>(TitleDataManager.BALANCE_DATA_TABLE, []);
         var lists = title.GetDataOrDefault<Dictionary<string, int[]>>(TitleDataManager.BALANCE_DATA_ARRAY_TABLE, []);
-        var missing = new List<string>();
+        var missingNames = new List<string>();
 
         engineModeUpgradeTimeRaces = Number("EngineModeUpgradeTimeRaces");
         timedRewardCooldownHours = Number("FreeRewardCD");
@@ -123,18 +123,18 @@ public sealed class BalanceDataTable(TitleDataManager title)
         mRosterTimes = List("RosterTimes");
         mStoreSegmentOrder = List("StoreSegmentOrder");
 
-        if (missing.Count > 0) throw new InvalidDataException($"The remote configuration lacks balance values: {string.Join(", ", missing)}");
+        if (missingNames.Count > 0) throw new InvalidDataException($"The remote configuration lacks balance values: {string.Join(", ", missingNames)}");
 
         int Number(string name)
         {
-            if (!numbers.TryGetValue(name, out var value)) missing.Add(name);
+            if (!numbers.TryGetValue(name, out var value)) missingNames.Add(name);
             return value;
         }
 
         int[] List(string name)
         {
             if (lists.TryGetValue(name, out var values)) return values;
-            missing.Add(name);
+            missingNames.Add(name);
             return [];
         }
     }
@@ -145,7 +145,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
         mPWFPoints ??= Game.instance.seriesManager.GetPointsDistribution((GameEnums.PointsDistribution)mPWFPointsDistribution);
 
     /// <param name="position">The place in the race, counted from 1.</param>
-    public int GetPWFPointsForPosition(int position) => PWFPoints?.PointsFor(position) ?? 0;
+    public int GetPWFPointsForPosition(int position) => PWFPoints?.GetPoints(position) ?? 0;
     public int GetLowestPWFPointsPosition() => PWFPoints?.Points.Count ?? 20;
 
     // ---- Lists ----

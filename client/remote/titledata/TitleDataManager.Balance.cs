@@ -6,15 +6,15 @@ public sealed partial class TitleDataManager
     public const int MIN_BALANCE_LOOKUP_OVR = TitleBalanceDataAsset.MIN_BALANCE_LOOKUP_OVR;
 
     private TitleBalanceDataAsset? mBalanceData;
-    private CareerContent? mCareer;
+    private CareerContent? mCareerContent;
 
     /// <summary>The balance tables of this game, for the rules that game and backend share.</summary>
-    public CareerContent career => mCareer ??= new(new LiveTables(this));
+    public CareerContent career => mCareerContent ??= new(new GameCareerTables(this));
 
     public void OnAssetBundlesLoaded()
     {
         mBalanceData = BalanceDataManager.LoadBalanceData<TitleBalanceDataAsset>("TitleBalanceData", AssetBundleNames.CARD_BALANCE_DATA);
-        mCareer = null;
+        mCareerContent = null;
     }
 
     public ValidationDefaultCards? validationDefaultCards => mBalanceData?.ValidationDefaultCards;
@@ -25,18 +25,18 @@ public sealed partial class TitleDataManager
 
     // Looks up the experience for a driver's next level. Like all costs here, it is -1 if the tables have no such row.
 
-    public int GetXPRequiredToLevelUp(int level, int ovr) => At(mBalanceData?.LevelRow(ovr)?.XP, level);
+    public int GetXPRequiredToLevelUp(int level, int ovr) => At(mBalanceData?.GetDriverLevelRow(ovr)?.XP, level);
 
     public int GetLevelUpCost(int level, int ovr)
     {
-        var price = At(mBalanceData?.LevelRow(ovr)?.Price, level);
+        var price = At(mBalanceData?.GetDriverLevelRow(ovr)?.Price, level);
         return price < 0 || Game.instance.headquarters.bonuses is not { } bonuses ? price : bonuses.ModifyDriverUpgradeCost(price);
     }
 
-    public int GetRespecCost(int ovr) => mBalanceData?.LevelRow(ovr)?.Respec ?? -1;
-    public int GetSkipWontSignCost(int ovr) => mBalanceData?.LevelRow(ovr)?.SkipWontSign ?? -1;
-    public int GetXPBoost(int ovr) => mBalanceData?.LevelRow(ovr)?.XPBoost ?? -1;
-    public ContractBalanceData? GetContractBalanceData(int ovr) => mBalanceData?.ContractRow(ovr);
+    public int GetRespecCost(int ovr) => mBalanceData?.GetDriverLevelRow(ovr)?.Respec ?? -1;
+    public int GetSkipWontSignCost(int ovr) => mBalanceData?.GetDriverLevelRow(ovr)?.SkipWontSign ?? -1;
+    public int GetXPBoost(int ovr) => mBalanceData?.GetDriverLevelRow(ovr)?.XPBoost ?? -1;
+    public ContractBalanceData? GetContractBalanceData(int ovr) => mBalanceData?.GetContractRow(ovr);
 
     public DevelopmentItem? GetDevelopmentItem(int type) => mBalanceData?.DevelopmentItemBalance.ElementAtOrDefault(type);
     public string GetDevelopmentItemName(int type) => GetDevelopmentItem(type)?.name ?? "";
@@ -46,7 +46,7 @@ public sealed partial class TitleDataManager
     private static int At(int[]? values, int index) => values != null && (uint)index < (uint)values.Length ? values[index] : -1;
 
     /// <summary>Reads balance tables from the asset bundles if they ship with the game, and otherwise from the remote configuration.</summary>
-    private sealed class LiveTables(TitleDataManager title) : ICareerTables
+    private sealed class GameCareerTables(TitleDataManager title) : ICareerTables
     {
         public T Read<T>(string name) where T : class => name.Split('/') switch
         {

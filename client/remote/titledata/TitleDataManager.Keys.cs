@@ -1,36 +1,36 @@
 /// <summary>The keys of the remote configuration. Most values apply to one version of the game, which is part of their key.</summary>
 public sealed partial class TitleDataManager
 {
-    public static string PLAYWITHFRIENDS_DATA => StorageKey("GroupsServerData");
-    public static string SERVER_MAINTENANCE_DATA => StorageKey("ServerMaintenanceData");
-    public static string RETENTION_REWARDS_TABLE => StorageKey("RetentionRewards");
-    public static string BALANCE_DATA_TABLE => StorageKey("BalanceData");
-    public static string BALANCE_DATA_ARRAY_TABLE => StorageKey("BalanceDataArray");
-    public static string BALANCE_DATA_FLOAT_ARRAY_TABLE => StorageKey("BalanceDataFloatArray");
-    public static string TUTORIAL_DATA => StorageKey("TutorialData");
-    public static string STATS_TRAIT_TABLE => StorageKey("StatsTraits");
-    public static string LEADERBOARD_REWARDS_TABLE => StorageKey("LeaderboardRewards");
-    public static string HEADQUARTERS_BALANCE_DATA => StorageKey("HeadquartersBalanceData");
-    public static string VIP_BALANCE_DATA => StorageKey("VIP");
-    public static string PERFORMANCE_BALANCE_DATA => StorageKey("PerformanceBalanceData");
-    public static string LIVERY_STORE_DATA => StorageKey("LiveryStore");
-    public static string LIVERY_STORE_SETTINGS => StorageKey("LiveryStoreSettings");
-    public static string FEATURE_TOGGLE => StorageKey("FeatureToggle");
-    public static string DEV_ITEMS_STORE => StorageKey("DevelopmentItemsStore");
-    public static string FORMULA_E_TUTORIAL => StorageKey("FormulaETutorial");
-    public static string REMOVED_DRIVERS => StorageKey("RemovedDrivers");
-    public static string UPSALE_PRIORITIES => StorageKey("UpsalePriority");
-    public static string REAL_WORLD_TRAITS => StorageKey("RealWorldTraits");
-    public static string TUTORIAL_SIM_TEAMS => StorageKey("TutorialSimTeams");
-    public static string T7_RACES => StorageKey("ChampionshipsT7Races");
-    public static string CUSTOM_ENGINE_BONUSES => StorageKey("CustomEngineBonuses");
-    public static string CUSTOM_ENGINE_TECH_TREE => StorageKey("CustomEngineTechTree");
-    public static string TOURNAMENT_ROSTER => StorageKey("TournamentRoster");
-    public static string TOURNAMENT_SHORT_STORE => StorageKey("TournamentShortStore");
-    public static string TOURNAMENT_LONG_STORE => StorageKey("TournamentLongStore");
-    public static string COSMETIC_COSTS => StorageKey("CosmeticCosts");
-    public static string BOT_PLAYFAB_IDS => StorageKey("BotPlayFabIds");
-    public static string DAILY_LOGIN_REWARDS => StorageKey("DailyLoginRewards");
+    public static string PLAYWITHFRIENDS_DATA => GetVersionedKey("GroupsServerData");
+    public static string SERVER_MAINTENANCE_DATA => GetVersionedKey("ServerMaintenanceData");
+    public static string RETENTION_REWARDS_TABLE => GetVersionedKey("RetentionRewards");
+    public static string BALANCE_DATA_TABLE => GetVersionedKey("BalanceData");
+    public static string BALANCE_DATA_ARRAY_TABLE => GetVersionedKey("BalanceDataArray");
+    public static string BALANCE_DATA_FLOAT_ARRAY_TABLE => GetVersionedKey("BalanceDataFloatArray");
+    public static string TUTORIAL_DATA => GetVersionedKey("TutorialData");
+    public static string STATS_TRAIT_TABLE => GetVersionedKey("StatsTraits");
+    public static string LEADERBOARD_REWARDS_TABLE => GetVersionedKey("LeaderboardRewards");
+    public static string HEADQUARTERS_BALANCE_DATA => GetVersionedKey("HeadquartersBalanceData");
+    public static string VIP_BALANCE_DATA => GetVersionedKey("VIP");
+    public static string PERFORMANCE_BALANCE_DATA => GetVersionedKey("PerformanceBalanceData");
+    public static string LIVERY_STORE_DATA => GetVersionedKey("LiveryStore");
+    public static string LIVERY_STORE_SETTINGS => GetVersionedKey("LiveryStoreSettings");
+    public static string FEATURE_TOGGLE => GetVersionedKey("FeatureToggle");
+    public static string DEV_ITEMS_STORE => GetVersionedKey("DevelopmentItemsStore");
+    public static string FORMULA_E_TUTORIAL => GetVersionedKey("FormulaETutorial");
+    public static string REMOVED_DRIVERS => GetVersionedKey("RemovedDrivers");
+    public static string UPSALE_PRIORITIES => GetVersionedKey("UpsalePriority");
+    public static string REAL_WORLD_TRAITS => GetVersionedKey("RealWorldTraits");
+    public static string TUTORIAL_SIM_TEAMS => GetVersionedKey("TutorialSimTeams");
+    public static string T7_RACES => GetVersionedKey("ChampionshipsT7Races");
+    public static string CUSTOM_ENGINE_BONUSES => GetVersionedKey("CustomEngineBonuses");
+    public static string CUSTOM_ENGINE_TECH_TREE => GetVersionedKey("CustomEngineTechTree");
+    public static string TOURNAMENT_ROSTER => GetVersionedKey("TournamentRoster");
+    public static string TOURNAMENT_SHORT_STORE => GetVersionedKey("TournamentShortStore");
+    public static string TOURNAMENT_LONG_STORE => GetVersionedKey("TournamentLongStore");
+    public static string COSMETIC_COSTS => GetVersionedKey("CosmeticCosts");
+    public static string BOT_PLAYFAB_IDS => GetVersionedKey("BotPlayFabIds");
+    public static string DAILY_LOGIN_REWARDS => GetVersionedKey("DailyLoginRewards");
 
     public const string DAILY_REWARD_INDEX = "DailyRewardIndex", FORMULA_E_TUTORIAL_INDEX = "FormulaETutorialIndex",
         TOURNAMENT_DATA = "TournamentData", TOURNAMENT_STORE_DATA = "TournamentStoreData", GMA_VOTES_LIST = "GMAVotesList",
@@ -47,7 +47,7 @@ public sealed partial class TitleDataManager
         GMA_VOTES_LIST, GMA_DATA, GMA_BALANCE_DATA, BOT_PLAYFAB_IDS, DAILY_LOGIN_REWARDS, SEASON_PASS_DATA, EVENT_DATA,
     ];
 
-    private static string StorageKey(string key) => PlayFabUtils.SanitizeTitleDataKey(key);
+    private static string GetVersionedKey(string key) => PlayFabUtils.SanitizeTitleDataKey(key);
 }
 
 /// <summary>The feature switches of the remote configuration. Each is off unless the configuration turns it on.</summary>

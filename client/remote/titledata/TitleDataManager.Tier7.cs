@@ -16,11 +16,11 @@ public sealed partial class TitleDataManager
     public bool updatingT7Data { get; private set; }
 
     /// <summary>Whether the races have been loaded, but not yet the championships that they belong to.</summary>
-    private bool mT7RacesWait;
+    private bool mHasUnassignedT7Races;
 
     public void Update()
     {
-        if (mT7RacesWait) GiveT7RacesToChampionships();
+        if (mHasUnassignedT7Races) AssignT7RacesToChampionships();
         TryUpdateT7Data(false);
     }
 
@@ -52,13 +52,13 @@ public sealed partial class TitleDataManager
     {
         mT7Races = GetDataOrDefault<List<ChampionshipData.Tier7ChampionshipData?>>(T7_RACES, null!);
         if (mT7Races == null) return;
-        GiveT7RacesToChampionships();
+        AssignT7RacesToChampionships();
     }
 
-    private void GiveT7RacesToChampionships()
+    private void AssignT7RacesToChampionships()
     {
-        mT7RacesWait = mCareer == null;
-        if (mT7RacesWait || !Game.IsActive()) return;
+        mHasUnassignedT7Races = mCareerContent == null;
+        if (mHasUnassignedT7Races || !Game.IsActive()) return;
         foreach (var entry in mT7Races ?? [])
         {
             if (entry == null || Game.instance.seriesManager?.GetChampionship(entry.championshipID) is not { } championship) continue;
@@ -77,7 +77,7 @@ public sealed partial class TitleDataManager
             : DateTime.MinValue;
 
     /// <returns><see cref="TimeSpan.MinValue"/> if no change is due.</returns>
-    public TimeSpan GetNextTier7RefreshTimeSpan() => DateTimeUtility.Until(mNextT7RefreshTime);
+    public TimeSpan GetNextTier7RefreshTimeSpan() => DateTimeUtility.GetTimeUntil(mNextT7RefreshTime);
 
     public ChampionshipData.Tier7ChampionshipData? TryGetT7ChampionshipData(int inChampionshipID) =>
         mT7Races?.Find(entry => entry?.championshipID == inChampionshipID);

@@ -8,7 +8,7 @@ public class LiveryStoreData
     public LiveryStoreSettings settings = new();
     public LiveryStoreEntry[] selections = [];
 
-    public int[] GetTodaysStore() => ShopRules.LiveriesOfDay(selections, Game.instance.titleDataManager.GetDailyIndex());
+    public int[] GetTodaysStore() => ShopRules.GetLiveriesOfDay(selections, Game.instance.titleDataManager.GetDailyIndex());
 }
 
 /// <summary>
@@ -17,7 +17,7 @@ public class LiveryStoreData
 /// </summary>
 public sealed partial class TitleDataManager : RemoteCache
 {
-    private const int TutorialOpponents = 9;
+    private const int TutorialOpponentCount = 9;
 
     public PerformanceBalanceData[]? performanceBalanceData;
     public readonly BalanceDataTable balanceDataTable;
@@ -46,7 +46,7 @@ public sealed partial class TitleDataManager : RemoteCache
     /// <summary>Whether the player has ever bought something. Requested from the backend at the start.</summary>
     public bool isPayer { get; set; }
 
-    protected override string Alternative(string key) => StorageKey(key);
+    protected override string GetAlternativeKey(string key) => GetVersionedKey(key);
     protected override void OnUnreadable(Exception error) => Debug.LogError(error);
 
     // ---- Loading ----
@@ -64,13 +64,13 @@ public sealed partial class TitleDataManager : RemoteCache
     public void ParseTitleData()
     {
         balanceDataTable.LoadTitleData();
-        ReadInto(BALANCE_DATA_FLOAT_ARRAY_TABLE, ref mBalanceDataFloatArray);
-        ReadInto(STATS_TRAIT_TABLE, ref mStatusTraitBalanceData!);
-        ReadInto(FORMULA_E_TUTORIAL, ref mFormulaETutorialData);
+        ReadIfCached(BALANCE_DATA_FLOAT_ARRAY_TABLE, ref mBalanceDataFloatArray);
+        ReadIfCached(STATS_TRAIT_TABLE, ref mStatusTraitBalanceData!);
+        ReadIfCached(FORMULA_E_TUTORIAL, ref mFormulaETutorialData);
         removedDrivers = HasCachedKey(REMOVED_DRIVERS) ? GetData<List<DriverRemovalGroup>>(REMOVED_DRIVERS) : [];
         if (HasCachedKey(FORMULA_E_TUTORIAL_INDEX)) mFormulaETutorialIndex = Number(FORMULA_E_TUTORIAL_INDEX);
         if (Game.IsActive()) Game.instance.vipManager?.LoadTitleData(HasCachedKey(VIP_BALANCE_DATA) ? GetCachedKey(VIP_BALANCE_DATA) : null);
-        ReadInto(PERFORMANCE_BALANCE_DATA, ref performanceBalanceData);
+        ReadIfCached(PERFORMANCE_BALANCE_DATA, ref performanceBalanceData);
         if (HasCachedKey(LIVERY_STORE_DATA))
             liveryStore = new()
             {
@@ -83,16 +83,16 @@ public sealed partial class TitleDataManager : RemoteCache
             // Store when the day began, because it may be over by now.
             mDailyRewardIndexServerTimestamp = CareerCalendar.DayStart(mDailyRewardIndex);
         }
-        ReadInto(FEATURE_TOGGLE, ref mFeatureToggle);
-        ReadInto(DEV_ITEMS_STORE, ref mDevelopmentItemsStore);
+        ReadIfCached(FEATURE_TOGGLE, ref mFeatureToggle);
+        ReadIfCached(DEV_ITEMS_STORE, ref mDevelopmentItemsStore);
         if (HasCachedKey(UPSALE_PRIORITIES)) UpsellPriorities = GetData<Dictionary<string, List<List<int>>>>(UPSALE_PRIORITIES);
-        ReadInto(REAL_WORLD_TRAITS, ref mRealWorldTraits);
-        ReadInto(TUTORIAL_SIM_TEAMS, ref mTutorialSimTeams);
-        ReadInto(TUTORIAL_DATA, ref mTutorialData);
+        ReadIfCached(REAL_WORLD_TRAITS, ref mRealWorldTraits);
+        ReadIfCached(TUTORIAL_SIM_TEAMS, ref mTutorialSimTeams);
+        ReadIfCached(TUTORIAL_DATA, ref mTutorialData);
         TryParseTier7Data();
         if (HasCachedKey(DAILY_LOGIN_REWARDS)) dailyLoginRewardsData = GetData<DailyLoginRewardsData>(DAILY_LOGIN_REWARDS);
         if (Game.IsActive()) Game.instance.retentionRewards?.ParseRewardTitleData(HasCachedKey(RETENTION_REWARDS_TABLE) ? GetData<RetentionRewardData>(RETENTION_REWARDS_TABLE) : null);
-        ReadInto(BOT_PLAYFAB_IDS, ref mTierBotData);
+        ReadIfCached(BOT_PLAYFAB_IDS, ref mTierBotData);
         ParseGoverningBody();
         if (Game.IsActive()) Game.instance.seasonPassManager?.TryParseSeasonPassData();
         if (Game.IsActive()) Game.instance.tournamentManager?.ParseTitleData(this);
@@ -108,7 +108,7 @@ public sealed partial class TitleDataManager : RemoteCache
         if (HasCachedKey(GMA_DATA)) body.SetupGmaData(GetData<GMAData>(GMA_DATA));
     }
 
-    private void ReadInto<T>(string key, ref T? field) where T : class
+    private void ReadIfCached<T>(string key, ref T? field) where T : class
     {
         if (HasCachedKey(key)) field = GetData<T>(key);
     }
@@ -152,8 +152,8 @@ public sealed partial class TitleDataManager : RemoteCache
     public float GetWornPartMultiplier(int part_type)
     {
         if (mBalanceDataFloatArray?.GetValueOrDefault("WornPartMultiplier") is not { } values || (uint)part_type >= (uint)values.Length) return 1;
-        var care = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Worn_Damage);
-        return care < 1 ? values[part_type] : Math.Min(values[part_type] + care / 100f, 1);
+        var wearBonus = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Worn_Damage);
+        return wearBonus < 1 ? values[part_type] : Math.Min(values[part_type] + wearBonus / 100f, 1);
     }
 
     /// <summary>The steps of the tutorial, in the order of play.</summary>
@@ -178,5 +178,5 @@ public sealed partial class TitleDataManager : RemoteCache
 
     /// <param name="race">The guided race, counted from 1.</param>
     /// <exception cref="ArgumentException">There are fewer teams than the race needs.</exception>
-    public List<TutorialSimTeamData> GetTutorialSimTeams(int race) => (mTutorialSimTeams ?? []).GetRange(TutorialOpponents * (race - 1), TutorialOpponents);
+    public List<TutorialSimTeamData> GetTutorialSimTeams(int race) => (mTutorialSimTeams ?? []).GetRange(TutorialOpponentCount * (race - 1), TutorialOpponentCount);
 }

@@ -3,14 +3,14 @@ using System.Numerics;
 /// <summary>One way of showing the race, such as from above or behind a car. Decides in each frame where the camera should be.</summary>
 public abstract class CameraBehaviour : Component
 {
-    public const float UsualFieldOfView = 60;
-    private const float usualAspect = 16 / 9f;
+    public const float DefaultFieldOfView = 60;
+    private const float defaultAspect = 16 / 9f;
 
     public bool autoCameraRotation = true;
 
     protected Vector3 mPosition;
     protected Quaternion mRotation = Quaternion.Identity;
-    protected float mFov = UsualFieldOfView;
+    protected float mFov = DefaultFieldOfView;
     protected SessionCameraController mCameraController = null!;
 
     public Vector3 position => mPosition;
@@ -18,10 +18,10 @@ public abstract class CameraBehaviour : Component
     public float fov => mFov;
 
     /// <summary>The point that the camera looks at instead of the followed car; null if it looks at the car.</summary>
-    public Vector3? lookAt { get; protected set; }
+    public Vector3? lookAtPoint { get; protected set; }
 
     /// <summary>How far the image is moved aside, because panels cover a part of the window.</summary>
-    public Vector2 shift { get; protected set; }
+    public Vector2 imageShift { get; protected set; }
     public bool isActiveBehaviour { get; set; }
     public bool isInputEnabled { get; set; } = true;
 
@@ -65,30 +65,30 @@ public abstract class CameraBehaviour : Component
 
     /// <summary>Fits the field of view to the window, in degrees: a narrow one shows more above and below, not less at the sides.</summary>
     public static float FitToWindow(float fov, Camera camera) =>
-        360 / MathF.PI * MathF.Atan(MathF.Tan(fov * MathF.PI / 360) * Math.Max(1, usualAspect / camera.Aspect));
+        360 / MathF.PI * MathF.Atan(MathF.Tan(fov * MathF.PI / 360) * Math.Max(1, defaultAspect / camera.AspectRatio));
 
     /// <summary>
     /// The share of the remaining distance that a camera moves in this frame. The parameter is
     /// that share at 30 frames per second; at other frame rates the movement takes equally long.
     /// </summary>
-    public static float Share(float usual) => 1 - MathF.Pow(1 - usual, Clock.SmoothDelta * 30);
+    public static float GetFrameShare(float shareAt30Fps) => 1 - MathF.Pow(1 - shareAt30Fps, Clock.SmoothDelta * 30);
 
     /// <summary>Radians a second by which a drag turns the camera, whatever the size of the window.</summary>
-    protected static float OrbitOf(Vector2 drag, float modifier) => drag.X * modifier * 538 * MathF.Tau / (World.Current.Width * 180f) / Clock.Delta;
-    protected static float PitchOf(Vector2 drag, float modifier) => drag.Y * modifier * -720 / World.Current.Height / Clock.Delta;
+    protected static float GetOrbitSpeed(Vector2 drag, float modifier) => drag.X * modifier * 538 * MathF.Tau / (World.Current.Width * 180f) / Clock.Delta;
+    protected static float GetPitchSpeed(Vector2 drag, float modifier) => drag.Y * modifier * -720 / World.Current.Height / Clock.Delta;
 
     /// <summary>How far the player zooms in this frame, by mouse wheel, two fingers or the page keys. Positive values zoom out.</summary>
-    protected static float Pinch => -Input.Pinch * 0.5f + 240 * Clock.SmoothDelta * ((Input.Held(Key.PageDown) ? 1 : 0) - (Input.Held(Key.PageUp) ? 1 : 0));
+    protected static float ZoomInput => -Input.PinchDistance * 0.5f + 240 * Clock.SmoothDelta * ((Input.IsHeld(Key.PageDown) ? 1 : 0) - (Input.IsHeld(Key.PageUp) ? 1 : 0));
 
     /// <summary>How far the pointer was dragged in this frame. The arrow keys count as a slow drag.</summary>
-    protected static Vector2 Drag
+    protected static Vector2 DragInput
     {
         get
         {
             const float speed = 270;
-            if (Input.Focus != null) return Input.Drag;
-            return Input.Drag + speed * Clock.Delta * new Vector2(
-                (Input.Held(Key.Left) ? 1 : 0) - (Input.Held(Key.Right) ? 1 : 0), (Input.Held(Key.Up) ? -1 : 0) + (Input.Held(Key.Down) ? 1 : 0));
+            if (Input.FocusedControl != null) return Input.DragDistance;
+            return Input.DragDistance + speed * Clock.Delta * new Vector2(
+                (Input.IsHeld(Key.Left) ? 1 : 0) - (Input.IsHeld(Key.Right) ? 1 : 0), (Input.IsHeld(Key.Up) ? -1 : 0) + (Input.IsHeld(Key.Down) ? 1 : 0));
         }
     }
 

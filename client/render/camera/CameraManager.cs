@@ -24,16 +24,16 @@ public sealed class CameraManager
     public void SetCameraEnabled(bool inEnable, SessionCameraController.Usage inUsage)
     {
         mGameCamera?.SetEnabled(inEnable, inUsage);
-        var rains = inEnable || Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Simulation;
-        GameUtility.SetActive(mRainCamera?.Node, rains);
+        var isRainVisible = inEnable || Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Simulation;
+        GameUtility.SetActive(mRainCamera?.Node, isRainVisible);
     }
 
     public void ClearReferences() => mGameCamera?.ClearReferences();
     public void OnCircuitSceneLoaded() => mGameCamera?.OnCircuitSceneLoaded();
 
     /// <summary>How much of the rain is visible: all of it on the grid and in the race, none behind other pages.</summary>
-    public float GetRain(float inFalling) => mRainCamera is { Running: true } rain
-        ? rain.LerpSettings(UIManager.instance.currentScreen is SessionHUD or GridScreen ? inFalling : 0) : 0;
+    public float GetRain(float inRainIntensity) => mRainCamera is { Running: true } rain
+        ? rain.LerpSettings(UIManager.instance.currentScreen is SessionHUD or GridScreen ? inRainIntensity : 0) : 0;
 
     public void DisableRainCamera() => GameUtility.SetActive(mRainCamera?.Node, false);
 

@@ -15,39 +15,39 @@ public sealed class CircuitCameraSettings : Component
     public bool hasDiorammaCamera => dioramaCamera != null;
 
     /// <summary>Places the views so that they show the track well, whatever its outline.</summary>
-    public void Arrange(TrackProfile track, int layout = 0)
+    public void CreateViews(TrackProfile track, int layout = 0)
     {
         foreach (var view in Node.Children.ToArray())
             if (view.Name is "WorldGizmo" or "DioramaCamera" or "QualifyCamera" or "TrackTour") view.Destroy();
         var (low, high) = (track.Low, track.High);
         var centre = new Vector3((low.X + high.X) / 2, 0, (low.Y + high.Y) / 2);
         var size = Math.Max((high.X - low.X) / 1.6f, high.Y - low.Y) + 120;
-        var (middle, ahead, distance) = WholeTrack(track);
+        var (middle, ahead, distance) = FindWholeTrackView(track);
         if (layout >= trackOriginsPerLayout.Length)
         {
             Array.Resize(ref trackOriginsPerLayout, layout + 1);
             Array.Resize(ref staticCamerasPerLayout, layout + 1);
         }
-        var whole = View("StaticCamera", middle, middle + (Vector3.UnitY * MathF.Sin(mapTilt) - ahead * MathF.Cos(mapTilt)) * distance);
+        var whole = CreateCamera("StaticCamera", middle, middle + (Vector3.UnitY * MathF.Sin(mapTilt) - ahead * MathF.Cos(mapTilt)) * distance);
         (whole.FieldOfView, whole.Shift) = (mapFieldOfView, mapMiddle);
         (trackOriginsPerLayout[layout], staticCamerasPerLayout[layout]) = (AddNode("WorldOrigin", middle), whole);
 
         // The diorama camera looks at a point 600 m below this marker, so the marker is placed that much higher.
         worldGizmoObject = AddNode("WorldGizmo", centre - new Vector3(0, DefaultCameraSettings.worldGizmoPositionBias, 0));
-        dioramaCamera = View("DioramaCamera", centre, centre + new Vector3(-size * 0.35f, size * 0.5f, -size * 0.75f));
-        var (aim, from) = Qualifying(track, centre, size);
+        dioramaCamera = CreateCamera("DioramaCamera", centre, centre + new Vector3(-size * 0.35f, size * 0.5f, -size * 0.75f));
+        var (lookAtPoint, from) = Qualifying(track, centre, size);
         qualifyCameraPosition = AddNode("QualifyCamera", from);
-        qualifyCameraPosition.Transform.LookAt(aim);
+        qualifyCameraPosition.Transform.LookAt(lookAtPoint);
         animatedCamera = new Node("TrackTour", Node).Add<TrackTour>();
         animatedCamera.Track = track;
     }
 
     // The whole track is seen almost straight from above, in the part of the screen that the race display leaves free.
     private const float mapTilt = 1.2f, mapFieldOfView = 24;
-    private static readonly Vector2 mapMiddle = new(.194f, .035f), mapRoom = new(.68f, .54f);
+    private static readonly Vector2 mapMiddle = new(.194f, .035f), mapFreeSize = new(.68f, .54f);
 
     /// <summary>Finds the direction in which the track fills the free part of the screen best.</summary>
-    private static (Vector3 Middle, Vector3 Ahead, float Distance) WholeTrack(TrackProfile track)
+    private static (Vector3 Middle, Vector3 Ahead, float Distance) FindWholeTrackView(TrackProfile track)
     {
         const float aspect = 16 / 9f, steps = 36;
         (Vector3, Vector3, float Distance) best = (default, default, float.MaxValue);
@@ -56,13 +56,13 @@ public sealed class CircuitCameraSettings : Component
             var (x, z) = MathF.SinCos(i * MathF.PI / steps - MathF.PI / 2);
             var (ahead, right) = (new Vector2(x, z), new Vector2(z, -x));
             var (low, high) = (new Vector2(float.MaxValue), new Vector2(float.MinValue));
-            foreach (var point in track.Middle)
+            foreach (var point in track.RoadMiddle)
             {
                 var position = new Vector2(Vector2.Dot(point, right), Vector2.Dot(point, ahead));
                 (low, high) = (Vector2.Min(low, position), Vector2.Max(high, position));
             }
-            var half = (high - low) / 2 * new Vector2(1, MathF.Sin(mapTilt)) / (mapRoom * new Vector2(aspect, 1));
-            var distance = Math.Max(half.X, half.Y) / MathF.Tan(mapFieldOfView * MathF.PI / 360);
+            var halfSize = (high - low) / 2 * new Vector2(1, MathF.Sin(mapTilt)) / (mapFreeSize * new Vector2(aspect, 1));
+            var distance = Math.Max(halfSize.X, halfSize.Y) / MathF.Tan(mapFieldOfView * MathF.PI / 360);
             if (distance >= best.Distance) continue;
             var middle = right * ((low.X + high.X) / 2) + ahead * ((low.Y + high.Y) / 2);
             best = (new(middle.X, 0, middle.Y), new(ahead.X, 0, ahead.Y), distance);
@@ -72,47 +72,47 @@ public sealed class CircuitCameraSettings : Component
 
     /// <summary>The middle of the space that the qualifying page leaves free: above its footer, left of the teams.</summary>
     public static readonly Vector2 QualifyMiddle = new(-.19f, .03f);
-    private static readonly Vector2 qualifyRoom = new(.66f, .6f);
+    private static readonly Vector2 qualifyFreeSize = new(.66f, .6f);
 
     /// <summary>Finds the view for qualifying: from the side, as near as possible with the whole track in view.</summary>
     private static (Vector3 Aim, Vector3 From) Qualifying(TrackProfile track, Vector3 centre, float size)
     {
         const float aspect = 16 / 9f;
-        var (tan, back) = (MathF.Tan(CameraBehaviour.UsualFieldOfView * MathF.PI / 360), Vector3.Normalize(new(.5f, .5f, -.5f)));
+        var (halfViewTangent, back) = (MathF.Tan(CameraBehaviour.DefaultFieldOfView * MathF.PI / 360), Vector3.Normalize(new(.5f, .5f, -.5f)));
         var right = Vector3.Normalize(Vector3.Cross(-back, Vector3.UnitY));
         var (up, ahead) = (Vector3.Cross(right, -back), Vector3.Normalize(new(-back.X, 0, -back.Z)));
-        var (aim, distance) = (centre, size);
+        var (lookAtPoint, distance) = (centre, size);
 
         // Near parts look larger, so the middle and the distance depend on each other and have to be approximated step by step.
         for (var i = 0; i < 12; i++)
         {
             var (low, high) = (new Vector2(float.MaxValue), new Vector2(float.MinValue));
-            foreach (var point in track.Middle)
+            foreach (var point in track.RoadMiddle)
             {
-                var offset = new Vector3(point.X, 0, point.Y) - aim;
-                var seen = new Vector2(Vector3.Dot(offset, right) / aspect, Vector3.Dot(offset, up)) / (tan * Math.Max(distance * .1f, distance - Vector3.Dot(offset, back)));
-                (low, high) = (Vector2.Min(low, seen), Vector2.Max(high, seen));
+                var offset = new Vector3(point.X, 0, point.Y) - lookAtPoint;
+                var screenPosition = new Vector2(Vector3.Dot(offset, right) / aspect, Vector3.Dot(offset, up)) / (halfViewTangent * Math.Max(distance * .1f, distance - Vector3.Dot(offset, back)));
+                (low, high) = (Vector2.Min(low, screenPosition), Vector2.Max(high, screenPosition));
             }
-            var (middle, half) = ((low + high) / 2 * tan * distance, (high - low) / 2 / qualifyRoom);
-            aim += right * (middle.X * aspect) + ahead * (middle.Y / back.Y);
-            distance *= Math.Max(half.X, half.Y);
+            var (middle, halfSize) = ((low + high) / 2 * halfViewTangent * distance, (high - low) / 2 / qualifyFreeSize);
+            lookAtPoint += right * (middle.X * aspect) + ahead * (middle.Y / back.Y);
+            distance *= Math.Max(halfSize.X, halfSize.Y);
         }
-        return (aim, aim + back * distance);
+        return (lookAtPoint, lookAtPoint + back * distance);
     }
 
-    private Node AddNode(string name, Vector3 at)
+    private Node AddNode(string name, Vector3 position)
     {
         var node = new Node(name, Node);
-        node.Transform.Position = at;
+        node.Transform.Position = position;
         return node;
     }
 
     /// <summary>A camera that never draws itself: the race camera takes its place.</summary>
-    private Camera View(string name, Vector3 at, Vector3 from)
+    private Camera CreateCamera(string name, Vector3 lookAtPoint, Vector3 from)
     {
         var node = new Node(name, Node, active: false);
         node.Transform.Position = from;
-        node.Transform.LookAt(at);
+        node.Transform.LookAt(lookAtPoint);
         var camera = node.Add<Camera>();
         camera.FieldOfView = 48;
         return camera;
@@ -159,23 +159,23 @@ public sealed class TrackTour : Component
     private const float Speed = 75;
 
     public TrackProfile Track = null!;
-    private float _distance;
+    private float _trackDistance;
 
-    protected override void OnBegin() => Place();
+    protected override void OnBegin() => MoveAlongTrack();
 
     protected override void OnFrame()
     {
-        _distance += Speed * Clock.SmoothDelta;
-        Place();
+        _trackDistance += Speed * Clock.SmoothDelta;
+        MoveAlongTrack();
     }
 
-    private void Place()
+    private void MoveAlongTrack()
     {
-        var height = 34 + 16 * MathF.Sin(_distance / 310);
-        var aside = 26 * MathF.Sin(_distance / 470);
-        var (from, to) = (Track.Along(_distance - 90, aside, height), Track.Along(_distance + 110, 0, 0));
+        var height = 34 + 16 * MathF.Sin(_trackDistance / 310);
+        var sideOffset = 26 * MathF.Sin(_trackDistance / 470);
+        var (from, to) = (Track.GetPositionAlongLap(_trackDistance - 90, sideOffset, height), Track.GetPositionAlongLap(_trackDistance + 110, 0, 0));
         Node.Transform.Position = from;
-        var wanted = Angles.Look(to - from);
-        Node.Transform.Rotation = _distance == 0 ? wanted : Quaternion.Slerp(Node.Transform.Rotation, wanted, CameraBehaviour.Share(0.06f));
+        var targetRotation = Angles.GetLookRotation(to - from);
+        Node.Transform.Rotation = _trackDistance == 0 ? targetRotation : Quaternion.Slerp(Node.Transform.Rotation, targetRotation, CameraBehaviour.GetFrameShare(0.06f));
     }
 }

@@ -48,21 +48,21 @@ public class DioramaCameraBehaviour : CameraBehaviour
 
     protected override void OnFrame()
     {
-        const float still = 3e-3f;
-        if (Drag != default) OnDragging(Drag);
-        if (Pinch != 0) OnPinch(Pinch);
+        const float minOrbitSpeed = 3e-3f;
+        if (DragInput != default) OnDragging(DragInput);
+        if (ZoomInput != 0) OnPinch(ZoomInput);
         if (IsSessionActive) return;
-        var before = mTimeSinceUserInput;
-        if (before > timeToWaitBeforeAutoScroll || MathF.Abs(mOrbitSpeed) < still) mTimeSinceUserInput += Clock.Delta;
-        if (before > timeToWaitBeforeAutoScroll)
+        var previousIdleSeconds = mTimeSinceUserInput;
+        if (previousIdleSeconds > timeToWaitBeforeAutoScroll || MathF.Abs(mOrbitSpeed) < minOrbitSpeed) mTimeSinceUserInput += Clock.Delta;
+        if (previousIdleSeconds > timeToWaitBeforeAutoScroll)
             mOrbitSpeed = autoRotationSpeed * Math.Clamp((mTimeSinceUserInput - timeToWaitBeforeAutoScroll) / spinUpTime, 0, 1);
     }
 
     public void OnDragging(Vector2 inDrag)
     {
         mTimeSinceUserInput = 0;
-        mPitchSpeed = PitchOf(inDrag, mPitchSpeedModifier);
-        mOrbitSpeed = OrbitOf(inDrag, mOrbitSpeedModifier);
+        mPitchSpeed = GetPitchSpeed(inDrag, mPitchSpeedModifier);
+        mOrbitSpeed = GetOrbitSpeed(inDrag, mOrbitSpeedModifier);
     }
 
     public void OnPinch(float inPinch)
@@ -85,10 +85,10 @@ public class DioramaCameraBehaviour : CameraBehaviour
 
         mCurrentZoomScaling = Math.Clamp(mCurrentZoomScaling, minZoom, maxZoom);
         mCurrentPhiAdditionDegrees = Math.Clamp(mCurrentPhiAdditionDegrees, minPhi, maxPhi);
-        var (up, along) = MathF.SinCos(mCachedPhi + mCurrentPhiAdditionDegrees * MathF.PI / 180);
+        var (up, horizontalShare) = MathF.SinCos(mCachedPhi + mCurrentPhiAdditionDegrees * MathF.PI / 180);
         var (x, z) = MathF.SinCos(mCurrentTheta);
-        mPosition = mCachedFocus + new Vector3(x * along, up, z * along) * (mRadius * mCurrentZoomScaling);
-        mRotation = Angles.Look(mCachedFocus - mPosition);
+        mPosition = mCachedFocus + new Vector3(x * horizontalShare, up, z * horizontalShare) * (mRadius * mCurrentZoomScaling);
+        mRotation = Angles.GetLookRotation(mCachedFocus - mPosition);
     }
 
     public override void OnActiveBehaviour()
@@ -113,12 +113,12 @@ public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
     public override void SetFixedPosition(Camera? inCamera, Vector3 inWorldOrigin)
     {
         base.SetFixedPosition(inCamera, inWorldOrigin);
-        shift = inCamera?.Shift ?? default;
+        imageShift = inCamera?.Shift ?? default;
 
         // Lets the camera that follows cars zoom out until it shows as much as this one.
         // Its field of view is wider, so it needs less distance for that.
-        const float lens = 24;
-        CarLock.SetMaxZoom(mRadius * MathF.Tan(mFov * MathF.PI / 360) / MathF.Tan(lens * MathF.PI / 180));
+        const float halfFollowingFov = 24;
+        CarLock.SetMaxZoom(mRadius * MathF.Tan(mFov * MathF.PI / 360) / MathF.Tan(halfFollowingFov * MathF.PI / 180));
     }
 
     public override void OnActiveBehaviour()
@@ -177,7 +177,7 @@ public sealed class QualifyCameraBehaviour : CameraBehaviour
 
     public override void OnActiveBehaviour()
     {
-        (autoCameraRotation, shift) = (false, CircuitCameraSettings.QualifyMiddle);
+        (autoCameraRotation, imageShift) = (false, CircuitCameraSettings.QualifyMiddle);
         MoveCamera();
     }
 

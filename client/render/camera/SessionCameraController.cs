@@ -30,8 +30,8 @@ public sealed class SessionCameraController : Component
     private Vector3 mWorldOriginStatic;
     private float mCameraDampening = 1;
     private CircuitCameraSettings? mCurrentSettings;
-    private Node? mFocusNode;
-    private Vector3 mFocus;
+    private Node? mLastFrameTarget;
+    private Vector3 mLastFrameTargetPosition;
     private CarScalingParameters mCarScalingParameters = new() { minScale = 1, maxScale = 1.5f, minZoomToScale = 500, maxZoomToScale = 1000 };
 
     public static SessionCameraController instance => App.instance.sessionCameraManager.cameraController;
@@ -45,7 +45,7 @@ public sealed class SessionCameraController : Component
     /// The followed car without its latest moves to the side, which cameras
     /// follow more slowly; the middle of the track if there is no car.
     /// </summary>
-    public Vector3 targetPosition => target is { } followed ? followed.Transform.Position - (mVehicle?.visualVehicle?.steering.swerve ?? default) : mWorldOriginStatic;
+    public Vector3 targetPosition => target is { } followedCar ? followedCar.Transform.Position - (mVehicle?.visualVehicle?.steering.swerve ?? default) : mWorldOriginStatic;
     public Node? previousTarget => mPreviousTarget;
     public bool isTransitioning => mIsTransitioning;
     public Vector3 worldOrigin => mWorldOriginStatic;
@@ -147,23 +147,23 @@ public sealed class SessionCameraController : Component
         const float transition = 1.5f;
         (mPreviousTarget, mTarget, mVehicle, mCameraDampening) = (mTarget, inObject, null, 1);
         if (!inTransition) return;
-        if (mBehaviour is Behaviour.Helicopter or Behaviour.CarLock && target != null) CutAcross();
+        if (mBehaviour is Behaviour.Helicopter or Behaviour.CarLock && target != null) StartFlightNearTarget();
         SetTransitioning(transition);
     }
 
     /// <summary>Lets the flight to a distant car begin close to it, because there is nothing to see on the way.</summary>
-    private void CutAcross()
+    private void StartFlightNearTarget()
     {
-        const float far = 350, beside = 25, back = 90, height = 26, ahead = 0.5f;
-        var (at, to) = (Node.Transform.Position, target!.Transform.Position);
-        var offset = new Vector3(at.X - to.X, 0, at.Z - to.Z);
+        const float maxShortFlight = 350, besideDistance = 25, back = 90, height = 26, ahead = 0.5f;
+        var (cameraPosition, to) = (Node.Transform.Position, target!.Transform.Position);
+        var offset = new Vector3(cameraPosition.X - to.X, 0, cameraPosition.Z - to.Z);
         var length = offset.Length();
         // Short flights are left as they are if the car is ahead and drives the
         // same way. Otherwise the camera would fly over it and turn round twice.
-        bool LiesAhead(Transform of) => Vector3.Dot(of.Forward, -offset) > ahead * length;
-        if (length < beside || length < far && LiesAhead(Node.Transform) && LiesAhead(target.Transform)) return;
+        bool IsDrivingAhead(Transform of) => Vector3.Dot(of.Forward, -offset) > ahead * length;
+        if (length < besideDistance || length < maxShortFlight && IsDrivingAhead(Node.Transform) && IsDrivingAhead(target.Transform)) return;
         // Starts on the side where the camera will stay, or it would turn round over the car.
-        var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).GoBehind() : Vector3.Normalize(offset);
+        var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).PlaceBehindCar() : Vector3.Normalize(offset);
         Node.Transform.Position = to + from * back + new Vector3(0, height, 0);
         Node.Transform.LookAt(to);
     }
@@ -183,7 +183,7 @@ public sealed class SessionCameraController : Component
 
     public void ClearReferences()
     {
-        (mVehicle, mTarget, mPreviousTarget, mFocusNode, mCurrentSettings) = (null, null, null, null, null);
+        (mVehicle, mTarget, mPreviousTarget, mLastFrameTarget, mCurrentSettings) = (null, null, null, null, null);
         foreach (var behaviour in mCameraBehaviour) behaviour.ClearReferences();
     }
 
@@ -200,11 +200,11 @@ public sealed class SessionCameraController : Component
     {
         var session = Game.instance.sessionManager;
         if (session.circuit is not { } circuit) return;
-        UseSettings(circuit.Node.GetOrAdd<CircuitCameraSettings>(), session.mEventDetails?.circuit.Layout ?? circuit.trackLayout, circuit.Node.Name);
+        ApplySettings(circuit.Node.GetOrAdd<CircuitCameraSettings>(), session.mEventDetails?.circuit.Layout ?? circuit.trackLayout, circuit.Node.Name);
         Game.instance.vehicleManager.GetVisualVehicleManager?.OnCameraSettingsLoaded();
     }
 
-    public void UseSettings(CircuitCameraSettings settings, int layout, string circuit)
+    public void ApplySettings(CircuitCameraSettings settings, int layout, string circuit)
     {
         mCurrentSettings = settings;
         mWorldOriginStatic = settings.GetWorldOriginStaticCameraPosition(layout);
@@ -239,108 +239,108 @@ public sealed class SessionCameraController : Component
         var behaviour = mCameraBehaviour[(int)mBehaviour];
         behaviour.MoveCamera();
         var transform = Node.Transform;
-        var focus = behaviour.lookAt ?? targetPosition;
-        var (position, fov, shift) = (behaviour.position, CameraBehaviour.FitToWindow(behaviour.fov, mCamera), behaviour.shift);
-        var rotation = behaviour.autoCameraRotation && focus != position ? Angles.Look(focus - position) : behaviour.rotation;
-        var from = transform.Position + Carry();
+        var focusPoint = behaviour.lookAtPoint ?? targetPosition;
+        var (position, fov, imageShift) = (behaviour.position, CameraBehaviour.FitToWindow(behaviour.fov, mCamera), behaviour.imageShift);
+        var rotation = behaviour.autoCameraRotation && focusPoint != position ? Angles.GetLookRotation(focusPoint - position) : behaviour.rotation;
+        var from = transform.Position + GetTargetMovement();
         // A camera that was off starts in place, without a flight: its car may have driven on meanwhile, or be another one.
         if (wasOff) (mIsTransitioning, from, transform.Rotation) = (false, position, rotation);
 
         if (mIsTransitioning)
         {
-            var before = mTransitionTimer / mTransitionDuration;
+            var previousProgress = mTransitionTimer / mTransitionDuration;
             mTransitionTimer += Clock.SmoothDelta;
             var t = mTransitionDuration > 0 ? Math.Min(mTransitionTimer / mTransitionDuration, 1) : 1;
             mIsTransitioning = t < 1;
-            var (share, turn) = (ShareOfWay(Ease(before), Ease(t)), ShareOfWay(before, t));
-            var lift = IsFollowing && mIsTransitioning ? LiftOver(from, position) * share : 0;
-            position = Approach(from, position, focus, share) + new Vector3(0, lift, 0);
-            if (IsOnCar) rotation = LookOnTheWay(position, focus, rotation);
+            var (share, turnShare) = (GetShareOfRemainingWay(EaseInOut(previousProgress), EaseInOut(t)), GetShareOfRemainingWay(previousProgress, t));
+            var extraHeight = IsFollowingCar && mIsTransitioning ? GetFlightHeight(from, position) * share : 0;
+            position = MoveTowards(from, position, focusPoint, share) + new Vector3(0, extraHeight, 0);
+            if (IsLookingAtCar) rotation = TurnTowardsTarget(position, focusPoint, rotation);
             // The car moves meanwhile, so the camera turns towards it all the way, not only at the end.
-            rotation = Quaternion.Slerp(transform.Rotation, rotation, Math.Max(turn, CameraBehaviour.Share(0.45f * t)));
+            rotation = Quaternion.Slerp(transform.Rotation, rotation, Math.Max(turnShare, CameraBehaviour.GetFrameShare(0.45f * t)));
             fov = float.Lerp(mCamera.FieldOfView, fov, share);
-            shift = Vector2.Lerp(mCamera.Shift, shift, share);
+            imageShift = Vector2.Lerp(mCamera.Shift, imageShift, share);
         }
         else
         {
             if (mVehicle != null) UpdateDampening();
-            if (IsFollowing)
+            if (IsFollowingCar)
             {
-                var share = CameraBehaviour.Share(Math.Clamp(mCameraDampening, 0, 1));
+                var share = CameraBehaviour.GetFrameShare(Math.Clamp(mCameraDampening, 0, 1));
                 rotation = Quaternion.Slerp(transform.Rotation, rotation, share);
                 position = Vector3.Lerp(from, position, share);
             }
         }
-        (mCamera.FieldOfView, mCamera.Shift) = (fov, shift);
+        (mCamera.FieldOfView, mCamera.Shift) = (fov, imageShift);
         transform.Rotation = rotation;
         transform.Position = position;
 
-        var distance = Vector3.Distance(position, focus);
+        var distance = Vector3.Distance(position, focusPoint);
         // A camera low over the road has to show the road right in front of it, however far away the followed car is.
-        mCamera.Near = Math.Max(0.3f, Math.Min(distance * 0.03f, position.Y * 0.5f));
-        mCamera.Focus = focus;
+        mCamera.NearDistance = Math.Max(0.3f, Math.Min(distance * 0.03f, position.Y * 0.5f));
+        mCamera.FocusPoint = focusPoint;
     }
 
-    private static float Ease(float t) => t < 0.5f ? 2 * t * t : 1 - 2 * (1 - t) * (1 - t);
+    private static float EaseInOut(float t) => t < 0.5f ? 2 * t * t : 1 - 2 * (1 - t) * (1 - t);
 
     /// <summary>The share of the remaining way that is covered in this frame, so that the whole way takes equally long at any frame rate.</summary>
-    private static float ShareOfWay(float before, float now) => now < 1 ? (now - before) / (1 - before) : 1;
+    private static float GetShareOfRemainingWay(float previousProgress, float now) => now < 1 ? (now - previousProgress) / (1 - previousProgress) : 1;
 
     /// <summary>
     /// Moves the camera so that the flight looks even: near a car, one
     /// metre changes the image as much as a hundred metres do high above the track.
     /// </summary>
-    private static Vector3 Approach(Vector3 from, Vector3 to, Vector3 focus, float share)
+    private static Vector3 MoveTowards(Vector3 from, Vector3 to, Vector3 focusPoint, float share)
     {
-        var (start, end) = (from - focus, to - focus);
-        var (far, near) = (start.Length(), end.Length());
-        if (far < 1 || near < 1 || Vector3.Dot(start, end) < 0) return Vector3.Lerp(from, to, share);
-        return focus + Vector3.Normalize(Vector3.Lerp(start / far, end / near, share)) * (far * MathF.Pow(near / far, share));
+        var (start, end) = (from - focusPoint, to - focusPoint);
+        var (startDistance, endDistance) = (start.Length(), end.Length());
+        if (startDistance < 1 || endDistance < 1 || Vector3.Dot(start, end) < 0) return Vector3.Lerp(from, to, share);
+        return focusPoint + Vector3.Normalize(Vector3.Lerp(start / startDistance, end / endDistance, share)) * (startDistance * MathF.Pow(endDistance / startDistance, share));
     }
 
-    private bool IsOnCar => target != null && mCameraBehaviour[(int)mBehaviour].lookAt == null;
-    private bool IsFollowing => IsOnCar && mBehaviour is (Behaviour.Helicopter or Behaviour.CarLock);
+    private bool IsLookingAtCar => target != null && mCameraBehaviour[(int)mBehaviour].lookAtPoint == null;
+    private bool IsFollowingCar => IsLookingAtCar && mBehaviour is (Behaviour.Helicopter or Behaviour.CarLock);
 
     /// <summary>
     /// How far the followed car has moved since the last frame. The camera moves along by the same distance, and only its position relative
     /// to the car is smoothed: races run faster than in real life, so a camera that followed slowly would lose its car.
     /// </summary>
-    private Vector3 Carry()
+    private Vector3 GetTargetMovement()
     {
-        var offset = (IsFollowing || mIsTransitioning && IsOnCar) && target == mFocusNode ? targetPosition - mFocus : default;
+        var offset = (IsFollowingCar || mIsTransitioning && IsLookingAtCar) && target == mLastFrameTarget ? targetPosition - mLastFrameTargetPosition : default;
         // Also remembered while the camera stands still and looks at something else, so that it can move along at once afterwards.
-        (mFocusNode, mFocus) = (target, targetPosition);
+        (mLastFrameTarget, mLastFrameTargetPosition) = (target, targetPosition);
         return offset;
     }
 
     /// <summary>How many metres the camera rises on its way to a distant car, to fly over what is in between.</summary>
-    private static float LiftOver(Vector3 from, Vector3 to)
+    private static float GetFlightHeight(Vector3 from, Vector3 to)
     {
-        const float near = 40, slope = 0.3f, highest = 170;
+        const float maxLowFlight = 40, slope = 0.3f, maxHeight = 170;
         var distance = Vector2.Distance(new(from.X, from.Z), new(to.X, to.Z));
-        return Math.Clamp((distance - near) * slope, 0, highest);
+        return Math.Clamp((distance - maxLowFlight) * slope, 0, maxHeight);
     }
 
     /// <summary>Turns the camera to the car that it flies to, so that the car is in view before the camera has arrived.</summary>
-    private Quaternion LookOnTheWay(Vector3 position, Vector3 focus, Quaternion atTheEnd)
+    private Quaternion TurnTowardsTarget(Vector3 position, Vector3 focusPoint, Quaternion finalRotation)
     {
-        const float beside = 40;
-        var (off, distance) = (Vector3.Distance(position, mCameraBehaviour[(int)mBehaviour].position), Vector3.Distance(position, focus));
-        var share = Math.Clamp(off / Math.Max(1, distance), 0, 1);
-        if (focus == position) return atTheEnd;
+        const float besideDistance = 40;
+        var (remainingDistance, distance) = (Vector3.Distance(position, mCameraBehaviour[(int)mBehaviour].position), Vector3.Distance(position, focusPoint));
+        var share = Math.Clamp(remainingDistance / Math.Max(1, distance), 0, 1);
+        if (focusPoint == position) return finalRotation;
         // But the camera doesn't turn round for a car that it is already beside.
-        if (IsFollowing && distance < beside) share *= Math.Clamp(2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, atTheEnd), Vector3.Normalize(focus - position)), 0, 1);
-        return Quaternion.Slerp(atTheEnd, Angles.Look(focus - position), share);
+        if (IsFollowingCar && distance < besideDistance) share *= Math.Clamp(2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, finalRotation), Vector3.Normalize(focusPoint - position)), 0, 1);
+        return Quaternion.Slerp(finalRotation, Angles.GetLookRotation(focusPoint - position), share);
     }
 
     /// <summary>The camera lags behind a car that turns and catches up slowly on the straights.</summary>
     private void UpdateDampening()
     {
-        const float still = 3e-4f, lag = 0.1f;
-        if (mBehaviour == Behaviour.CarLock && MathF.Abs(((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).orbitSpeed) > still)
+        const float minOrbitSpeed = 3e-4f, minDampening = 0.1f;
+        if (mBehaviour == Behaviour.CarLock && MathF.Abs(((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).orbitSpeed) > minOrbitSpeed)
             mCameraDampening = 1;
         else if (mVehicle!.pathController.IsInCorner() || mVehicle.pathController.currentPathType != PathController.PathType.Track)
-            mCameraDampening = float.Lerp(mCameraDampening, lag, CameraBehaviour.Share(0.02f));
-        else mCameraDampening = float.Lerp(mCameraDampening, 1, CameraBehaviour.Share(0.005f));
+            mCameraDampening = float.Lerp(mCameraDampening, minDampening, CameraBehaviour.GetFrameShare(0.02f));
+        else mCameraDampening = float.Lerp(mCameraDampening, 1, CameraBehaviour.GetFrameShare(0.005f));
     }
 }

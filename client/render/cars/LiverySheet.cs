@@ -11,10 +11,10 @@ public sealed record CarPaint(string Design, SKColor Primary, SKColor Secondary,
 }
 
 /// <summary>How paint reflects light. All values are from 0 to 1.</summary>
-/// <param name="Smooth">How smooth the first colour is: 1 is glossy, 0 is matt.</param>
-/// <param name="SecondSmooth">How smooth the other colours are.</param>
-/// <param name="Metal">How metallic the paint is: metal reflects in its own colour.</param>
-public readonly record struct PaintFinish(float Smooth, float SecondSmooth, float Metal)
+/// <param name="Smoothness">How smooth the first colour is: 1 is glossy, 0 is matt.</param>
+/// <param name="SecondarySmoothness">How smooth the other colours are.</param>
+/// <param name="Metalness">How metallic the paint is: metal reflects in its own colour.</param>
+public readonly record struct PaintFinish(float Smoothness, float SecondarySmoothness, float Metalness)
 {
     public static readonly PaintFinish Gloss = new(0.86f, 0.86f, 0);
 }
@@ -27,21 +27,21 @@ public static class LiverySheet
 {
     public static readonly string[] Designs = ["Sweep", "Split", "Spear", "Halo", "Lattice", "Tide", "Bolt", "Shard", "Heritage", "Flurry"];
 
-    private const float Length = 5.8f, Girth = 2.4f, Half = 0.4f;
-    private const int Swatches = 8;
+    private const float Length = 5.8f, Girth = 2.4f, SideShare = 0.4f;
+    private const int SwatchCount = 8;
 
-    /// <param name="at">A point on the car, whose nose is towards -z.</param>
-    public static Vector2 Place(Vector3 at, float side)
+    /// <param name="position">A point on the car, whose nose is towards -z.</param>
+    public static Vector2 GetSheetPosition(Vector3 position, float side)
     {
-        var u = at.Z / Length + 0.5f;
-        var v = Half * (1 - (at.Y + 1 - MathF.Abs(at.X)) / Girth);
-        return side > 0 ? new(1 - u, v + Half) : new(u, v);
+        var u = position.Z / Length + 0.5f;
+        var v = SideShare * (1 - (position.Y + 1 - MathF.Abs(position.X)) / Girth);
+        return side > 0 ? new(1 - u, v + SideShare) : new(u, v);
     }
 
     /// <summary>
     /// The position of a plain colour on the sheet: 0 to 2 are the livery's colours, 3 is the helmet, 4 the overalls, 5 the wing ends.
     /// </summary>
-    public static Vector2 Swatch(int index) => new((index + 0.5f) / Swatches, 0.93f);
+    public static Vector2 GetSwatchPosition(int index) => new((index + 0.5f) / SwatchCount, 0.93f);
 
     /// <summary>
     /// The areas of the sheet for the number and the sponsor on the back of the car,
@@ -50,113 +50,113 @@ public static class LiverySheet
     public static readonly SKRect NumberPlate = new(0.01f, 0.806f, 0.2f, 0.874f), SponsorPlate = new(0.22f, 0.806f, 0.72f, 0.874f);
 
     /// <summary>Paints the colours of a livery, with their smoothness in the alpha channel.</summary>
-    public static Texture Paint(CarPaint look, string body, int size)
+    public static Texture PaintTexture(CarPaint carPaint, string body, int size)
     {
-        var sheet = new SKBitmap(new SKImageInfo(size, size, SKColorType.Rgba8888, SKAlphaType.Premul));
-        using (var canvas = new SKCanvas(sheet)) Draw(canvas, look, Decals(look, body), size);
+        var bitmap = new SKBitmap(new SKImageInfo(size, size, SKColorType.Rgba8888, SKAlphaType.Premul));
+        using (var canvas = new SKCanvas(bitmap)) Draw(canvas, carPaint, GetDecals(carPaint, body), size);
 
-        const int coarser = 4;
-        using var finish = new SKBitmap(new SKImageInfo(size / coarser, size / coarser, SKColorType.Rgba8888, SKAlphaType.Premul));
-        var (first, others) = (Grey(look.Finish.Smooth), Grey(look.Finish.SecondSmooth));
-        using (var canvas = new SKCanvas(finish)) Draw(canvas, look with { Primary = first, Secondary = others, Tertiary = others }, [], size / coarser);
-        var colours = System.Runtime.InteropServices.MemoryMarshal.CreateSpan(ref System.Runtime.InteropServices.MemoryMarshal.GetReference(sheet.GetPixelSpan()), size * size * 4);
-        var smoothness = finish.GetPixelSpan();
+        const int finishScale = 4;
+        using var finishBitmap = new SKBitmap(new SKImageInfo(size / finishScale, size / finishScale, SKColorType.Rgba8888, SKAlphaType.Premul));
+        var (first, otherColour) = (ToGrey(carPaint.Finish.Smoothness), ToGrey(carPaint.Finish.SecondarySmoothness));
+        using (var canvas = new SKCanvas(finishBitmap)) Draw(canvas, carPaint with { Primary = first, Secondary = otherColour, Tertiary = otherColour }, [], size / finishScale);
+        var colours = System.Runtime.InteropServices.MemoryMarshal.CreateSpan(ref System.Runtime.InteropServices.MemoryMarshal.GetReference(bitmap.GetPixelSpan()), size * size * 4);
+        var smoothness = finishBitmap.GetPixelSpan();
         for (var y = 0; y < size; y++)
             for (var x = 0; x < size; x++)
-                colours[(y * size + x) * 4 + 3] = smoothness[(y / coarser * finish.Width + x / coarser) * 4];
-        return new Texture(sheet).WithLevels();
+                colours[(y * size + x) * 4 + 3] = smoothness[(y / finishScale * finishBitmap.Width + x / finishScale) * 4];
+        return new Texture(bitmap).WithReadyMipmaps();
 
-        static SKColor Grey(float value) => new((byte)(value * 255), (byte)(value * 255), (byte)(value * 255));
+        static SKColor ToGrey(float value) => new((byte)(value * 255), (byte)(value * 255), (byte)(value * 255));
     }
 
-    private static void Draw(SKCanvas canvas, CarPaint look, (string Text, float From, float To, float Low, float High)[] decals, int size)
+    private static void Draw(SKCanvas canvas, CarPaint carPaint, (string Text, float From, float To, float Low, float High)[] decals, int size)
     {
-        canvas.Clear(look.Primary);
-        using var ground = Ground(look);
+        canvas.Clear(carPaint.Primary);
+        using var background = DrawSmallDesign(carPaint);
         for (var side = 0; side < 2; side++)
         {
             canvas.Save();
-            canvas.ClipRect(new(0, side * Half * size, size, (side + 1) * Half * size));
+            canvas.ClipRect(new(0, side * SideShare * size, size, (side + 1) * SideShare * size));
             canvas.Save();
             // Drawn in metres: x along the car, y up its side and over the top. The right side is a mirror image of the left one.
-            canvas.Translate(side == 0 ? size / 2f : size / 2f, (side + 1) * Half * size);
-            canvas.Scale((side == 0 ? 1 : -1) * size / Length, -Half * size / Girth);
-            Pattern(canvas, look);
+            canvas.Translate(side == 0 ? size / 2f : size / 2f, (side + 1) * SideShare * size);
+            canvas.Scale((side == 0 ? 1 : -1) * size / Length, -SideShare * size / Girth);
+            DrawDesign(canvas, carPaint);
             canvas.Restore();
-            foreach (var (text, z0, z1, low, high) in decals)
+            foreach (var (text, startZ, endZ, low, high) in decals)
             {
-                var (left, right) = side == 0 ? (z0, z1) : (-z1, -z0);
-                var box = new SKRect((left / Length + 0.5f) * size, (Half * (1 - high / Girth) + side * Half) * size,
-                    (right / Length + 0.5f) * size, (Half * (1 - low / Girth) + side * Half) * size);
-                var (textColour, rim) = InkOn(ground, look, z0, z1, low, high);
-                TrackSigns.Write(canvas, text, textColour, box, rim);
+                var (left, right) = side == 0 ? (startZ, endZ) : (-endZ, -startZ);
+                var box = new SKRect((left / Length + 0.5f) * size, (SideShare * (1 - high / Girth) + side * SideShare) * size,
+                    (right / Length + 0.5f) * size, (SideShare * (1 - low / Girth) + side * SideShare) * size);
+                var (textColour, outlineColour) = ChooseDecalColours(background, carPaint, startZ, endZ, low, high);
+                TrackSigns.DrawFittedText(canvas, text, textColour, box, outlineColour);
             }
             canvas.Restore();
         }
 
-        SKColor[] swatches = [look.Primary, look.Secondary, look.Tertiary, look.Tertiary, look.Primary, look.Secondary, SKColors.White, new(22, 24, 30)];
-        for (var i = 0; i < Swatches; i++)
+        SKColor[] swatchColours = [carPaint.Primary, carPaint.Secondary, carPaint.Tertiary, carPaint.Tertiary, carPaint.Primary, carPaint.Secondary, SKColors.White, new(22, 24, 30)];
+        for (var i = 0; i < SwatchCount; i++)
         {
-            using var fill = new SKPaint { Color = swatches[i] };
-            canvas.DrawRect(i * size / (float)Swatches, 0.8f * size, size / (float)Swatches + 1, 0.2f * size, fill);
+            using var fill = new SKPaint { Color = swatchColours[i] };
+            canvas.DrawRect(i * size / (float)SwatchCount, 0.8f * size, size / (float)SwatchCount + 1, 0.2f * size, fill);
         }
-        Plate(NumberPlate, SKColors.White, new(20, 22, 28), $"{look.Number}");
-        Plate(SponsorPlate, new(20, 22, 28), SKColors.White, look.Sponsor);
+        DrawPlate(NumberPlate, SKColors.White, new(20, 22, 28), $"{carPaint.Number}");
+        DrawPlate(SponsorPlate, new(20, 22, 28), SKColors.White, carPaint.Sponsor);
 
-        void Plate(SKRect bounds, SKColor colour, SKColor textColour, string text)
+        void DrawPlate(SKRect bounds, SKColor colour, SKColor textColour, string text)
         {
             // Without decals, this draws how smooth the paint is, not its colours. Plates are as smooth as the first colour.
-            using var fill = new SKPaint { Color = decals.Length > 0 ? colour : look.Primary };
+            using var fill = new SKPaint { Color = decals.Length > 0 ? colour : carPaint.Primary };
             var box = new SKRect(bounds.Left * size, bounds.Top * size, bounds.Right * size, bounds.Bottom * size);
-            var ground = box;
-            ground.Inflate(0.006f * size, 0.006f * size);
-            canvas.DrawRect(ground, fill);
+            var background = box;
+            background.Inflate(0.006f * size, 0.006f * size);
+            canvas.DrawRect(background, fill);
             box.Inflate(-0.004f * size, 0);
-            if (decals.Length > 0) TrackSigns.Write(canvas, text, textColour, box);
+            if (decals.Length > 0) TrackSigns.DrawFittedText(canvas, text, textColour, box);
         }
     }
 
     /// <summary>Draws a small image of the design without decals, to find out which colours are under a decal.</summary>
-    private static SKBitmap Ground(CarPaint look)
+    private static SKBitmap DrawSmallDesign(CarPaint carPaint)
     {
         const int size = 96;
-        var ground = new SKBitmap(size, size);
-        using var canvas = new SKCanvas(ground);
-        canvas.Clear(look.Primary);
+        var background = new SKBitmap(size, size);
+        using var canvas = new SKCanvas(background);
+        canvas.Clear(carPaint.Primary);
         canvas.Translate(size / 2f, size);
         canvas.Scale(size / Length, -size / Girth);
-        Pattern(canvas, look);
-        return ground;
+        DrawDesign(canvas, carPaint);
+        return background;
     }
 
     /// <summary>
     /// The colours of a decal: light if most of the area under it is dark, dark if most
     /// of it is light, with an outline in the other colour if the area has both.
     /// </summary>
-    private static (SKColor Ink, SKColor? Rim) InkOn(SKBitmap ground, CarPaint look, float z0, float z1, float low, float high)
+    private static (SKColor Ink, SKColor? Rim) ChooseDecalColours(SKBitmap background, CarPaint carPaint, float startZ, float endZ, float low, float high)
     {
         var (light, dark) = (0, 0);
         for (var i = 0; i < 8; i++)
             for (var k = 0; k < 3; k++)
             {
-                var (z, girth) = (z0 + (z1 - z0) * (i + 0.5f) / 8, low + (high - low) * (k + 0.5f) / 3);
-                var colour = ground.GetPixel((int)((z / Length + 0.5f) * ground.Width), (int)((1 - girth / Girth) * ground.Height));
-                if (Brightness(colour) > 0.3f) light++;
+                var (z, girth) = (startZ + (endZ - startZ) * (i + 0.5f) / 8, low + (high - low) * (k + 0.5f) / 3);
+                var colour = background.GetPixel((int)((z / Length + 0.5f) * background.Width), (int)((1 - girth / Girth) * background.Height));
+                if (GetBrightness(colour) > 0.3f) light++;
                 else dark++;
             }
-        var night = Brightness(look.Secondary) < 0.12f ? look.Secondary : new(20, 22, 28);
-        var (textColour, other) = light <= dark ? (SKColors.White, night) : (night, SKColors.White);
+        var darkColour = GetBrightness(carPaint.Secondary) < 0.12f ? carPaint.Secondary : new(20, 22, 28);
+        var (textColour, other) = light <= dark ? (SKColors.White, darkColour) : (darkColour, SKColors.White);
         return (textColour, Math.Min(light, dark) > 3 ? other : null);
     }
 
-    private static float Brightness(SKColor colour) =>
+    private static float GetBrightness(SKColor colour) =>
         0.25f * MathF.Pow(colour.Red / 255f, 2) + 0.65f * MathF.Pow(colour.Green / 255f, 2) + 0.1f * MathF.Pow(colour.Blue / 255f, 2);
 
-    private static void Pattern(SKCanvas canvas, CarPaint look)
+    private static void DrawDesign(SKCanvas canvas, CarPaint carPaint)
     {
-        using var second = new SKPaint { Color = look.Secondary, IsAntialias = true };
-        using var third = new SKPaint { Color = look.Tertiary, IsAntialias = true };
-        switch (look.Design)
+        using var second = new SKPaint { Color = carPaint.Secondary, IsAntialias = true };
+        using var third = new SKPaint { Color = carPaint.Tertiary, IsAntialias = true };
+        switch (carPaint.Design)
         {
             case "Sweep":
                 Fill(second, "M-3 .2 C-1.6 .35 -.8 .2 0 .75 S1.7 1.5 3 1.7 L3 0 L-3 0 Z");
@@ -235,16 +235,16 @@ public static class LiverySheet
     }
 
     /// <summary>The texts on a car and their areas in metres, along the car and up its side.</summary>
-    private static (string Text, float From, float To, float Low, float High)[] Decals(CarPaint look, string body)
+    private static (string Text, float From, float To, float Low, float High)[] GetDecals(CarPaint carPaint, string body)
     {
-        var number = $"{look.Number}";
+        var number = $"{carPaint.Number}";
         return body switch
         {
             "GrandPrix" or "Electric" =>
-                [(look.Sponsor, -0.12f, 0.74f, 0.615f, 0.748f), (look.Partner, 0.76f, 1.36f, 1.37f, 1.47f), (number, -1.95f, -1.55f, 1.14f, 1.34f), (number, 0.48f, 0.78f, 1.5f, 1.75f)],
-            "Retro" => [(number, -1.3f, -0.9f, 1.15f, 1.45f), (look.Sponsor, -0.7f, 0.3f, 1.04f, 1.2f)],
-            "Endurance" => [(number, -0.1f, 0.5f, 0.55f, 0.95f), (look.Sponsor, 0.62f, 1.18f, 0.62f, 0.78f), (look.Partner, -2.35f, -1.9f, 1.02f, 1.14f)],
-            _ => [(number, -0.25f, 0.55f, 0.4f, 0.92f), (look.Sponsor, -2f, -1f, 1.15f, 1.5f), (look.Partner, 1.5f, 2.3f, 0.72f, 0.92f)],
+                [(carPaint.Sponsor, -0.12f, 0.74f, 0.615f, 0.748f), (carPaint.Partner, 0.76f, 1.36f, 1.37f, 1.47f), (number, -1.95f, -1.55f, 1.14f, 1.34f), (number, 0.48f, 0.78f, 1.5f, 1.75f)],
+            "Retro" => [(number, -1.3f, -0.9f, 1.15f, 1.45f), (carPaint.Sponsor, -0.7f, 0.3f, 1.04f, 1.2f)],
+            "Endurance" => [(number, -0.1f, 0.5f, 0.55f, 0.95f), (carPaint.Sponsor, 0.62f, 1.18f, 0.62f, 0.78f), (carPaint.Partner, -2.35f, -1.9f, 1.02f, 1.14f)],
+            _ => [(number, -0.25f, 0.55f, 0.4f, 0.92f), (carPaint.Sponsor, -2f, -1f, 1.15f, 1.5f), (carPaint.Partner, 1.5f, 2.3f, 0.72f, 0.92f)],
         };
     }
 }

@@ -8,64 +8,64 @@ public sealed partial class CircuitModel
         var kind = _scenery.Landmark;
         if (kind == Scenery.LandmarkKind.None) return;
         var b = new MeshBuilder();
-        var (reach, beyond) = new LandmarkShapes(b, _scenery.Seed).Build(kind);
-        b.Smooth(kind is Scenery.LandmarkKind.SugarLoaf or Scenery.LandmarkKind.TableMountain or Scenery.LandmarkKind.Volcano or Scenery.LandmarkKind.RedRock or Scenery.LandmarkKind.Buttes ? 60 : 34);
-        if (FindPlace(reach, beyond, kind is Scenery.LandmarkKind.Bridge or Scenery.LandmarkKind.Yachts) is not { } at) return;
+        var (landmarkRadius, distanceBeyondTrack) = new LandmarkShapes(b, _scenery.Seed).Build(kind);
+        b.SmoothShading(kind is Scenery.LandmarkKind.SugarLoaf or Scenery.LandmarkKind.TableMountain or Scenery.LandmarkKind.Volcano or Scenery.LandmarkKind.RedRock or Scenery.LandmarkKind.Buttes ? 60 : 34);
+        if (FindLandmarkPosition(landmarkRadius, distanceBeyondTrack, kind is Scenery.LandmarkKind.Bridge or Scenery.LandmarkKind.Yachts) is not { } position) return;
 
-        Track.Distance(at, out var nearest);
-        var towards = nearest >= 0 ? Track.Middle[nearest] - at : Centre - at;
-        var place = Matrix4x4.CreateFromQuaternion(Angles.Look(new(towards.X, 0, towards.Y)))
-            * Matrix4x4.CreateTranslation(at.X, IsWater(at) ? -1.1f : HeightAt(at) - 0.3f, at.Y);
-        var one = AddInstanced("Landmark", [new Instance(place)], b.Build("landmark"), Plain(6), beyond == 0, true);
+        Track.Distance(position, out var nearest);
+        var trackDirection = nearest >= 0 ? Track.RoadMiddle[nearest] - position : Centre - position;
+        var place = Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(new(trackDirection.X, 0, trackDirection.Y)))
+            * Matrix4x4.CreateTranslation(position.X, IsWater(position) ? -1.1f : GetHeightAt(position) - 0.3f, position.Y);
+        var one = AddInstanced("Landmark", [new Instance(place)], b.Build("landmark"), CreatePlainMaterial(6), distanceBeyondTrack == 0, true);
         one.HidesWhenObstructing = false;
-        _occupied.Add((at, reach));
-        if (kind is Scenery.LandmarkKind.FerrisWheel or Scenery.LandmarkKind.Windmill) AddWheel(kind, place);
+        _occupiedPlaces.Add((position, landmarkRadius));
+        if (kind is Scenery.LandmarkKind.FerrisWheel or Scenery.LandmarkKind.Windmill) AddTurningPart(kind, place);
     }
 
     /// <summary>
-    /// Finds a position for a landmark: right beside the road or, if <paramref name="beyond"/>
+    /// Finds a position for a landmark: right beside the road or, if <paramref name="distanceBeyondTrack"/>
     /// isn't 0, that many metres outside the circuit. Null if there is none.
     /// </summary>
-    private Vector2? FindPlace(float reach, float beyond, bool afloat)
+    private Vector2? FindLandmarkPosition(float landmarkRadius, float distanceBeyondTrack, bool isOnWater)
     {
-        if (beyond > 0)
+        if (distanceBeyondTrack > 0)
         {
             // Cars should drive towards it on the main straight. If it can't stand there because of the sea, try other directions.
             var ahead = Track.Forward[0];
-            for (var turn = 0; turn < 12; turn++)
+            for (var attempt = 0; attempt < 12; attempt++)
             {
-                var (sin, cos) = MathF.SinCos((turn + 1) / 2 * (turn % 2 == 0 ? 0.5f : -0.5f));
+                var (sin, cos) = MathF.SinCos((attempt + 1) / 2 * (attempt % 2 == 0 ? 0.5f : -0.5f));
                 var direction = new Vector2(ahead.X * cos + ahead.Y * sin, ahead.Y * cos - ahead.X * sin);
-                var far = Centre + direction * ((Track.High - Track.Low).Length() / 2 + beyond);
-                if (IsWater(far) == afloat) return far;
+                var candidate = Centre + direction * ((Track.High - Track.Low).Length() / 2 + distanceBeyondTrack);
+                if (IsWater(candidate) == isOnWater) return candidate;
             }
             return null;
         }
-        var (best, found) = (float.MaxValue, (Vector2?)null);
+        var (best, bestPosition) = (float.MaxValue, (Vector2?)null);
         for (var x = Track.Low.X - 260; x < Track.High.X + 260; x += 14)
             for (var y = Track.Low.Y - 260; y < Track.High.Y + 260; y += 14)
             {
-                var at = new Vector2(x, y);
-                var clear = Clearance(at) - reach - 7;
+                var position = new Vector2(x, y);
+                var clear = GetClearance(position) - landmarkRadius - 7;
                 // More than 40 m from the road, the clearance is only an estimate, which can be too large.
-                if (clear < 0 || Track.FarDistance(at) < reach + 19 || IsWater(at) != afloat || !IsFree(at, reach)) continue;
+                if (clear < 0 || Track.EstimateDistance(position) < landmarkRadius + 19 || IsWater(position) != isOnWater || !IsFree(position, landmarkRadius)) continue;
                 // The nearer to the road and to the middle of the circuit, the more often it will be in view.
-                var worth = clear + Vector2.Distance(at, Centre) * 0.12f;
-                if (worth < best) (best, found) = (worth, at);
+                var cost = clear + Vector2.Distance(position, Centre) * 0.12f;
+                if (cost < best) (best, bestPosition) = (cost, position);
             }
-        return found;
+        return bestPosition;
     }
 
     /// <summary>Adds the part of the landmark that turns.</summary>
-    private void AddWheel(Scenery.LandmarkKind kind, Matrix4x4 place)
+    private void AddTurningPart(Scenery.LandmarkKind kind, Matrix4x4 place)
     {
         var b = new MeshBuilder();
-        var (hub, pace) = new LandmarkShapes(b, _scenery.Seed).BuildWheel(kind);
-        b.Smooth(30);
-        var wheel = new Node("LandmarkWheel", _parent).Add<MeshRenderer>();
-        (wheel.Mesh, wheel.Material) = (b.Build("landmark wheel"), Plain(6));
+        var (hubPosition, pace) = new LandmarkShapes(b, _scenery.Seed).BuildTurningPart(kind);
+        b.SmoothShading(30);
+        var wheel = new Node("LandmarkWheel", _currentParent).Add<MeshRenderer>();
+        (wheel.Mesh, wheel.Material) = (b.Build("landmark wheel"), CreatePlainMaterial(6));
         Matrix4x4.Decompose(place, out _, out var rotation, out _);
-        (wheel.Node.Transform.Position, wheel.Node.Transform.Rotation) = (Vector3.Transform(hub, place), rotation);
+        (wheel.Node.Transform.Position, wheel.Node.Transform.Rotation) = (Vector3.Transform(hubPosition, place), rotation);
         wheel.Node.Add<TurningWheel>().DegreesPerSecond = pace;
     }
 }
@@ -73,13 +73,13 @@ public sealed partial class CircuitModel
 public sealed class TurningWheel : Component
 {
     public float DegreesPerSecond { get; set; }
-    private Quaternion? _start;
+    private Quaternion? _startRotation;
     private float _angle;
 
     protected override void OnFrame()
     {
-        _start ??= Node.Transform.Rotation;
+        _startRotation ??= Node.Transform.Rotation;
         _angle = (_angle + DegreesPerSecond * Clock.Delta) % 360;
-        Node.Transform.Rotation = _start.Value * Quaternion.CreateFromAxisAngle(Vector3.UnitZ, _angle * MathF.PI / 180);
+        Node.Transform.Rotation = _startRotation.Value * Quaternion.CreateFromAxisAngle(Vector3.UnitZ, _angle * MathF.PI / 180);
     }
 }

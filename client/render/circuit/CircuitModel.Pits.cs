@@ -3,7 +3,7 @@ using SkiaSharp;
 
 public sealed partial class CircuitModel
 {
-    private int PitSign => (int)Venue.Pits.Sign;
+    private int PitSideSign => (int)Venue.Pits.Sign;
 
     private void BuildPits()
     {
@@ -11,82 +11,82 @@ public sealed partial class CircuitModel
         BuildPitLane(marks);
         var (walls, glass, lounge) = (new MeshBuilder(), new MeshBuilder(), new MeshBuilder());
         var (crew, stands) = (new List<Instance>(), new List<Instance>());
-        for (var i = 0; i < PitLane.Garages; i++)
+        for (var i = 0; i < PitLane.GarageCount; i++)
         {
-            var middle = Venue.Pits.FirstGarage + i * PitLane.GarageSpacing;
+            var garageMiddle = Venue.Pits.FirstGarage + i * PitLane.GarageSpacing;
             var (name, colour) = i < _teams.Length ? _teams[i] : ("RACE CONTROL", new SKColor(60, 66, 82));
-            var forward = Track.Shape.Forward(middle);
-            var (f, o) = (new Vector3(forward.X, 0, forward.Y), new Vector3(forward.Y, 0, -forward.X) * PitSign);
-            var at = Track.Along(middle, PitSign * PitLane.DoorOffset);
+            var forward = Track.Shape.Forward(garageMiddle);
+            var (f, o) = (new Vector3(forward.X, 0, forward.Y), new Vector3(forward.Y, 0, -forward.X) * PitSideSign);
+            var doorPosition = Track.GetPositionAlongLap(garageMiddle, PitSideSign * PitLane.DoorOffset);
             // In a garage's own coordinates, x leads into the garage and z along the pit lane.
-            var place = new Matrix4x4(o.X, o.Y, o.Z, 0, 0, 1, 0, 0, f.X, f.Y, f.Z, 0, at.X, at.Y, at.Z, 1);
-            _occupied.Add((new(at.X, at.Z), 18));
+            var place = new Matrix4x4(o.X, o.Y, o.Z, 0, 0, 1, 0, 0, f.X, f.Y, f.Z, 0, doorPosition.X, doorPosition.Y, doorPosition.Z, 1);
+            _occupiedPlaces.Add((new(doorPosition.X, doorPosition.Z), 18));
             var part = new MeshBuilder();
             Garage(part, colour);
-            part.Smooth(30);
+            part.SmoothShading(30);
             walls.Add(part, place);
             part = new MeshBuilder { Color = new SKColor(30, 44, 78), Kind = SurfaceKind.Glass, Gloss = 0.9f };
-            part.Box(new(1.4f, 6.6f, 0), new(0.2f, 3, 26));
+            part.AddBox(new(1.4f, 6.6f, 0), new(0.2f, 3, 26));
             glass.Add(part, place);
             part = new MeshBuilder();
-            Sign(part, 1.28f, 8.1f, 5.12f, 13, PitSign);
+            Sign(part, 1.28f, 8.1f, 5.12f, 13, PitSideSign);
             lounge.Add(part, place);
             AddGarageSign(name, colour, place);
-            MarkBox(marks, Track.Along(middle, PitSign * PitLane.BoxOffset, 0.013f), f, o, colour);
-            PlaceCrew(crew, stands, place, o, Tint(colour));
+            MarkPitBox(marks, Track.GetPositionAlongLap(garageMiddle, PitSideSign * PitLane.BoxOffset, 0.013f), f, o, colour);
+            PlaceCrew(crew, stands, place, o, GetTint(colour));
         }
-        var perGarage = walls.Triangles / PitLane.Garages;
-        foreach (var three in walls.Split(triangle => triangle / (perGarage * 3))) Add("Garages", three, Plain(4), true, true);
-        Add("PitGlass", glass, Plain(4), false, true);
-        Add("Lounge", lounge, Pictured(TrackSigns.PaintLounge(), 4, "LIT_FROM_INSIDE"), mirrored: true);
+        var trianglesPerGarage = walls.TriangleCount / PitLane.GarageCount;
+        foreach (var threeGarages in walls.Split(triangle => triangle / (trianglesPerGarage * 3))) Add("Garages", threeGarages, CreatePlainMaterial(4), true, true);
+        Add("PitGlass", glass, CreatePlainMaterial(4), false, true);
+        Add("Lounge", lounge, CreateTexturedMaterial(TrackSigns.PaintLounge(), 4, "LIT_FROM_INSIDE"), isReflected: true);
         Add("PitMarks", marks, new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 });
         BuildCommandStands(stands);
-        var people = AddInstanced("Crew", crew, false, false, new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3));
+        var crewRenderer = AddInstanced("Crew", crew, false, false, new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3));
         // Helmets, gloves and boots are the same for all.
-        AddInstanced("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], false, false, new(Kit(), Plain(5), 20), new(Helmet(), Plain(5), 5)).Whole = people.Levels[0].Mesh;
+        AddInstanced("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], false, false, new(BuildKit(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)).LargerMesh = crewRenderer.DetailLevels[0].Mesh;
     }
 
     private void BuildPitLane(MeshBuilder marks)
     {
-        foreach (var (from, to) in Runs(i => Track.Along(i) >= Venue.Pits.LaneStart && Track.Along(i) <= Venue.Pits.LaneEnd))
+        foreach (var (from, to) in FindStretches(i => Track.GetPositionAlongLap(i) >= Venue.Pits.LaneStart && Track.GetPositionAlongLap(i) <= Venue.Pits.LaneEnd))
         {
-            var wall = new MeshBuilder { Color = new SKColor(226, 228, 232) };
-            Extrude(wall, from, to, _ => PitSign > 0
+            var wallBuilder = new MeshBuilder { Color = new SKColor(226, 228, 232) };
+            ExtrudeAlongTrack(wallBuilder, from, to, _ => PitSideSign > 0
                 ? [new(10, -0.2f), new(10, 1.05f), new(10.4f, 1.05f), new(10.4f, -0.2f)]
                 : [new(-10.4f, -0.2f), new(-10.4f, 1.05f), new(-10, 1.05f), new(-10, -0.2f)], k => k == 1 ? 1 : 0.8f);
-            Add("PitWall", wall, Plain(2), true, true);
+            Add("PitWall", wallBuilder, CreatePlainMaterial(2), true, true);
             // The lane is a road of its own, as flat and as dark.
-            var lane = new MeshBuilder { Color = new SKColor(86, 87, 92, 40) };
+            var laneBuilder = new MeshBuilder { Color = new SKColor(86, 87, 92, 40) };
             for (var i = from; i < to; i++)
             {
-                Slab(lane, i * Track.Spacing, (i + 1) * Track.Spacing, PitSign * 7.6f, -0.004f, PitSign * 25.7f, -0.004f);
-                Line(marks, i, PitSign * 11.3f, 0.09f);
-                Line(marks, i, PitSign * 18.2f, 0.09f);
+                AddSlab(laneBuilder, i * Track.Spacing, (i + 1) * Track.Spacing, PitSideSign * 7.6f, -0.004f, PitSideSign * 25.7f, -0.004f);
+                Line(marks, i, PitSideSign * 11.3f, 0.09f);
+                Line(marks, i, PitSideSign * 18.2f, 0.09f);
             }
-            Add("PitLane", lane, new Material("Road") { Order = 11 });
+            Add("PitLane", laneBuilder, new Material("Road") { Order = 11 });
         }
     }
 
     private void AddGarageSign(string name, SKColor colour, in Matrix4x4 place)
     {
-        var letters = new MeshBuilder { Occlusion = 0.95f };
-        Sign(letters, -0.16f, 4.75f, 3.62f, 9.2f, PitSign);
-        letters.Occlusion = 0.7f;
-        Sign(letters, 8.8f, 2.9f, 1.9f, 4.4f, PitSign);
-        var placed = new MeshBuilder();
-        placed.Add(letters, place);
+        var signBuilder = new MeshBuilder { Occlusion = 0.95f };
+        Sign(signBuilder, -0.16f, 4.75f, 3.62f, 9.2f, PitSideSign);
+        signBuilder.Occlusion = 0.7f;
+        Sign(signBuilder, 8.8f, 2.9f, 1.9f, 4.4f, PitSideSign);
+        var placedSign = new MeshBuilder();
+        placedSign.Add(signBuilder, place);
         var textColour = colour.Red * 3 + colour.Green * 6 + colour.Blue > 1300 ? new SKColor(24, 26, 34) : SKColors.White;
-        Add("GarageSign", placed, Pictured(TrackSigns.PaintSign(name.ToUpperInvariant(), colour, textColour, 1024, 64), 4), mirrored: true);
+        Add("GarageSign", placedSign, CreateTexturedMaterial(TrackSigns.PaintSign(name.ToUpperInvariant(), colour, textColour, 1024, 64), 4), isReflected: true);
     }
 
     /// <summary>Paints the marks of a pit box, with a line in the team's colour where the front wheels have to stop.</summary>
-    private static void MarkBox(MeshBuilder marks, Vector3 box, Vector3 forward, Vector3 outward, SKColor colour)
+    private static void MarkPitBox(MeshBuilder marks, Vector3 boxPosition, Vector3 forward, Vector3 outward, SKColor colour)
     {
         marks.Color = White;
-        foreach (var edge in new[] { -1.7f, 1.7f }) marks.Mark(box + outward * edge, forward * 4, outward * 0.07f, 0.2f);
-        foreach (var edge in new[] { -4f, 4 }) marks.Mark(box + forward * edge, outward * 1.77f, forward * 0.07f, 0.2f);
+        foreach (var edgeOffset in new[] { -1.7f, 1.7f }) marks.Mark(boxPosition + outward * edgeOffset, forward * 4, outward * 0.07f, 0.2f);
+        foreach (var edgeOffset in new[] { -4f, 4 }) marks.Mark(boxPosition + forward * edgeOffset, outward * 1.77f, forward * 0.07f, 0.2f);
         marks.Color = colour;
-        marks.Mark(box + forward * 2.6f, outward * 1.1f, forward * 0.22f, 0.2f);
+        marks.Mark(boxPosition + forward * 2.6f, outward * 1.1f, forward * 0.22f, 0.2f);
     }
 
     /// <summary>Places a team's crew: five people in the garage, and three at a stand by the pit wall.</summary>
@@ -94,13 +94,13 @@ public sealed partial class CircuitModel
     {
         for (var k = 0; k < 5; k++)
         {
-            var stand = new Vector3(1.2f + _random.NextSingle() * 5, 0, -7.5f + k * 3.6f + _random.NextSingle());
-            var turn = Matrix4x4.CreateRotationY(_random.NextSingle() * MathF.Tau);
-            crew.Add(new Instance(turn * Matrix4x4.CreateTranslation(Vector3.Transform(stand, garage)), tint));
+            var personPosition = new Vector3(1.2f + _random.NextSingle() * 5, 0, -7.5f + k * 3.6f + _random.NextSingle());
+            var rotation = Matrix4x4.CreateRotationY(_random.NextSingle() * MathF.Tau);
+            crew.Add(new Instance(rotation * Matrix4x4.CreateTranslation(Vector3.Transform(personPosition, garage)), tint));
         }
-        stands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.Look(outward)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-14.1f, 0, 0), garage)), tint));
+        stands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(outward)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-14.1f, 0, 0), garage)), tint));
         for (var k = 0; k < 3; k++)
-            crew.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.Look(-outward)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-13.2f, 0.1f, -1.4f + k * 1.4f), garage)), tint));
+            crew.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(-outward)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-13.2f, 0.1f, -1.4f + k * 1.4f), garage)), tint));
     }
 
     /// <summary>
@@ -110,26 +110,26 @@ public sealed partial class CircuitModel
     private void BuildCommandStands(List<Instance> stands)
     {
         var desk = new MeshBuilder { Color = new SKColor(48, 54, 70) };
-        desk.Box(new(0, 1.3f, -0.1f), new(5, 0.2f, 1.1f));
-        foreach (var x in new[] { -2.4f, 2.4f }) desk.Box(new(x, 1.5f, 0.2f), new(0.12f, 3, 0.12f));
-        desk.Smooth(30);
+        desk.AddBox(new(0, 1.3f, -0.1f), new(5, 0.2f, 1.1f));
+        foreach (var x in new[] { -2.4f, 2.4f }) desk.AddBox(new(x, 1.5f, 0.2f), new(0.12f, 3, 0.12f));
+        desk.SmoothShading(30);
         var roof = new MeshBuilder { Color = SKColors.White };
-        roof.Box(new(0, 3.1f, 0), new(5.4f, 0.25f, 2));
-        roof.Smooth(30);
-        AddInstanced("CommandStands", [.. stands.Select(one => one with { Tint = Vector4.One })], desk.Build("command stand"), Plain(4), true, true);
-        AddInstanced("CommandRoofs", stands, roof.Build("command roof"), Plain(4), true, true);
+        roof.AddBox(new(0, 3.1f, 0), new(5.4f, 0.25f, 2));
+        roof.SmoothShading(30);
+        AddInstanced("CommandStands", [.. stands.Select(one => one with { Tint = Vector4.One })], desk.Build("command stand"), CreatePlainMaterial(4), true, true);
+        AddInstanced("CommandRoofs", stands, roof.Build("command roof"), CreatePlainMaterial(4), true, true);
     }
 
     /// <summary>A sign on a wall of a garage, facing the pit lane.</summary>
-    internal static void Sign(MeshBuilder builder, float x, float top, float bottom, float half, int sign)
+    internal static void Sign(MeshBuilder builder, float x, float top, float bottom, float halfWidth, int sideSign)
     {
         // If the pits are on the right of the track, cars drive from right to left for somebody who looks into the garages.
-        var (left, right) = sign > 0 ? (half, -half) : (-half, half);
+        var (left, right) = sideSign > 0 ? (halfWidth, -halfWidth) : (-halfWidth, halfWidth);
         var (a, b) = (new Vector3(x, top, left), new Vector3(x, top, right));
         var (c, d) = (new Vector3(x, bottom, right), new Vector3(x, bottom, left));
-        if (sign > 0) builder.Face(a, b, c, d);
+        if (sideSign > 0) builder.AddFace(a, b, c, d);
         // On the other side, garages are mirrored, and the mesh builder reverses the order of each face's corners.
-        else builder.Face(b, a, d, c, new(1, 0), new(0, 1));
+        else builder.AddFace(b, a, d, c, new(1, 0), new(0, 1));
     }
 
     internal static void Garage(MeshBuilder part, SKColor colour)
@@ -137,140 +137,140 @@ public sealed partial class CircuitModel
         var light = new SKColor(222, 225, 230);
         part.Color = light;
         // The walls between the doors, the back wall and the ceiling.
-        part.Box(new(4.5f, 2.3f, 11.1f), new(9, 4.8f, 3.8f));
-        part.Box(new(4.5f, 2.3f, -11.1f), new(9, 4.8f, 3.8f));
+        part.AddBox(new(4.5f, 2.3f, 11.1f), new(9, 4.8f, 3.8f));
+        part.AddBox(new(4.5f, 2.3f, -11.1f), new(9, 4.8f, 3.8f));
         foreach (var z in new[] { -11.1f, 11.1f })
         {
             part.Color = new SKColor(78, 84, 104);
-            part.Box(new(0, 3, z), new(0.06f, 3.4f, 3.8f));
+            part.AddBox(new(0, 3, z), new(0.06f, 3.4f, 3.8f));
             part.Color = colour;
-            part.Box(new(0, 1.24f, z), new(0.1f, 0.14f, 3.8f));
+            part.AddBox(new(0, 1.24f, z), new(0.1f, 0.14f, 3.8f));
         }
         part.Occlusion = 0.62f;
         part.Color = colour;
-        part.Box(new(9.1f, 2.3f, 0), new(0.4f, 4.8f, 18.4f));
+        part.AddBox(new(9.1f, 2.3f, 0), new(0.4f, 4.8f, 18.4f));
         part.Occlusion = 0.35f;
         part.Color = new SKColor(60, 64, 74);
-        part.Box(new(4.5f, 4.2f, 0), new(9, 0.9f, 18.4f));
+        part.AddBox(new(4.5f, 4.2f, 0), new(9, 0.9f, 18.4f));
         part.Occlusion = 0.6f;
         part.Color = new SKColor(120, 124, 134);
-        part.Box(new(4.4f, -0.02f, 0), new(9.2f, 0.06f, 18.4f));
+        part.AddBox(new(4.4f, -0.02f, 0), new(9.2f, 0.06f, 18.4f));
         part.Color = new SKColor(40, 42, 50);
-        part.Box(new(8, 0.6f, -6), new(1.2f, 1.2f, 3));
-        part.Box(new(8, 0.9f, 5.5f), new(1.4f, 1.8f, 2));
+        part.AddBox(new(8, 0.6f, -6), new(1.2f, 1.2f, 3));
+        part.AddBox(new(8, 0.9f, 5.5f), new(1.4f, 1.8f, 2));
         part.Occlusion = 1;
         part.Kind = SurfaceKind.Lamp;
         part.Color = new SKColor(255, 250, 236);
-        foreach (var z in new[] { -6f, 0, 6 }) part.Box(new(4.5f, 3.72f, z), new(5, 0.08f, 0.4f));
+        foreach (var z in new[] { -6f, 0, 6 }) part.AddBox(new(4.5f, 3.72f, z), new(5, 0.08f, 0.4f));
         part.Kind = SurfaceKind.Plain;
         part.Color = colour;
-        part.Box(new(-0.02f, 4.2f, 0), new(0.2f, 1.2f, 18.6f));
+        part.AddBox(new(-0.02f, 4.2f, 0), new(0.2f, 1.2f, 18.6f));
         // Terrace, glazed upper floor, roof.
         part.Color = new SKColor(232, 234, 238);
-        part.Box(new(3.2f, 4.95f, 0), new(12.4f, 0.35f, 26));
+        part.AddBox(new(3.2f, 4.95f, 0), new(12.4f, 0.35f, 26));
         part.Color = new SKColor(96, 104, 122);
-        part.Box(new(5.6f, 6.6f, 0), new(7.4f, 3, 26));
-        part.Box(new(-2.9f, 5.9f, 0), new(0.06f, 0.06f, 26));
-        foreach (var z in new[] { -12.9f, -4.3f, 4.3f }) part.Box(new(-2.9f, 5.5f, z), new(0.07f, 0.9f, 0.07f));
+        part.AddBox(new(5.6f, 6.6f, 0), new(7.4f, 3, 26));
+        part.AddBox(new(-2.9f, 5.9f, 0), new(0.06f, 0.06f, 26));
+        foreach (var z in new[] { -12.9f, -4.3f, 4.3f }) part.AddBox(new(-2.9f, 5.5f, z), new(0.07f, 0.9f, 0.07f));
         part.Color = White;
-        foreach (var z in new[] { -13f, 0 }) part.Box(new(0.9f, 6.6f, z), new(0.4f, 3, 0.4f));
+        foreach (var z in new[] { -13f, 0 }) part.AddBox(new(0.9f, 6.6f, z), new(0.4f, 3, 0.4f));
         part.Color = new SKColor(214, 217, 222);
-        part.Box(new(3.4f, 8.3f, 0), new(13.6f, 0.5f, 26));
+        part.AddBox(new(3.4f, 8.3f, 0), new(13.6f, 0.5f, 26));
         // The roof is dark except for its edge, like those of the stands: under floodlights, a light one would outshine the road.
         part.Color = new SKColor(70, 77, 96);
-        part.Box(new(3.4f, 8.6f, 0), new(13, 0.14f, 26));
+        part.AddBox(new(3.4f, 8.6f, 0), new(13, 0.14f, 26));
         // The boom that carries hoses to the pit box. In views of a pit stop, it is behind the car and below the team's name.
         part.Color = colour;
-        part.Box(new(-1.4f, 2.9f, 0), new(3, 0.16f, 0.3f));
-        part.Box(new(-2.8f, 2.9f, 0), new(0.3f, 0.16f, 6.4f));
+        part.AddBox(new(-1.4f, 2.9f, 0), new(3, 0.16f, 0.3f));
+        part.AddBox(new(-2.8f, 2.9f, 0), new(0.3f, 0.16f, 6.4f));
         part.Color = new SKColor(26, 28, 34);
-        foreach (var z in new[] { -3f, 3 }) part.Box(new(-2.8f, 2.15f, z), new(0.07f, 1.5f, 0.07f));
+        foreach (var z in new[] { -3f, 3 }) part.AddBox(new(-2.8f, 2.15f, z), new(0.07f, 1.5f, 0.07f));
     }
 
     /// <summary>Creates crew members who can be moved, in their team's colours.</summary>
-    public static (InstancedRenderer People, InstancedRenderer Kits) BuildCrew(Node parent, (Vector3 At, SKColor Colour)[] crew, bool kneels = false)
+    public static (InstancedRenderer People, InstancedRenderer Kits) BuildCrew(Node parent, (Vector3 At, SKColor Colour)[] crew, bool areKneeling = false)
     {
         var people = new Node("People", parent).Add<InstancedRenderer>();
-        people.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At), Tint(one.Colour)))];
-        people.Levels = kneels ? [new(Kneeling(), Plain(5), 3)] : [new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3)];
+        people.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At), GetTint(one.Colour)))];
+        people.DetailLevels = areKneeling ? [new(BuildKneelingPerson(), CreatePlainMaterial(5), 3)] : [new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3)];
         people.CastsShadows = true;
         var kits = new Node("Kits", parent).Add<InstancedRenderer>();
         kits.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At)))];
-        kits.Levels = kneels ? [new(KneelingKit(), Plain(5), 5)] : [new(Kit(), Plain(5), 20), new(Helmet(), Plain(5), 5)];
-        kits.Whole = people.Levels[0].Mesh;
+        kits.DetailLevels = areKneeling ? [new(BuildKneelingKit(), CreatePlainMaterial(5), 5)] : [new(BuildKit(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)];
+        kits.LargerMesh = people.DetailLevels[0].Mesh;
         return (people, kits);
     }
 
-    private static Vector4 Tint(SKColor colour) => new(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
+    private static Vector4 GetTint(SKColor colour) => new(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
 
     /// <summary>The mesh of a person in white overalls, which the tint colours.</summary>
-    private static Mesh Person(bool far)
+    private static Mesh Person(bool isFar)
     {
         var b = new MeshBuilder { Color = SKColors.White, Occlusion = 0.85f };
-        if (far)
+        if (isFar)
         {
-            b.Box(new(0, 0.75f, 0), new(0.42f, 1.5f, 0.28f));
+            b.AddBox(new(0, 0.75f, 0), new(0.42f, 1.5f, 0.28f));
         }
         else
         {
-            foreach (var x in new[] { -0.12f, 0.12f }) b.Lathe(new(x, 0, 0), [new(0.07f, 0.05f), new(0.085f, 0.45f), new(0.1f, 0.88f)], 6);
-            var (body, arm) = (new MeshBuilder { Occlusion = 0.85f }, new MeshBuilder { Occlusion = 0.85f });
-            body.Lathe(default, [new(0.17f, 0), new(0.16f, 0.18f), new(0.2f, 0.48f), new(0.15f, 0.57f), new(0.07f, 0.63f)], 8);
+            foreach (var x in new[] { -0.12f, 0.12f }) b.AddLathe(new(x, 0, 0), [new(0.07f, 0.05f), new(0.085f, 0.45f), new(0.1f, 0.88f)], 6);
+            var (body, armBuilder) = (new MeshBuilder { Occlusion = 0.85f }, new MeshBuilder { Occlusion = 0.85f });
+            body.AddLathe(default, [new(0.17f, 0), new(0.16f, 0.18f), new(0.2f, 0.48f), new(0.15f, 0.57f), new(0.07f, 0.63f)], 8);
             b.Add(body, Matrix4x4.CreateScale(1.12f, 1, 0.84f) * Matrix4x4.CreateTranslation(0, 0.85f, 0));
 
             // Arms grow out of the shoulders and hang a little off the body.
-            arm.Lathe(default, [new(0.045f, 0), new(0.06f, 0.28f), new(0.078f, 0.5f), new(0.05f, 0.58f), new(0, 0.6f)], 6);
-            foreach (var side in new[] { -1, 1 }) b.Add(arm, Matrix4x4.CreateRotationZ(0.17f * side) * Matrix4x4.CreateTranslation(0.3f * side, 0.82f, 0.05f));
+            armBuilder.AddLathe(default, [new(0.045f, 0), new(0.06f, 0.28f), new(0.078f, 0.5f), new(0.05f, 0.58f), new(0, 0.6f)], 6);
+            foreach (var side in new[] { -1, 1 }) b.Add(armBuilder, Matrix4x4.CreateRotationZ(0.17f * side) * Matrix4x4.CreateTranslation(0.3f * side, 0.82f, 0.05f));
         }
-        b.Smooth(70);
+        b.SmoothShading(70);
         return b.Build("person");
     }
 
     /// <summary>The mesh of a crew member on one knee, leaning forward, with both arms at the wheel.</summary>
-    private static Mesh Kneeling()
+    private static Mesh BuildKneelingPerson()
     {
         var b = new MeshBuilder { Color = SKColors.White, Occlusion = 0.85f };
-        b.Box(new(0.13f, 0.09f, -0.2f), new(0.17f, 0.17f, 0.5f));
-        b.Box(new(0.13f, 0.28f, 0.02f), new(0.18f, 0.4f, 0.2f));
-        b.Box(new(-0.13f, 0.24f, 0.34f), new(0.16f, 0.48f, 0.17f));
-        b.Box(new(-0.13f, 0.46f, 0.14f), new(0.18f, 0.18f, 0.5f));
-        b.Lathe(new(0, 0.42f, 0.02f), [new(0.19f, 0), new(0.18f, 0.2f), new(0.23f, 0.5f), new(0.09f, 0.62f)], 8);
-        foreach (var x in new[] { -0.24f, 0.24f }) b.Box(new(x, 0.78f, 0.32f), new(0.12f, 0.13f, 0.56f));
-        b.Smooth(60);
+        b.AddBox(new(0.13f, 0.09f, -0.2f), new(0.17f, 0.17f, 0.5f));
+        b.AddBox(new(0.13f, 0.28f, 0.02f), new(0.18f, 0.4f, 0.2f));
+        b.AddBox(new(-0.13f, 0.24f, 0.34f), new(0.16f, 0.48f, 0.17f));
+        b.AddBox(new(-0.13f, 0.46f, 0.14f), new(0.18f, 0.18f, 0.5f));
+        b.AddLathe(new(0, 0.42f, 0.02f), [new(0.19f, 0), new(0.18f, 0.2f), new(0.23f, 0.5f), new(0.09f, 0.62f)], 8);
+        foreach (var x in new[] { -0.24f, 0.24f }) b.AddBox(new(x, 0.78f, 0.32f), new(0.12f, 0.13f, 0.56f));
+        b.SmoothShading(60);
         return b.Build("kneeling person");
     }
 
-    private static Mesh KneelingKit()
+    private static Mesh BuildKneelingKit()
     {
         var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };
-        b.Lathe(new(0, 1.02f, 0.08f), [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
+        b.AddLathe(new(0, 1.02f, 0.08f), [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
         b.Color = new SKColor(24, 26, 32);
-        b.Box(new(0, 1.15f, 0.18f), new(0.19f, 0.07f, 0.1f));
-        b.Box(new(0.13f, 0.08f, -0.5f), new(0.12f, 0.14f, 0.14f));
-        b.Box(new(-0.13f, 0.05f, 0.4f), new(0.12f, 0.1f, 0.28f));
-        foreach (var x in new[] { -0.24f, 0.24f }) b.Box(new(x, 0.78f, 0.64f), new(0.12f, 0.13f, 0.13f));
-        b.Smooth(45);
+        b.AddBox(new(0, 1.15f, 0.18f), new(0.19f, 0.07f, 0.1f));
+        b.AddBox(new(0.13f, 0.08f, -0.5f), new(0.12f, 0.14f, 0.14f));
+        b.AddBox(new(-0.13f, 0.05f, 0.4f), new(0.12f, 0.1f, 0.28f));
+        foreach (var x in new[] { -0.24f, 0.24f }) b.AddBox(new(x, 0.78f, 0.64f), new(0.12f, 0.13f, 0.13f));
+        b.SmoothShading(45);
         return b.Build("kneeling kit");
     }
 
     /// <summary>The mesh of a helmet, the only part of the kit that is drawn from far away.</summary>
-    private static Mesh Helmet()
+    private static Mesh BuildHelmet()
     {
         var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };
-        b.Box(new(0, 1.62f, 0), new(0.24f, 0.28f, 0.24f));
+        b.AddBox(new(0, 1.62f, 0), new(0.24f, 0.28f, 0.24f));
         return b.Build("helmet");
     }
 
-    private static Mesh Kit()
+    private static Mesh BuildKit()
     {
         var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };
-        b.Lathe(new(0, 1.48f, 0), [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
+        b.AddLathe(new(0, 1.48f, 0), [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
         b.Color = new SKColor(24, 26, 32);
-        b.Box(new(0, 1.62f, 0.1f), new(0.19f, 0.07f, 0.1f));
-        b.Box(new(0, 1.1f, 0), new(0.36f, 0.07f, 0.25f));
-        foreach (var x in new[] { -0.12f, 0.12f }) b.Box(new(x, 0.05f, 0.04f), new(0.12f, 0.1f, 0.28f));
-        foreach (var x in new[] { -0.3f, 0.3f }) b.Box(new(x, 0.79f, 0.06f), new(0.09f, 0.13f, 0.1f));
-        b.Smooth(45);
+        b.AddBox(new(0, 1.62f, 0.1f), new(0.19f, 0.07f, 0.1f));
+        b.AddBox(new(0, 1.1f, 0), new(0.36f, 0.07f, 0.25f));
+        foreach (var x in new[] { -0.12f, 0.12f }) b.AddBox(new(x, 0.05f, 0.04f), new(0.12f, 0.1f, 0.28f));
+        foreach (var x in new[] { -0.3f, 0.3f }) b.AddBox(new(x, 0.79f, 0.06f), new(0.09f, 0.13f, 0.1f));
+        b.SmoothShading(45);
         return b.Build("kit");
     }
 }

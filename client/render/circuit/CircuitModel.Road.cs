@@ -7,15 +7,15 @@ public sealed partial class CircuitModel
 
     private void BuildRoad()
     {
-        var asphalt = new Material("Road") { Order = 10 };
-        var flat = new Material("Road") { Order = 10 };
-        flat.Keyword("FLAT_COLOR", true);
-        var paint = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 };
+        var roadMaterial = new Material("Road") { Order = 10 };
+        var flatMaterial = new Material("Road") { Order = 10 };
+        flatMaterial.SetKeyword("FLAT_COLOR", true);
+        var markMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 };
         var tone = IsWalledIn ? new SKColor(68, 69, 75) : new SKColor(73, 74, 79);
-        SKColor[] laid = [tone, Theme.Mix(tone, SKColors.Black, .055f), Theme.Mix(tone, SKColors.White, .03f)];
+        SKColor[] asphaltTones = [tone, Theme.Mix(tone, SKColors.Black, .055f), Theme.Mix(tone, SKColors.White, .03f)];
         var kerbColour = SKColor.Parse(_scenery.Kerbs);
 
-        foreach (var (from, to) in Chunks())
+        foreach (var (from, to) in GetChunks())
         {
             var road = new MeshBuilder();
             var lines = new MeshBuilder();
@@ -23,70 +23,70 @@ public sealed partial class CircuitModel
             {
                 var next = Track.Wrap(i + 1);
                 // Parts of the road were laid in different years, so each has its own grey.
-                tone = laid[(i / 29 * 7 + i / 47 * 5 + _scenery.Seed) % laid.Length];
-                var (a, d) = (RoadPoint(i, -TrackProfile.HalfRoad), RoadPoint(i, TrackProfile.HalfRoad));
-                var (b, c) = (RoadPoint(next, -TrackProfile.HalfRoad, i + 1), RoadPoint(next, TrackProfile.HalfRoad, i + 1));
-                road.Quad(a, b, c, d);
+                tone = asphaltTones[(i / 29 * 7 + i / 47 * 5 + _scenery.Seed) % asphaltTones.Length];
+                var (a, d) = (AddRoadPoint(i, -TrackProfile.HalfRoadWidth), AddRoadPoint(i, TrackProfile.HalfRoadWidth));
+                var (b, c) = (AddRoadPoint(next, -TrackProfile.HalfRoadWidth, i + 1), AddRoadPoint(next, TrackProfile.HalfRoadWidth, i + 1));
+                road.AddQuad(a, b, c, d);
                 Line(lines, i, -7.12f, 0.11f);
                 Line(lines, i, 7.12f, 0.11f);
             }
-            Add("Road", road, asphalt);
-            Add("Lines", lines, paint);
+            Add("Road", road, roadMaterial);
+            Add("Lines", lines, markMaterial);
 
-            int RoadPoint(int index, float right, int? along = null)
+            int AddRoadPoint(int index, float right, int? rowIndex = null)
             {
-                (road.Color, road.Occlusion) = (tone.WithAlpha((byte)(Track.Heat[index] * 255)), Track.Floodlight(index));
-                return road.Point(Track.At(index, right), new(right - Track.Racing[index], (along ?? index) * Track.Spacing), Vector3.UnitY);
+                (road.Color, road.Occlusion) = (tone.WithAlpha((byte)(Track.RubberAmount[index] * 255)), Track.GetLightLevel(index));
+                return road.Point(Track.At(index, right), new(right - Track.Racing[index], (rowIndex ?? index) * Track.Spacing), Vector3.UnitY);
             }
         }
 
         for (var side = 0; side < 2; side++)
         {
-            var sign = side == 0 ? -1 : 1;
-            foreach (var (from, to) in Runs(i => Track.Kerb[side][i], 40))
+            var sideSign = side == 0 ? -1 : 1;
+            foreach (var (from, to) in FindStretches(i => Track.HasKerb[side][i], 40))
             {
                 var kerbs = new MeshBuilder();
                 for (var i = from; i < to; i++)
-                    for (var half = 0; half < 2; half++)
+                    for (var halfIndex = 0; halfIndex < 2; halfIndex++)
                     {
-                        (kerbs.Color, kerbs.Occlusion) = (((i * 2 + half) & 1) == 0 ? kerbColour : White, Track.Floodlight(i));
-                        var (start, end) = ((i + half * 0.5f) * Track.Spacing, (i + half * 0.5f + 0.5f) * Track.Spacing);
-                        Slab(kerbs, start, end, sign * 7.45f, 0.012f, sign * 8.9f, 0.07f);
-                        Slab(kerbs, start, end, sign * 8.9f, 0.07f, sign * 9.05f, -0.14f);
+                        (kerbs.Color, kerbs.Occlusion) = (((i * 2 + halfIndex) & 1) == 0 ? kerbColour : White, Track.GetLightLevel(i));
+                        var (start, end) = ((i + halfIndex * 0.5f) * Track.Spacing, (i + halfIndex * 0.5f + 0.5f) * Track.Spacing);
+                        AddSlab(kerbs, start, end, sideSign * 7.45f, 0.012f, sideSign * 8.9f, 0.07f);
+                        AddSlab(kerbs, start, end, sideSign * 8.9f, 0.07f, sideSign * 9.05f, -0.14f);
                     }
-                Add("Kerbs", kerbs, flat);
+                Add("Kerbs", kerbs, flatMaterial);
             }
         }
-        BuildGrid(paint);
+        BuildFinishLine(markMaterial);
     }
 
     /// <summary>A flat piece across the track between two distances along it, facing up.</summary>
-    private void Slab(MeshBuilder builder, float from, float to, float left, float leftHeight, float right, float rightHeight)
+    private void AddSlab(MeshBuilder builder, float from, float to, float left, float leftHeight, float right, float rightHeight)
     {
         if (left > right) (left, leftHeight, right, rightHeight) = (right, rightHeight, left, leftHeight);
-        var a = builder.Point(Track.Along(from, left, leftHeight), default, Vector3.UnitY);
-        var b = builder.Point(Track.Along(to, left, leftHeight), default, Vector3.UnitY);
-        var c = builder.Point(Track.Along(to, right, rightHeight), default, Vector3.UnitY);
-        var d = builder.Point(Track.Along(from, right, rightHeight), default, Vector3.UnitY);
-        builder.Quad(a, b, c, d);
+        var a = builder.Point(Track.GetPositionAlongLap(from, left, leftHeight), default, Vector3.UnitY);
+        var b = builder.Point(Track.GetPositionAlongLap(to, left, leftHeight), default, Vector3.UnitY);
+        var c = builder.Point(Track.GetPositionAlongLap(to, right, rightHeight), default, Vector3.UnitY);
+        var d = builder.Point(Track.GetPositionAlongLap(from, right, rightHeight), default, Vector3.UnitY);
+        builder.AddQuad(a, b, c, d);
     }
 
     /// <summary>Paints a white line along one piece of the track.</summary>
-    private void Line(MeshBuilder builder, int index, float right, float half)
+    private void Line(MeshBuilder builder, int index, float right, float halfWidth)
     {
         const float margin = 0.45f;
-        builder.Color = Theme.Mix(SKColors.Black, White, MathF.Sqrt(Track.Floodlight(index)));
+        builder.Color = Theme.Mix(SKColors.Black, White, MathF.Sqrt(Track.GetLightLevel(index)));
         var first = builder.Count;
-        foreach (var (at, across) in (ReadOnlySpan<(int, float)>)[(index, -half - margin), (index + 1, -half - margin), (index + 1, half + margin), (index, half + margin)])
+        foreach (var (pointIndex, sideOffset) in (ReadOnlySpan<(int, float)>)[(index, -halfWidth - margin), (index + 1, -halfWidth - margin), (index + 1, halfWidth + margin), (index, halfWidth + margin)])
         {
-            var point = builder.Point(Track.At(at, right + across, 0.012f), new(across, 0), Vector3.UnitY);
-            builder.Vertices[point] = builder.Vertices[point] with { Occlusion = half, Surface = 1000 };
+            var point = builder.Point(Track.At(pointIndex, right + sideOffset, 0.012f), new(sideOffset, 0), Vector3.UnitY);
+            builder.Vertices[point] = builder.Vertices[point] with { Occlusion = halfWidth, SurfaceAndGloss = 1000 };
         }
-        builder.Quad(first, first + 1, first + 2, first + 3);
+        builder.AddQuad(first, first + 1, first + 2, first + 3);
     }
 
     /// <summary>Paints the finish line.</summary>
-    private void BuildGrid(Material paint)
+    private void BuildFinishLine(Material markMaterial)
     {
         var marks = new MeshBuilder { Color = White };
         var ahead = Track.Ahead(0);
@@ -95,37 +95,37 @@ public sealed partial class CircuitModel
             for (var i = 0; i < 19; i++)
             {
                 marks.Color = (i + row) % 2 == 0 ? White : new SKColor(22, 24, 30);
-                marks.Mark(Track.Along(row * 0.8f, -7.2f + i * 0.8f, 0.013f), right * 0.4f, ahead * 0.4f, 0.12f);
+                marks.Mark(Track.GetPositionAlongLap(row * 0.8f, -7.2f + i * 0.8f, 0.013f), right * 0.4f, ahead * 0.4f, 0.12f);
             }
-        Add("Grid", marks, paint);
+        Add("Grid", marks, markMaterial);
     }
 
     /// <summary>Draws the track like a line on a map, for cameras high above it.</summary>
     private void BuildOutline()
     {
         var outline = new MeshBuilder();
-        foreach (var (half, colour) in new[] { (11f, new SKColor(14, 18, 28, 215)), (6.5f, new SKColor(246, 242, 230)) })
+        foreach (var (halfWidth, colour) in new[] { (11f, new SKColor(14, 18, 28, 215)), (6.5f, new SKColor(246, 242, 230)) })
         {
             outline.Color = colour;
             var first = outline.Count;
             for (var i = 0; i <= Track.Count; i++)
-                foreach (var side in new[] { -half, half })
+                foreach (var side in new[] { -halfWidth, halfWidth })
                 {
-                    var point = outline.Point(Track.At(i, side, half > 8 ? 0.3f : 0.5f), new(side, 0), Vector3.UnitY);
-                    outline.Vertices[point] = outline.Vertices[point] with { Occlusion = half, Surface = 1000 };
+                    var point = outline.Point(Track.At(i, side, halfWidth > 8 ? 0.3f : 0.5f), new(side, 0), Vector3.UnitY);
+                    outline.Vertices[point] = outline.Vertices[point] with { Occlusion = halfWidth, SurfaceAndGloss = 1000 };
                 }
             for (var i = 0; i < Track.Count; i++)
             {
                 var a = first + i * 2;
-                outline.Quad(a, a + 2, a + 3, a + 1);
+                outline.AddQuad(a, a + 2, a + 3, a + 1);
             }
         }
         // The start line, as on every map of the circuit.
         outline.Color = Theme.Amber;
         outline.Mark(Track.At(0, 0, 0.6f), new Vector3(Track.Right[0].X, 0, Track.Right[0].Y) * 17, Track.Ahead(0) * 4.5f);
-        var paint = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 8 };
-        paint.Keyword("DRAWN", true);
-        var line = Add("Outline", outline, paint);
+        var markMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 8 };
+        markMaterial.SetKeyword("DRAWN", true);
+        var line = Add("Outline", outline, markMaterial);
         line.Node.Add<TrackOutline>().Line = line;
     }
 }

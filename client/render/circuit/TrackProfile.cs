@@ -6,33 +6,33 @@ using System.Numerics;
 /// </summary>
 public sealed class TrackProfile
 {
-    public const float Step = 4, HalfRoad = 7.6f;
-    private const float Cell = 40;
+    public const float Step = 4, HalfRoadWidth = 7.6f;
+    private const float CellSize = 40;
 
     public readonly Venue Venue;
     public readonly TrackShape Shape;
     public readonly int Count;
     public readonly float Spacing;
-    public readonly Vector2[] Middle, Forward, Right;
+    public readonly Vector2[] RoadMiddle, Forward, Right;
 
     /// <summary>How much the road bends at each piece: radians per metre, positive to the right.</summary>
-    public readonly float[] Curve;
+    public readonly float[] Curvature;
 
     /// <summary>
     /// The general direction of the road, in radians from +z to the right. It is an average
     /// over 100 m on both sides, so it changes before a bend begins and a little after its end.
     /// </summary>
-    public readonly float[] Course;
+    public readonly float[] GeneralDirection;
 
     /// <summary>For each piece, the offset of the racing line, and how much rubber lies on the road, from 0 to 1.</summary>
-    public readonly float[] Racing, Heat;
-    public readonly float[][] Wall = new float[2][], RunOff = new float[2][];
-    public readonly bool[][] Kerb = [[], []];
+    public readonly float[] Racing, RubberAmount;
+    public readonly float[][] WallDistance = new float[2][], RunOffAmount = new float[2][];
+    public readonly bool[][] HasKerb = [[], []];
     public readonly Vector2 Low, High;
-    private readonly Dictionary<(int, int), List<int>> _cells = [];
+    private readonly Dictionary<(int, int), List<int>> _piecesByCell = [];
 
     /// <summary>The offset of the racing line, smoothed where the line touches the edge of the road.</summary>
-    private readonly float[] _line;
+    private readonly float[] _smoothRacingLine;
 
     public TrackProfile(Venue venue, int layout)
     {
@@ -40,152 +40,152 @@ public sealed class TrackProfile
         Shape = new TrackShape(venue, venue.Layouts[Math.Clamp(layout, 0, venue.Layouts.Length - 1)]);
         Count = (int)(Shape.Length / Step);
         Spacing = Shape.Length / Count;
-        Middle = new Vector2[Count];
+        RoadMiddle = new Vector2[Count];
         Forward = new Vector2[Count];
         Right = new Vector2[Count];
-        Curve = new float[Count];
+        Curvature = new float[Count];
         for (var i = 0; i < Count; i++)
         {
-            Middle[i] = Shape.At(i * Spacing);
+            RoadMiddle[i] = Shape.At(i * Spacing);
             Forward[i] = Shape.Forward(i * Spacing);
             Right[i] = new(Forward[i].Y, -Forward[i].X);
-            Curve[i] = Shape.Curvature(i * Spacing);
-            var cell = CellOf(Middle[i]);
-            if (!_cells.TryGetValue(cell, out var list)) _cells[cell] = list = [];
+            Curvature[i] = Shape.GetCurvature(i * Spacing);
+            var cell = GetCell(RoadMiddle[i]);
+            if (!_piecesByCell.TryGetValue(cell, out var list)) _piecesByCell[cell] = list = [];
             list.Add(i);
         }
-        Course = [.. Enumerable.Range(0, Count).Select(CourseAt)];
-        Low = Middle.Aggregate(Vector2.Min);
-        High = Middle.Aggregate(Vector2.Max);
+        GeneralDirection = [.. Enumerable.Range(0, Count).Select(ComputeGeneralDirection)];
+        Low = RoadMiddle.Aggregate(Vector2.Min);
+        High = RoadMiddle.Aggregate(Vector2.Max);
 
-        var racing = Shape.RacingOffsets();
+        var racing = Shape.CalculateRacingLineOffsets();
         Racing = [.. Enumerable.Range(0, Count).Select(i =>
         {
             var at = i / (float)Count * racing.Length;
             return float.Lerp(racing[(int)at % racing.Length], racing[((int)at + 1) % racing.Length], at % 1);
         })];
-        _line = Smooth(Racing, 6);
-        var corner = Array.ConvertAll(Curve, curve => Math.Clamp(MathF.Abs(curve) / 0.012f, 0, 1));
+        _smoothRacingLine = Smooth(Racing, 6);
+        var corner = Array.ConvertAll(Curvature, curve => Math.Clamp(MathF.Abs(curve) / 0.012f, 0, 1));
         // Rubber lies up to 130 m before a bend, because cars brake there.
-        Heat = Smooth(Spread(Array.ConvertAll(corner, c => c > 0.25f ? 1f : 0.35f), before: 130, after: 20), 6);
-        for (var side = 0; side < 2; side++) PlaceSide(side);
+        RubberAmount = Smooth(ExtendValues(Array.ConvertAll(corner, c => c > 0.25f ? 1f : 0.35f), metresBefore: 130, metresAfter: 20), 6);
+        for (var side = 0; side < 2; side++) ComputeSide(side);
     }
 
-    private float CourseAt(int index)
+    private float ComputeGeneralDirection(int index)
     {
-        const float reach = 100;
-        var (pieces, turned) = ((int)(reach / Spacing), 0f);
+        const float averagedDistance = 100;
+        var (pieceCount, angleSum) = ((int)(averagedDistance / Spacing), 0f);
         for (var side = -1; side <= 1; side += 2)
-            for (var (i, turn) = (1, 0f); i <= pieces; i++) turned += turn += side * Curve[Wrap(index + side * i)] * Spacing;
-        return MathF.Atan2(Forward[index].X, Forward[index].Y) + turned / (2 * pieces + 1);
+            for (var (i, angle) = (1, 0f); i <= pieceCount; i++) angleSum += angle += side * Curvature[Wrap(index + side * i)] * Spacing;
+        return MathF.Atan2(Forward[index].X, Forward[index].Y) + angleSum / (2 * pieceCount + 1);
     }
 
-    private void PlaceSide(int side)
+    private void ComputeSide(int side)
     {
-        var sign = side == 0 ? -1 : 1;
-        RunOff[side] = PlaceRunOff(sign);
-        Wall[side] = PlaceWall(sign, RunOff[side]);
-        Kerb[side] = PlaceKerbs(sign);
+        var sideSign = side == 0 ? -1 : 1;
+        RunOffAmount[side] = ComputeRunOff(sideSign);
+        WallDistance[side] = ComputeWallDistances(sideSign, RunOffAmount[side]);
+        HasKerb[side] = ComputeKerbs(sideSign);
     }
 
     /// <summary>
     /// Computes how much run-off each piece needs, from 0 to 1. Cars
     /// slide to the outside of a bend, and further the sharper it is.
     /// </summary>
-    private float[] PlaceRunOff(int sign)
+    private float[] ComputeRunOff(int sideSign)
     {
-        var outside = new float[Count];
-        for (var i = 0; i < Count; i++) outside[i] = Curve[i] * sign < -0.0035f ? Math.Clamp(MathF.Abs(Curve[i]) / 0.013f, 0.25f, 1) : 0;
-        return Smooth(Spread(outside, before: 24, after: 56), 6);
+        var neededRunOff = new float[Count];
+        for (var i = 0; i < Count; i++) neededRunOff[i] = Curvature[i] * sideSign < -0.0035f ? Math.Clamp(MathF.Abs(Curvature[i]) / 0.013f, 0.25f, 1) : 0;
+        return Smooth(ExtendValues(neededRunOff, metresBefore: 24, metresAfter: 56), 6);
     }
 
-    private float[] PlaceWall(int sign, float[] runOff)
+    private float[] ComputeWallDistances(int sideSign, float[] runOff)
     {
-        var streets = Venue.Scenery.RunOff == Scenery.RunOffKind.Walls;
-        var wall = new float[Count];
+        var isStreetCircuit = Venue.Scenery.RunOff == Scenery.RunOffKind.Walls;
+        var distances = new float[Count];
         for (var i = 0; i < Count; i++)
         {
-            wall[i] = streets ? 9.6f + runOff[i] * 7 : 13 + runOff[i] * 25;
-            if (Curve[i] * sign > 0.002f) wall[i] = Math.Min(wall[i], Math.Max(9.4f, 0.55f / MathF.Abs(Curve[i])));
+            distances[i] = isStreetCircuit ? 9.6f + runOff[i] * 7 : 13 + runOff[i] * 25;
+            if (Curvature[i] * sideSign > 0.002f) distances[i] = Math.Min(distances[i], Math.Max(9.4f, 0.55f / MathF.Abs(Curvature[i])));
         }
-        wall = Smooth(wall, 8);
-        for (var i = 0; i < Count; i++) wall[i] = Math.Min(wall[i], Room(i, sign, wall[i]));
+        distances = Smooth(distances, 8);
+        for (var i = 0; i < Count; i++) distances[i] = Math.Min(distances[i], GetFreeDistance(i, sideSign, distances[i]));
         // The wall's distance changes only gradually, because a wall that jumps in and out would look broken.
-        for (var round = 0; round < 2; round++)
+        for (var pass = 0; pass < 2; pass++)
             for (var k = 0; k < 2 * Count; k++)
             {
-                var i = round == 0 ? k % Count : Count - 1 - k % Count;
-                var before = round == 0 ? (i + Count - 1) % Count : (i + 1) % Count;
-                wall[i] = Math.Min(wall[i], wall[before] + 1.1f);
+                var i = pass == 0 ? k % Count : Count - 1 - k % Count;
+                var neighbour = pass == 0 ? (i + Count - 1) % Count : (i + 1) % Count;
+                distances[i] = Math.Min(distances[i], distances[neighbour] + 1.1f);
             }
-        if (Venue.Pits.Sign == sign)
+        if (Venue.Pits.Sign == sideSign)
             for (var i = 0; i < Count; i++)
-                if (PitLaneAt(i) is { } lane) wall[i] = lane > PitLane.LaneOffset - 0.1f ? 27 : Math.Max(wall[i], lane + 5);
-        return wall;
+                if (GetPitLaneOffset(i) is { } pitLaneOffset) distances[i] = pitLaneOffset > PitLane.LaneOffset - 0.1f ? 27 : Math.Max(distances[i], pitLaneOffset + 5);
+        return distances;
     }
 
-    private bool[] PlaceKerbs(int sign)
+    private bool[] ComputeKerbs(int sideSign)
     {
-        var kerb = new bool[Count];
+        var hasKerbHere = new bool[Count];
         for (var i = 0; i < Count; i++)
         {
-            var ahead = Curve[(i + 2) % Count];
-            var exit = Curve[(i + Count - 9) % Count];
-            kerb[i] = (ahead * sign > 0.0035f || exit * sign < -0.008f && MathF.Abs(Curve[i]) < 0.008f) && !(Venue.Pits.Sign == sign && PitLaneAt(i) != null);
+            var ahead = Curvature[(i + 2) % Count];
+            var previousCurvature = Curvature[(i + Count - 9) % Count];
+            hasKerbHere[i] = (ahead * sideSign > 0.0035f || previousCurvature * sideSign < -0.008f && MathF.Abs(Curvature[i]) < 0.008f) && !(Venue.Pits.Sign == sideSign && GetPitLaneOffset(i) != null);
         }
-        const int shortest = 8;
+        const int minLength = 8;
         for (var i = 0; i < Count; i++)
         {
-            if (!kerb[i] || kerb[(i + Count - 1) % Count]) continue;
+            if (!hasKerbHere[i] || hasKerbHere[(i + Count - 1) % Count]) continue;
             var length = 1;
-            while (length < Count && kerb[(i + length) % Count]) length++;
-            if (length < shortest) for (var k = 0; k < length; k++) kerb[(i + k) % Count] = false;
+            while (length < Count && hasKerbHere[(i + length) % Count]) length++;
+            if (length < minLength) for (var k = 0; k < length; k++) hasKerbHere[(i + k) % Count] = false;
         }
-        return kerb;
+        return hasKerbHere;
     }
 
     /// <summary>How many metres a wall can stand away from this piece before it comes too near to another part of the road.</summary>
-    public float Room(int index, int sign, float wanted)
+    public float GetFreeDistance(int index, int sideSign, float wantedDistance)
     {
         const float step = 1.5f;
-        for (var distance = 9f; distance < wanted + step; distance += step)
-            if (Distance(Middle[index] + Right[index] * (sign * distance), out _) < distance - 0.9f) return Math.Max(distance - 2.5f, 8.6f);
-        return wanted;
+        for (var distance = 9f; distance < wantedDistance + step; distance += step)
+            if (Distance(RoadMiddle[index] + Right[index] * (sideSign * distance), out _) < distance - 0.9f) return Math.Max(distance - 2.5f, 8.6f);
+        return wantedDistance;
     }
 
     /// <summary>The distance of a piece from the start line in metres; negative for pieces before the line.</summary>
-    public float Along(int index) => index * Spacing is var at && at > Shape.Length / 2 ? at - Shape.Length : at;
+    public float GetPositionAlongLap(int index) => index * Spacing is var lapDistance && lapDistance > Shape.Length / 2 ? lapDistance - Shape.Length : lapDistance;
 
     /// <summary>How far from the middle of the track the pit lane runs beside this piece, in metres; null if it doesn't.</summary>
-    public float? PitLaneAt(int index)
+    public float? GetPitLaneOffset(int index)
     {
-        var (along, pits) = (Along(index), Venue.Pits);
-        if (along < pits.EntryStart || along > pits.ExitEnd) return null;
-        var ramp = along < pits.LaneStart ? (along - pits.EntryStart) / PitLane.RampLength
-            : along > pits.LaneEnd ? (pits.ExitEnd - along) / PitLane.RampLength : 1;
-        return PitLane.LaneOffset * (1 - MathF.Cos(Math.Clamp(ramp, 0, 1) * MathF.PI)) / 2;
+        var (lapDistance, pits) = (GetPositionAlongLap(index), Venue.Pits);
+        if (lapDistance < pits.EntryStart || lapDistance > pits.ExitEnd) return null;
+        var rampShare = lapDistance < pits.LaneStart ? (lapDistance - pits.EntryStart) / PitLane.RampLength
+            : lapDistance > pits.LaneEnd ? (pits.ExitEnd - lapDistance) / PitLane.RampLength : 1;
+        return PitLane.LaneOffset * (1 - MathF.Cos(Math.Clamp(rampShare, 0, 1) * MathF.PI)) / 2;
     }
 
     /// <summary>
     /// The first piece with a floodlight mast, and the number of pieces
     /// from one mast to the next. Masts alternate between the two sides.
     /// </summary>
-    public const int FirstMast = 10, MastSpacing = 42;
+    public const int FirstMastPiece = 10, PiecesBetweenMasts = 42;
 
     /// <summary>
     /// How much light reaches a piece of the road, from 0 to 1. At night there
     /// is a pool of light below each mast, by day there is light everywhere.
     /// </summary>
-    public float Floodlight(int index)
+    public float GetLightLevel(int index)
     {
-        const float between = 0.4f;
+        const float lightBetweenMasts = 0.4f;
         if (Venue.Light.Time != VLTShared.Daylight.TimeOfDay.Night) return 1;
         // The piece's distance from the first mast. The gap between the last mast and the first one may differ from all others.
-        var (at, last) = (Wrap(index - FirstMast), (Count - 1 - FirstMast) / MastSpacing * MastSpacing);
-        var passed = Math.Min(at / MastSpacing * MastSpacing, last);
-        var away = Math.Min(at - passed, (passed == last ? Count : passed + MastSpacing) - at);
-        var near = Math.Clamp(1 - away * 2f / MastSpacing, 0, 1);
-        return between + (1 - between) * near * near * (3 - 2 * near);
+        var (piecesFromFirstMast, last) = (Wrap(index - FirstMastPiece), (Count - 1 - FirstMastPiece) / PiecesBetweenMasts * PiecesBetweenMasts);
+        var previousMast = Math.Min(piecesFromFirstMast / PiecesBetweenMasts * PiecesBetweenMasts, last);
+        var piecesToNearestMast = Math.Min(piecesFromFirstMast - previousMast, (previousMast == last ? Count : previousMast + PiecesBetweenMasts) - piecesFromFirstMast);
+        var mastNearness = Math.Clamp(1 - piecesToNearestMast * 2f / PiecesBetweenMasts, 0, 1);
+        return lightBetweenMasts + (1 - lightBetweenMasts) * mastNearness * mastNearness * (3 - 2 * mastNearness);
     }
 
     public int Wrap(int index) => (index % Count + Count) % Count;
@@ -193,12 +193,12 @@ public sealed class TrackProfile
     public Vector3 At(int index, float right, float height = 0)
     {
         var i = Wrap(index);
-        var position = Middle[i] + Right[i] * right;
+        var position = RoadMiddle[i] + Right[i] * right;
         return new(position.X, height, position.Y);
     }
 
     /// <summary>The position at a distance along the lap, and some metres to the right of the middle of the road.</summary>
-    public Vector3 Along(float distance, float right, float height = 0)
+    public Vector3 GetPositionAlongLap(float distance, float right, float height = 0)
     {
         var position = Shape.At(distance, right);
         return new(position.X, height, position.Y);
@@ -214,104 +214,104 @@ public sealed class TrackProfile
     /// The distance to the middle of the road in metres: exact up to 40 m, often too large
     /// beyond that. If no piece is near, the distance is 1000, and the nearest piece is -1.
     /// </summary>
-    public float Distance(Vector2 position, out int nearest)
+    public float Distance(Vector2 position, out int nearestPiece)
     {
-        var (x, y) = CellOf(position);
+        var (x, y) = GetCell(position);
         var best = float.MaxValue;
-        nearest = -1;
+        nearestPiece = -1;
         for (var dx = -1; dx <= 1; dx++)
             for (var dy = -1; dy <= 1; dy++)
-                if (_cells.TryGetValue((x + dx, y + dy), out var list))
+                if (_piecesByCell.TryGetValue((x + dx, y + dy), out var list))
                     foreach (var i in list)
                     {
-                        var distance = Vector2.DistanceSquared(position, Middle[i]);
-                        if (distance < best) (best, nearest) = (distance, i);
+                        var distance = Vector2.DistanceSquared(position, RoadMiddle[i]);
+                        if (distance < best) (best, nearestPiece) = (distance, i);
                     }
-        return nearest < 0 ? 1000 : MathF.Sqrt(best);
+        return nearestPiece < 0 ? 1000 : MathF.Sqrt(best);
     }
 
     /// <summary>
     /// Finds where a position lies across the road. The result is interpolated
     /// between two pieces, so that it changes smoothly along the road.
     /// </summary>
-    /// <param name="nearest">The piece that is nearest to the position.</param>
+    /// <param name="nearestPiece">The piece that is nearest to the position.</param>
     /// <returns>
     /// The direction to the right, and three offsets from the middle of the road:
     /// of the position, of the racing line, and of the way through the pits.
     /// </returns>
-    public (Vector2 Right, float Off, float Line, float Lane) Locate(Vector2 position, int nearest)
+    public (Vector2 Right, float Off, float Line, float Lane) LocateAcrossRoad(Vector2 position, int nearestPiece)
     {
-        var ahead = Vector2.Dot(position - Middle[nearest], Forward[nearest]) / Spacing;
-        var (next, share) = (Wrap(nearest + MathF.Sign(ahead)), Math.Min(1, MathF.Abs(ahead)));
-        var right = Vector2.Normalize(Vector2.Lerp(Right[nearest], Right[next], share));
-        var line = float.Lerp(_line[nearest], _line[next], share);
-        var lane = float.Lerp(PitLaneAt(nearest) ?? 0, PitLaneAt(next) ?? 0, share) / PitLane.LaneOffset;
-        return (right, Vector2.Dot(position - Vector2.Lerp(Middle[nearest], Middle[next], share), right), line, float.Lerp(line, PitLane.LaneOffset * Venue.Pits.Sign, lane));
+        var ahead = Vector2.Dot(position - RoadMiddle[nearestPiece], Forward[nearestPiece]) / Spacing;
+        var (next, share) = (Wrap(nearestPiece + MathF.Sign(ahead)), Math.Min(1, MathF.Abs(ahead)));
+        var right = Vector2.Normalize(Vector2.Lerp(Right[nearestPiece], Right[next], share));
+        var racingLineOffset = float.Lerp(_smoothRacingLine[nearestPiece], _smoothRacingLine[next], share);
+        var pitLaneShare = float.Lerp(GetPitLaneOffset(nearestPiece) ?? 0, GetPitLaneOffset(next) ?? 0, share) / PitLane.LaneOffset;
+        return (right, Vector2.Dot(position - Vector2.Lerp(RoadMiddle[nearestPiece], RoadMiddle[next], share), right), racingLineOffset, float.Lerp(racingLineOffset, PitLane.LaneOffset * Venue.Pits.Sign, pitLaneShare));
     }
 
     /// <summary>
-    /// Finds the pieces that can be the nearest ones to points up to half of <paramref name="spread"/> away
+    /// Finds the pieces that can be the nearest ones to points up to half of <paramref name="areaSize"/> away
     /// from a position; none if the position is further than <paramref name="limit"/> from all pieces.
     /// </summary>
-    public int[] Near(Vector2 position, float limit, float spread)
+    public int[] FindNearbyPieces(Vector2 position, float limit, float areaSize)
     {
         var min = float.MaxValue;
-        for (var i = 0; i < Count; i++) min = Math.Min(min, Vector2.DistanceSquared(position, Middle[i]));
+        for (var i = 0; i < Count; i++) min = Math.Min(min, Vector2.DistanceSquared(position, RoadMiddle[i]));
         min = MathF.Sqrt(min);
         if (min > limit) return [];
-        var reach = (min + spread) * (min + spread);
-        var near = new List<int>();
+        var maxDistanceSquared = (min + areaSize) * (min + areaSize);
+        var nearbyPieces = new List<int>();
         for (var i = 0; i < Count; i++)
-            if (Vector2.DistanceSquared(position, Middle[i]) <= reach) near.Add(i);
-        return [.. near];
+            if (Vector2.DistanceSquared(position, RoadMiddle[i]) <= maxDistanceSquared) nearbyPieces.Add(i);
+        return [.. nearbyPieces];
     }
 
     /// <summary>
     /// Finds the nearest of the given pieces, and the distance to it in
     /// metres. Without any pieces, the index is -1 and the distance 1000.
     /// </summary>
-    public (float Distance, int Index) Nearest(Vector2 position, int[] among)
+    public (float Distance, int Index) FindNearestPiece(Vector2 position, int[] candidates)
     {
         var (best, index) = (float.MaxValue, -1);
-        foreach (var i in among)
+        foreach (var i in candidates)
         {
-            var distance = Vector2.DistanceSquared(position, Middle[i]);
+            var distance = Vector2.DistanceSquared(position, RoadMiddle[i]);
             if (distance < best) (best, index) = (distance, i);
         }
         return (index < 0 ? 1000 : MathF.Sqrt(best), index);
     }
 
     /// <summary>The approximate distance from a position to the middle of the road in metres, however far away it is.</summary>
-    public float FarDistance(Vector2 position)
+    public float EstimateDistance(Vector2 position)
     {
         var best = float.MaxValue;
-        for (var i = 0; i < Count; i += 6) best = Math.Min(best, Vector2.DistanceSquared(position, Middle[i]));
+        for (var i = 0; i < Count; i += 6) best = Math.Min(best, Vector2.DistanceSquared(position, RoadMiddle[i]));
         return MathF.Sqrt(best);
     }
 
-    private static (int, int) CellOf(Vector2 position) => ((int)MathF.Floor(position.X / Cell), (int)MathF.Floor(position.Y / Cell));
+    private static (int, int) GetCell(Vector2 position) => ((int)MathF.Floor(position.X / CellSize), (int)MathF.Floor(position.Y / CellSize));
 
     /// <summary>
     /// Extends each value some metres back and forward along the
     /// track. Where several values overlap, the largest one counts.
     /// </summary>
-    private float[] Spread(float[] values, float before, float after)
+    private float[] ExtendValues(float[] values, float metresBefore, float metresAfter)
     {
-        var (back, on) = ((int)(before / Spacing), (int)(after / Spacing));
-        var spread = new float[Count];
+        var (back, on) = ((int)(metresBefore / Spacing), (int)(metresAfter / Spacing));
+        var extendedValues = new float[Count];
         for (var i = 0; i < Count; i++)
-            for (var k = -on; k <= back; k++) spread[i] = Math.Max(spread[i], values[Wrap(i + k)]);
-        return spread;
+            for (var k = -on; k <= back; k++) extendedValues[i] = Math.Max(extendedValues[i], values[Wrap(i + k)]);
+        return extendedValues;
     }
 
     private float[] Smooth(float[] values, int reach)
     {
-        var smooth = new float[Count];
+        var smoothedValues = new float[Count];
         for (var i = 0; i < Count; i++)
         {
-            for (var k = -reach; k <= reach; k++) smooth[i] += values[Wrap(i + k)];
-            smooth[i] /= 2 * reach + 1;
+            for (var k = -reach; k <= reach; k++) smoothedValues[i] += values[Wrap(i + k)];
+            smoothedValues[i] /= 2 * reach + 1;
         }
-        return smooth;
+        return smoothedValues;
     }
 }

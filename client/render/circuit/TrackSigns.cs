@@ -7,7 +7,7 @@ using SkiaSharp;
 public static class TrackSigns
 {
     /// <summary>The number of advertising boards in the texture that <see cref="PaintBoards"/> paints, one above the other.</summary>
-    public const int Boards = 16;
+    public const int BoardCount = 16;
 
     private static readonly (string Name, string Ground, string Ink)[] Sponsors =
     [
@@ -17,44 +17,44 @@ public static class TrackSigns
         ("MIRADELL", "EF6FA6", "FFFFFF"), ("OSTRELL", "22242E", "FFFFFF"), ("CUVANO", "4CC3E6", "10243A"), ("DRAVEN OIL", "FFD33D", "C8202E"),
     ];
 
-    private static readonly SKTypeface Face = Fonts.Cut(800, 75);
+    private static readonly SKTypeface Typeface = Fonts.GetTypeface(800, 75);
 
     /// <summary>A sponsor's name, the background of its board and the colour of its text.</summary>
-    public static (string Name, SKColor Ground, SKColor Ink) LookOf(int index) =>
-        Sponsors[(index % Boards + Boards) % Boards] is var (name, ground, colour) ? (name, SKColor.Parse(ground), SKColor.Parse(colour)) : default;
+    public static (string Name, SKColor Ground, SKColor Ink) GetBoardLook(int index) =>
+        Sponsors[(index % BoardCount + BoardCount) % BoardCount] is var (name, backgroundColour, colour) ? (name, SKColor.Parse(backgroundColour), SKColor.Parse(colour)) : default;
 
-    public static string Sponsor(int index) => Sponsors[(index % Boards + Boards) % Boards].Name;
+    public static string Sponsor(int index) => Sponsors[(index % BoardCount + BoardCount) % BoardCount].Name;
 
-    public static Texture PaintBoards() => Texture.Paint(1024, 64 * Boards, canvas =>
+    public static Texture PaintBoards() => Texture.Paint(1024, 64 * BoardCount, canvas =>
     {
-        for (var i = 0; i < Boards; i++)
+        for (var i = 0; i < BoardCount; i++)
         {
-            var (name, ground, colour) = Sponsors[i];
-            using var fill = new SKPaint { Color = SKColor.Parse(ground) };
+            var (name, backgroundColour, colour) = Sponsors[i];
+            using var fill = new SKPaint { Color = SKColor.Parse(backgroundColour) };
             canvas.DrawRect(0, i * 64, 1024, 64, fill);
-            Write(canvas, name, SKColor.Parse(colour), new(24, i * 64 + 8, 500, i * 64 + 56));
-            Write(canvas, name, SKColor.Parse(colour), new(524, i * 64 + 8, 1000, i * 64 + 56));
+            DrawFittedText(canvas, name, SKColor.Parse(colour), new(24, i * 64 + 8, 500, i * 64 + 56));
+            DrawFittedText(canvas, name, SKColor.Parse(colour), new(524, i * 64 + 8, 1000, i * 64 + 56));
         }
     });
 
-    public static Texture PaintSign(string text, SKColor ground, SKColor colour, int width = 1024, int height = 128) => Texture.Paint(width, height, canvas =>
+    public static Texture PaintSign(string text, SKColor backgroundColour, SKColor colour, int width = 1024, int height = 128) => Texture.Paint(width, height, canvas =>
     {
-        canvas.Clear(ground);
-        Write(canvas, text, colour, new(width * 0.04f, height * 0.14f, width * 0.96f, height * 0.86f));
+        canvas.Clear(backgroundColour);
+        DrawFittedText(canvas, text, colour, new(width * 0.04f, height * 0.14f, width * 0.96f, height * 0.86f));
     });
 
     /// <summary>Writes a text in the middle of a box, as large as fits.</summary>
-    public static void Write(SKCanvas canvas, string text, SKColor colour, SKRect box, SKColor? rim = null)
+    public static void DrawFittedText(SKCanvas canvas, string text, SKColor colour, SKRect area, SKColor? outlineColour = null)
     {
-        using var font = new SKFont(Face, box.Height * 1.3f) { Edging = SKFontEdging.Antialias };
+        using var font = new SKFont(Typeface, area.Height * 1.3f) { Edging = SKFontEdging.Antialias };
         var width = font.MeasureText(text, out var bounds);
         if (width <= 0) return;
-        font.Size *= Math.Min(box.Width / width, box.Height / Math.Max(1, bounds.Height));
+        font.Size *= Math.Min(area.Width / width, area.Height / Math.Max(1, bounds.Height));
         font.MeasureText(text, out bounds);
-        using var paint = new SKPaint { Color = rim ?? colour, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = font.Size * .16f, StrokeJoin = SKStrokeJoin.Round };
-        if (rim != null) canvas.DrawText(text, box.MidX - bounds.MidX, box.MidY - bounds.MidY, SKTextAlign.Left, font, paint);
+        using var paint = new SKPaint { Color = outlineColour ?? colour, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = font.Size * .16f, StrokeJoin = SKStrokeJoin.Round };
+        if (outlineColour != null) canvas.DrawText(text, area.MidX - bounds.MidX, area.MidY - bounds.MidY, SKTextAlign.Left, font, paint);
         (paint.Color, paint.Style) = (colour, SKPaintStyle.Fill);
-        canvas.DrawText(text, box.MidX - bounds.MidX, box.MidY - bounds.MidY, SKTextAlign.Left, font, paint);
+        canvas.DrawText(text, area.MidX - bounds.MidX, area.MidY - bounds.MidY, SKTextAlign.Left, font, paint);
     }
 
     /// <summary>
@@ -92,15 +92,15 @@ public static class TrackSigns
     {
         var random = new Random(seed);
         canvas.Clear(new SKColor(236, 234, 230));
-        SKColor[] lit = [new(168, 140, 92), new(164, 122, 70), new(150, 134, 100), new(120, 98, 62)];
+        SKColor[] litWindowColours = [new(168, 140, 92), new(164, 122, 70), new(150, 134, 100), new(120, 98, 62)];
         using var paint = new SKPaint { IsAntialias = true };
         for (var y = 0; y < 8; y++)
             for (var x = 0; x < 8; x++)
             {
                 var pane = new SKRect(x * 64 + 10, y * 64 + 12, x * 64 + 54, y * 64 + 50);
                 var shade = 0.8f + random.NextSingle() * 0.5f;
-                if (random.NextSingle() < 0.36f) canvas.Fill(pane, lit[random.Next(lit.Length)]);
-                else canvas.Fill(pane, Shapes.Down(pane, Glass(96, 118, 142), Glass(44, 54, 70)));
+                if (random.NextSingle() < 0.36f) canvas.Fill(pane, litWindowColours[random.Next(litWindowColours.Length)]);
+                else canvas.Fill(pane, Shapes.Down(pane, CreateGlassColour(96, 118, 142), CreateGlassColour(44, 54, 70)));
                 paint.Color = new SKColor(205, 203, 200);
                 if (random.NextSingle() < 0.3f) canvas.DrawRect(pane.Left, pane.Top, pane.Width, 6 + random.Next(16), paint);
                 canvas.DrawRect(pane.MidX - 1.5f, pane.Top, 3, pane.Height, paint);
@@ -109,9 +109,9 @@ public static class TrackSigns
                 paint.Color = new SKColor(142, 146, 156);
                 if (x % 4 is 1 or 2) canvas.DrawRect(x * 64, y * 64 + 42, 64, 15, paint);
 
-                SKColor Glass(int red, int green, int blue) => new((byte)(red * shade), (byte)(green * shade), (byte)(blue * shade));
+                SKColor CreateGlassColour(int red, int green, int blue) => new((byte)(red * shade), (byte)(green * shade), (byte)(blue * shade));
             }
-    }, repeats: true);
+    }, isTiled: true);
 
     /// <summary>
     /// Paints the lounge above a garage: guests behind windows, in the
@@ -119,8 +119,8 @@ public static class TrackSigns
     /// </summary>
     public static Texture PaintLounge() => Texture.Paint(1024, 128, canvas =>
     {
-        const int panes = 12;
-        const float width = 1024f / panes;
+        const int paneCount = 12;
+        const float width = 1024f / paneCount;
         var random = new Random(29);
         using var paint = new SKPaint { IsAntialias = true };
         canvas.Fill(new SKRect(0, 0, 1024, 128), Shapes.Down(new SKRect(0, 0, 1024, 128), new(112, 130, 158), new(62, 56, 58)));
@@ -137,11 +137,11 @@ public static class TrackSigns
         }
         for (var x = 40f; x < 1024; x += width * 3)
         {
-            using var shine = Shapes.Polygon((x, 0, 0), (x + 70, 0, 0), (x + 10, 128, 0), (x - 60, 128, 0));
-            canvas.Fill(shine, new SKColor(214, 226, 244, 38));
+            using var reflection = Shapes.Polygon((x, 0, 0), (x + 70, 0, 0), (x + 10, 128, 0), (x - 60, 128, 0));
+            canvas.Fill(reflection, new SKColor(214, 226, 244, 38));
         }
         paint.Color = new SKColor(206, 211, 220);
-        for (var i = 0; i <= panes; i++) canvas.DrawRect(i * width - 3, 0, 6, 128, paint);
+        for (var i = 0; i <= paneCount; i++) canvas.DrawRect(i * width - 3, 0, 6, 128, paint);
         canvas.DrawRect(0, 100, 1024, 4, paint);
         canvas.DrawRect(0, 0, 1024, 5, paint);
     });
@@ -149,14 +149,14 @@ public static class TrackSigns
     /// <summary>Paints a fence: wire mesh with its upper rail, transparent in between.</summary>
     public static Texture PaintFence() => Texture.Paint(256, 256, canvas =>
     {
-        using var wire = new SKPaint { Color = new SKColor(190, 194, 200, 150), StrokeWidth = 3, IsAntialias = true };
+        using var wirePaint = new SKPaint { Color = new SKColor(190, 194, 200, 150), StrokeWidth = 3, IsAntialias = true };
         for (var i = -256; i < 512; i += 32)
         {
-            canvas.DrawLine(i, 0, i + 256, 256, wire);
-            canvas.DrawLine(i, 256, i + 256, 0, wire);
+            canvas.DrawLine(i, 0, i + 256, 256, wirePaint);
+            canvas.DrawLine(i, 256, i + 256, 0, wirePaint);
         }
-        wire.Color = new SKColor(200, 204, 210, 255);
-        wire.StrokeWidth = 12;
-        canvas.DrawLine(0, 4, 256, 4, wire);
-    }, transparent: true, repeats: true);
+        wirePaint.Color = new SKColor(200, 204, 210, 255);
+        wirePaint.StrokeWidth = 12;
+        canvas.DrawLine(0, 4, 256, 4, wirePaint);
+    }, isTransparent: true, isTiled: true);
 }

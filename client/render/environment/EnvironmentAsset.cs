@@ -1,12 +1,12 @@
 /// <summary>How the sky over a circuit differs from the usual one.</summary>
 public sealed class EnvironmentAsset
 {
-    public float cloudAmount = EnvironmentManager.UsualClouds, cloudSpeed = 1, SunIntensity = 1;
+    public float cloudAmount = EnvironmentManager.DefaultCloudAmount, cloudSpeed = 1, SunIntensity = 1;
 
     /// <summary>The sky of a venue: fast clouds by the sea, many over mountains, few over sand.</summary>
     public static EnvironmentAsset Of(Venue venue)
     {
-        var (clouds, wind, sun) = venue.Scenery.Kind switch
+        var (cloudFactor, windFactor, sunFactor) = venue.Scenery.Kind switch
         {
             SceneSetting.Coast or SceneSetting.Harbour => (.9f, 1.8f, 1),
             SceneSetting.Mountains => (1.35f, 1.3f, .96f),
@@ -14,7 +14,7 @@ public sealed class EnvironmentAsset
             SceneSetting.Forest => (1.2f, .8f, .97f),
             _ => (1f, 1f, 1f),
         };
-        return new() { cloudAmount = EnvironmentManager.UsualClouds * clouds, cloudSpeed = wind, SunIntensity = sun };
+        return new() { cloudAmount = EnvironmentManager.DefaultCloudAmount * cloudFactor, cloudSpeed = windFactor, SunIntensity = sunFactor };
     }
 
     public void SetEnvironmentManager(EnvironmentManager manager)

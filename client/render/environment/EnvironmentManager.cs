@@ -3,12 +3,12 @@ using System.Numerics;
 /// <summary>Sets the light, the clouds and the water on the road of a circuit by the weather of the race.</summary>
 public sealed class EnvironmentManager : Component
 {
-    public const float MAX_WIND_STRENGTH = 10, UsualClouds = 0.44f;
+    public const float MAX_WIND_STRENGTH = 10, DefaultCloudAmount = 0.44f;
     public const string NIGHT_KEYWORD = "NIGHT_MODE";
-    private const float weatherStep = 0.01f, cloudToggleTime = 0.5f;
+    private const float minWeatherChange = 0.01f, cloudToggleSeconds = 0.5f;
 
     public Venue Venue = null!;
-    public float cloudAmount = UsualClouds, cloudSpeed = 1, SunIntensity = 1, cloudTransitionTime = 1;
+    public float cloudAmount = DefaultCloudAmount, cloudSpeed = 1, SunIntensity = 1, cloudTransitionTime = 1;
 
     /// <summary>Optional clouds of a scene. Each node is active while its kind of sky is shown.</summary>
     public Node? overcastCloud, cloudyCloud, stormCloud;
@@ -16,7 +16,7 @@ public sealed class EnvironmentManager : Component
 
     private readonly AnimatedFloat mOvercastFade = new(), mCloudyFade = new(), mStormFade = new(), mCloudToggleFade = new();
     private readonly AnimatedFloat[] mFades;
-    private float mWeatherValue, mLastWeatherValue = -1, mShownWeather;
+    private float mWeatherValue, mLastWeatherValue = -1, mShownWeatherValue;
     private CloudType mCurrentCloudType;
     private RainType mCurrentRainType;
     private SessionCameraController.Behaviour mCurrentBehaviour = SessionCameraController.Behaviour.Count;
@@ -31,25 +31,25 @@ public sealed class EnvironmentManager : Component
 
     protected override void OnActivate()
     {
-        Material.GlobalKeyword(NIGHT_KEYWORD, isNight);
+        Material.SetGlobalKeyword(NIGHT_KEYWORD, isNight);
         // The default light for objects that don't set their own value, such as trophies.
-        Material.Globals.Set("_Lit", 1f);
+        Material.GlobalValues.Set("_Lit", 1f);
         SetWeatherAtSessionStart();
     }
 
     protected override void OnDeactivate()
     {
-        Material.GlobalKeyword(NIGHT_KEYWORD, false);
+        Material.SetGlobalKeyword(NIGHT_KEYWORD, false);
         ResetWeatherMask();
-        Material.Globals.Set("_WindStrength", 0f);
+        Material.GlobalValues.Set("_WindStrength", 0f);
     }
 
     /// <summary>Immediately shows the weather with which the race starts, without a visible transition.</summary>
     public void SetWeatherAtSessionStart()
     {
-        mCloudToggleFade.SetValue(mCloudToggleFade.value, 1, AnimatedFloat.Animation.Animate, 0, cloudToggleTime, EasingUtility.Easing.Linear);
+        mCloudToggleFade.SetValue(mCloudToggleFade.value, 1, AnimatedFloat.Animation.Animate, 0, cloudToggleSeconds, EasingUtility.Easing.Linear);
         mForecast = Weather;
-        mWeatherValue = mLastWeatherValue = mShownWeather = mForecast?.GetNormalizedWeather() ?? 0;
+        mWeatherValue = mLastWeatherValue = mShownWeatherValue = mForecast?.GetNormalizedWeather() ?? 0;
         SetCloudType(SimSessionWeatherDetails.GetCloudType(mWeatherValue), true);
         SetRainType(SimSessionWeatherDetails.GetRainType(mWeatherValue), true);
         ApplyParameters();
@@ -79,25 +79,25 @@ public sealed class EnvironmentManager : Component
             ToggleClouds(behaviour != SessionCameraController.Behaviour.Static);
         }
         // The light changes slowly, even if the forecast changes suddenly.
-        mShownWeather += (mWeatherValue - mShownWeather) * 0.03f;
+        mShownWeatherValue += (mWeatherValue - mShownWeatherValue) * 0.03f;
         ApplyParameters();
     }
 
     private void UpdateWeather()
     {
         if (Weather is { } weather) mWeatherValue = weather.GetNormalizedWeather();
-        if (MathF.Abs(mLastWeatherValue - mWeatherValue) > weatherStep)
+        if (MathF.Abs(mLastWeatherValue - mWeatherValue) > minWeatherChange)
         {
             mLastWeatherValue = mWeatherValue;
             SetCloudType(SimSessionWeatherDetails.GetCloudType(mWeatherValue), false);
             SetRainType(SimSessionWeatherDetails.GetRainType(mWeatherValue), false);
         }
-        Material.Globals.Set("_WindStrength", MathF.Round(mWeatherValue * MAX_WIND_STRENGTH, 1));
+        Material.GlobalValues.Set("_WindStrength", MathF.Round(mWeatherValue * MAX_WIND_STRENGTH, 1));
     }
 
-    private void UpdateRain() => Material.Globals.Set("_RainFogChannels", new Vector4(mOvercastFade.value, mCloudyFade.value, mStormFade.value, 0));
+    private void UpdateRain() => Material.GlobalValues.Set("_RainFogChannels", new Vector4(mOvercastFade.value, mCloudyFade.value, mStormFade.value, 0));
 
-    public void ResetWeatherMask() => Material.Globals.Set("_RainFogChannels", Vector4.Zero);
+    public void ResetWeatherMask() => Material.GlobalValues.Set("_RainFogChannels", Vector4.Zero);
 
     public static void ToggleObjectOnFade(Node? inObject, AnimatedFloat inFade) => GameUtility.SetActive(inObject, inFade.value > 0);
 
@@ -112,7 +112,7 @@ public sealed class EnvironmentManager : Component
     {
         if (inEnable == mCloudsEnabled) return;
         mCloudsEnabled = inEnable;
-        mCloudToggleFade.SetValue(mCloudToggleFade.value, inEnable ? 1 : 0, AnimatedFloat.Animation.Animate, 0, cloudToggleTime, EasingUtility.Easing.Linear);
+        mCloudToggleFade.SetValue(mCloudToggleFade.value, inEnable ? 1 : 0, AnimatedFloat.Animation.Animate, 0, cloudToggleSeconds, EasingUtility.Easing.Linear);
     }
 
     public void ForceCloudsOff(bool inForced) => mCloudedForcedOff = inForced;
@@ -134,18 +134,18 @@ public sealed class EnvironmentManager : Component
     {
         if (Scenes.Active != Node.Scene) return;
         var water = Weather?.mTrackWater ?? 0;
-        var atmosphere = CircuitModel.LightOf(Venue, mShownWeather, water);
-        var clouds = 1 + mCloudToggleFade.value * (0.5f * mOvercastFade.value + 0.9f * mCloudyFade.value + 1.3f * mStormFade.value);
+        var atmosphere = CircuitModel.GetAtmosphere(Venue, mShownWeatherValue, water);
+        var cloudFactor = 1 + mCloudToggleFade.value * (0.5f * mOvercastFade.value + 0.9f * mCloudyFade.value + 1.3f * mStormFade.value);
         // The higher the camera, the thinner the haze, which would otherwise hide the track.
-        var cameras = App.IsActive() ? App.instance.sessionCameraManager : null;
-        var height = cameras?.cameraController is { } controller ? controller.Node.Transform.Position.Y : 0;
-        var rain = mShownWeather < 0.4f ? 0 : atmosphere.Rain;
+        var cameraManager = App.IsActive() ? App.instance.sessionCameraManager : null;
+        var height = cameraManager?.cameraController is { } controller ? controller.Node.Transform.Position.Y : 0;
+        var rain = mShownWeatherValue < 0.4f ? 0 : atmosphere.RainStrength;
         Scenes.Active.Atmosphere = atmosphere with
         {
             HazeDensity = atmosphere.HazeDensity / (1 + Math.Max(0, height - 50) / 110),
-            Clouds = Math.Min(atmosphere.Clouds * clouds * (cloudAmount / UsualClouds), 1.15f),
+            CloudCover = Math.Min(atmosphere.CloudCover * cloudFactor * (cloudAmount / DefaultCloudAmount), 1.15f),
             CloudSpeed = cloudSpeed,
-            Rain = cameras?.GetRain(rain) ?? rain,
+            RainStrength = cameraManager?.GetRain(rain) ?? rain,
             Sun = atmosphere.Sun * SunIntensity,
         };
     }

@@ -10,17 +10,17 @@ public sealed class SimpleEnvironmentManager : Component
     {
         if (sunlight == null) return;
         CVN_UpdateSunParams.Publish(sunlight, Node.Scene?.Atmosphere);
-        Material.Globals.Set("_RainFogChannels", Vector4.Zero);
+        Material.GlobalValues.Set("_RainFogChannels", Vector4.Zero);
     }
 }
 
 /// <summary>
 /// The weather outside races, for example at the factory. Call <see cref="Setup"/>,
-/// and give the camera the atmosphere that <see cref="Over"/> returns.
+/// and give the camera the atmosphere that <see cref="ApplyTo"/> returns.
 /// </summary>
 public sealed class FrontendWeather : Component
 {
-    private const float rainsFrom = 0.1f;
+    private const float minRainValue = 0.1f;
 
     /// <summary>Further effects that are shown while it rains. The falling drops come with the atmosphere.</summary>
     public Node? rainParticles;
@@ -28,42 +28,42 @@ public sealed class FrontendWeather : Component
     public float rainFarFog = 30, clearFarFog = 100;
 
     private float mWeatherValue;
-    private (Atmosphere Clear, Atmosphere Rainy)? mAir;
+    private (Atmosphere Clear, Atmosphere Rainy)? mCachedAtmospheres;
 
     /// <param name="inWeatherValue">From 0 (clear) to 1 (heavy rain).</param>
     public void Setup(float inWeatherValue)
     {
-        if (inWeatherValue != mWeatherValue) mAir = null;
+        if (inWeatherValue != mWeatherValue) mCachedAtmospheres = null;
         mWeatherValue = inWeatherValue;
-        GameUtility.SetActive(rainParticles, inWeatherValue > rainsFrom);
+        GameUtility.SetActive(rainParticles, inWeatherValue > minRainValue);
     }
 
     /// <summary>Returns the given atmosphere, changed by the current rain.</summary>
-    public Atmosphere Over(Atmosphere clear)
+    public Atmosphere ApplyTo(Atmosphere clear)
     {
         if (mWeatherValue <= 0) return clear;
-        if (mAir is { } known && ReferenceEquals(known.Clear, clear)) return known.Rainy;
+        if (mCachedAtmospheres is { } cached && ReferenceEquals(cached.Clear, clear)) return cached.Rainy;
         var w = mWeatherValue;
         var (sky, fog) = (Vector3.Lerp(Linear(clearSkyColor), Linear(rainSkyColor), w), Linear(rainFogColor));
-        var grey = Vector3.Dot(clear.Zenith + clear.Horizon, new(.17f));
-        var rainy = clear with
+        var greyLevel = Vector3.Dot(clear.ZenithColor + clear.HorizonColor, new(.17f));
+        var rainyAtmosphere = clear with
         {
             Sun = clear.Sun * (1 - .92f * w),
-            Zenith = Vector3.Lerp(clear.Zenith, new(grey), .6f * w) * sky,
-            Horizon = Vector3.Lerp(clear.Horizon, new(grey), .5f * w) * sky,
-            Haze = Vector3.Lerp(clear.Haze, fog, w),
-            HazeSun = Vector3.Lerp(clear.HazeSun, fog * 1.2f, w),
+            ZenithColor = Vector3.Lerp(clear.ZenithColor, new(greyLevel), .6f * w) * sky,
+            HorizonColor = Vector3.Lerp(clear.HorizonColor, new(greyLevel), .5f * w) * sky,
+            HazeColor = Vector3.Lerp(clear.HazeColor, fog, w),
+            HazeColorNearSun = Vector3.Lerp(clear.HazeColorNearSun, fog * 1.2f, w),
             HazeDensity = clear.HazeDensity * clearFarFog / float.Lerp(clearFarFog, rainFarFog, w),
-            Clouds = float.Lerp(clear.Clouds, 1.1f, w),
-            CloudLit = Vector3.Lerp(clear.CloudLit, fog * 1.6f, w),
-            CloudDark = Vector3.Lerp(clear.CloudDark, fog * .6f, w),
-            Shadows = clear.Shadows * (1 - 1.3f * w),
+            CloudCover = float.Lerp(clear.CloudCover, 1.1f, w),
+            SunlitCloudColor = Vector3.Lerp(clear.SunlitCloudColor, fog * 1.6f, w),
+            ShadedCloudColor = Vector3.Lerp(clear.ShadedCloudColor, fog * .6f, w),
+            ShadowStrength = clear.ShadowStrength * (1 - 1.3f * w),
             Exposure = clear.Exposure * (1 + .25f * w),
-            Wetness = w,
-            Rain = w > rainsFrom ? w : 0,
+            RoadWetness = w,
+            RainStrength = w > minRainValue ? w : 0,
         };
-        mAir = (clear, rainy);
-        return rainy;
+        mCachedAtmospheres = (clear, rainyAtmosphere);
+        return rainyAtmosphere;
     }
 
     private static Vector3 Linear(SKColor colour)
@@ -82,7 +82,7 @@ public sealed class WaterVolume : Component
 
     protected override void OnFrame()
     {
-        if (!Matrix4x4.Invert(Node.Transform.World, out var toVolume)) return;
-        foreach (var material in WaterMaterial) material?.Set(WaterVolumeMatrixID, toVolume);
+        if (!Matrix4x4.Invert(Node.Transform.WorldMatrix, out var worldToVolume)) return;
+        foreach (var material in WaterMaterial) material?.Set(WaterVolumeMatrixID, worldToVolume);
     }
 }

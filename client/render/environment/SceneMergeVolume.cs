@@ -14,27 +14,27 @@ public sealed class SceneMergeVolume : Component
 
     public bool Contains(MeshRenderer renderer)
     {
-        if (!Matrix4x4.Invert(Node.Transform.World, out var inside)) return false;
-        if (intersectionType == IntersectionType.Position) return IsWithin(Vector3.Transform(renderer.Node.Transform.Position, inside), Vector3.Zero);
+        if (!Matrix4x4.Invert(Node.Transform.WorldMatrix, out var worldToBox)) return false;
+        if (intersectionType == IntersectionType.Position) return OverlapsUnitCube(Vector3.Transform(renderer.Node.Transform.Position, worldToBox), Vector3.Zero);
         if (renderer.Mesh is not { } mesh) return false;
         var (low, high) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
         for (var corner = 0; corner < 8; corner++)
         {
-            var at = Vector3.Transform(new((corner & 1) == 0 ? mesh.Min.X : mesh.Max.X, (corner & 2) == 0 ? mesh.Min.Y : mesh.Max.Y, (corner & 4) == 0 ? mesh.Min.Z : mesh.Max.Z), renderer.Node.Transform.World);
-            (low, high) = (Vector3.Min(low, at), Vector3.Max(high, at));
+            var cornerPosition = Vector3.Transform(new((corner & 1) == 0 ? mesh.Min.X : mesh.Max.X, (corner & 2) == 0 ? mesh.Min.Y : mesh.Max.Y, (corner & 4) == 0 ? mesh.Min.Z : mesh.Max.Z), renderer.Node.Transform.WorldMatrix);
+            (low, high) = (Vector3.Min(low, cornerPosition), Vector3.Max(high, cornerPosition));
         }
-        return IsWithin(Vector3.Transform((low + high) / 2, inside), Vector3.Abs(Vector3.TransformNormal(high - low, inside)) / 2);
+        return OverlapsUnitCube(Vector3.Transform((low + high) / 2, worldToBox), Vector3.Abs(Vector3.TransformNormal(high - low, worldToBox)) / 2);
     }
 
-    private static bool IsWithin(Vector3 centre, Vector3 half) =>
-        MathF.Abs(centre.X) <= .5f + half.X && MathF.Abs(centre.Y) <= .5f + half.Y && MathF.Abs(centre.Z) <= .5f + half.Z;
+    private static bool OverlapsUnitCube(Vector3 centre, Vector3 halfSize) =>
+        MathF.Abs(centre.X) <= .5f + halfSize.X && MathF.Abs(centre.Y) <= .5f + halfSize.Y && MathF.Abs(centre.Z) <= .5f + halfSize.Z;
 
     /// <summary>Collects the meshes in the box anew, except those whose tag says that they aren't merged.</summary>
     public void Collect()
     {
         containedRenderers.Clear();
         foreach (var root in Node.Scene!.Roots)
-            containedRenderers.AddRange(root.Below<MeshRenderer>().Where(renderer => renderer.Node.Get<GeometryMergeTag>() is not { Tag: not GeometryMergeTag.GeometryMergeTypes.Merge } && Contains(renderer)));
+            containedRenderers.AddRange(root.GetAllBelow<MeshRenderer>().Where(renderer => renderer.Node.Get<GeometryMergeTag>() is not { Tag: not GeometryMergeTag.GeometryMergeTypes.Merge } && Contains(renderer)));
     }
 }
 
@@ -59,14 +59,14 @@ public sealed class LevelClipGizmo : Component
     {
         var box = Node.Transform;
         (UVBoxPosition, UVBoxScale, UVRotationAmount) = (box.Position, box.LocalScale, box.LocalEulerAngles.Y);
-        Matrix4x4.Invert(box.World, out var inside);
+        Matrix4x4.Invert(box.WorldMatrix, out var worldToBox);
         foreach (var material in ClipMaterial)
         {
             if (material == null) continue;
             material.Set("_GizmoRotation", Matrix4x4.CreateRotationZ(UVRotationAmount * MathF.PI / 180));
             material.Set("_GizmoPosition", new Vector4(UVBoxPosition, 0));
             material.Set("_GizmoScale", new Vector4(UVBoxScale, 0));
-            material.Set("_localToWorld", inside);
+            material.Set("_localToWorld", worldToBox);
         }
     }
 }

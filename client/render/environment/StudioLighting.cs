@@ -33,9 +33,9 @@ public sealed class CVNLightingEnvironmentData
 
     public void ApplyGlobaly()
     {
-        if (BRDFLookupTable != null) Material.Globals.Set("_BRDFLUTTex", BRDFLookupTable);
-        if (Irradiance != null) Material.Globals.Set("_IrradianceTex", Irradiance);
-        if (Radiance != null) Material.Globals.Set("_RadianceTex", Radiance);
+        if (BRDFLookupTable != null) Material.GlobalValues.Set("_BRDFLUTTex", BRDFLookupTable);
+        if (Irradiance != null) Material.GlobalValues.Set("_IrradianceTex", Irradiance);
+        if (Radiance != null) Material.GlobalValues.Set("_RadianceTex", Radiance);
     }
 }
 
@@ -43,7 +43,7 @@ public sealed class CVNLightingEnvironmentData
 public sealed class CVNLightmanager : Component
 {
     public const int MAX_LIGHT_CAPACITY = 3;
-    private const float steps = 128, packing = 129;
+    private const float steps = 128, packingFactor = 129;
 
     public CVNLightingEnvironmentData? environmentLighting;
     public float lightCullInterval = 0.5f;
@@ -56,13 +56,13 @@ public sealed class CVNLightmanager : Component
     {
         if (updateGlobalLightData)
         {
-            Cull();
-            Apply(Material.Globals, mLights, "");
+            SelectLights();
+            Apply(Material.GlobalValues, mLights, "");
         }
         environmentLighting?.ApplyGlobaly();
     }
 
-    private void Cull()
+    private void SelectLights()
     {
         if (Clock.Time < lightCullTimer) return;
         lightCullTimer = Clock.Time + lightCullInterval;
@@ -77,7 +77,7 @@ public sealed class CVNLightmanager : Component
         for (var i = 0; i < MAX_LIGHT_CAPACITY; i++)
         {
             if (i >= lights.Count || lights[i] is not { } light) continue;
-            values.Set($"{prefix}_LightPosition{i}", PositionOf(light));
+            values.Set($"{prefix}_LightPosition{i}", GetPositionOrDirection(light));
             (colours[i], intensities[i]) = (EncodedColour(light.Color), light.Intensity);
         }
         values.Set($"{prefix}_LightColour", colours);
@@ -85,7 +85,7 @@ public sealed class CVNLightmanager : Component
     }
 
     /// <summary>The position of a lamp, followed by 1. For a directional one, the direction towards it, followed by 0.</summary>
-    private static Vector4 PositionOf(Light light) =>
+    private static Vector4 GetPositionOrDirection(Light light) =>
         light.Kind == LightKind.Directional ? new(-light.Node.Transform.Forward, 0) : new(light.Node.Transform.Position, 1);
 
     public static float EncodedColour(Vector3 colour) =>
@@ -93,7 +93,7 @@ public sealed class CVNLightmanager : Component
 
     private static float Step(float channel) => MathF.Floor(Math.Clamp(channel, 0, 1) * steps + 0.5f);
 
-    public static float EncodeVector(float x, float y, float z) => x + y * packing + z * packing * packing;
+    public static float EncodeVector(float x, float y, float z) => x + y * packingFactor + z * packingFactor * packingFactor;
 
     public static Vector2 CalculateAttenuation(Light light) =>
         light.Kind == LightKind.Directional ? default : new(1 / Math.Max(light.Range * light.Range, 1e-5f), 0);
@@ -101,7 +101,7 @@ public sealed class CVNLightmanager : Component
     public static void BuildLightData(int lightIndex, Light light, Vector4[] lightPositions, Vector4[] lightColours, Vector4[] lightAttenuations, Vector4[] lightSpotDirections)
     {
         lightColours[lightIndex] = new(light.Color * light.Intensity, light.Intensity);
-        lightPositions[lightIndex] = PositionOf(light);
+        lightPositions[lightIndex] = GetPositionOrDirection(light);
         lightAttenuations[lightIndex] = new(CalculateAttenuation(light).X, 0, 0, 1);
     }
 }
@@ -123,10 +123,10 @@ public sealed class CVNLocallyLitObject : Component
 
     public void Setup()
     {
-        renderers = [.. Node.Below<MeshRenderer>().Where(static renderer => (renderer.Material ?? renderer.Levels?[0].Material)?.Shader.Name == "CarPaint")];
-        lights = [.. Node.Below<CVNLight>()];
+        renderers = [.. Node.GetAllBelow<MeshRenderer>().Where(static renderer => (renderer.Material ?? renderer.DetailLevels?[0].Material)?.Shader.Name == "CarPaint")];
+        lights = [.. Node.GetAllBelow<CVNLight>()];
         mMaterials.Clear();
-        mMaterials.AddRange(renderers.Select(renderer => renderer.Material ?? renderer.Levels?[0].Material).OfType<Material>().Distinct());
+        mMaterials.AddRange(renderers.Select(renderer => renderer.Material ?? renderer.DetailLevels?[0].Material).OfType<Material>().Distinct());
         Switch(true);
         environmentLighting?.ApplyGlobaly();
         BuildAllLightData();
@@ -136,12 +136,12 @@ public sealed class CVNLocallyLitObject : Component
     public void BuildAllLightData()
     {
         var own = Array.ConvertAll(lights, light => light.light);
-        foreach (var renderer in renderers) CVNLightmanager.Apply(renderer.Overrides ??= new(), own, "_Override");
+        foreach (var renderer in renderers) CVNLightmanager.Apply(renderer.MaterialOverrides ??= new(), own, "_Override");
     }
 
     private void Switch(bool on)
     {
-        foreach (var material in mMaterials) material.Keyword(OVERRIDE_LIGHTS_KEYWORD, on);
+        foreach (var material in mMaterials) material.SetKeyword(OVERRIDE_LIGHTS_KEYWORD, on);
     }
 
     protected override void OnActivate()
@@ -170,9 +170,9 @@ public sealed class CVN_UpdateSunParams : Component
 
     internal static void Publish(Light sun, Atmosphere? atmosphere)
     {
-        Material.Globals.Set("_SunLightDir", new Vector4(-sun.Node.Transform.Forward, 0));
-        Material.Globals.Set("_SunLightColor", new Vector4(sun.Color, 1));
-        if (atmosphere != null) Material.Globals.Set("_AmbientLightColor", new Vector4(atmosphere.Zenith, 1));
+        Material.GlobalValues.Set("_SunLightDir", new Vector4(-sun.Node.Transform.Forward, 0));
+        Material.GlobalValues.Set("_SunLightColor", new Vector4(sun.Color, 1));
+        if (atmosphere != null) Material.GlobalValues.Set("_AmbientLightColor", new Vector4(atmosphere.ZenithColor, 1));
     }
 }
 
@@ -196,7 +196,7 @@ public sealed class CVN_Fog : Component
     /// <summary>Rays from the camera to the far corners of its view, one in each row: clockwise from the top left.</summary>
     public Matrix4x4 frustrumCorners { get; private set; } = Matrix4x4.Identity;
 
-    private Atmosphere? mOwn, mBefore;
+    private Atmosphere? mFogAtmosphere, mOriginalAtmosphere;
 
     public void SetSun(Node? inSun) => _SunDir = inSun == null ? new(0, -1, 0, 0) : new(inSun.Transform.Forward, 0);
 
@@ -204,28 +204,28 @@ public sealed class CVN_Fog : Component
     {
         if (Node.Get<Camera>() is not { } camera || Node.Scene is not { } scene) return;
         CalculateFrustumCorners(camera);
-        if (camera.Atmosphere != mOwn || mOwn == null) mBefore = camera.Atmosphere;
-        var atmosphere = mBefore ?? scene.Atmosphere;
-        camera.Atmosphere = mOwn = atmosphere with { Haze = _FogColor * _GlobalFogBrightness, HazeSun = _FogSunColor * _GlobalFogBrightness, HazeDensity = _Density };
+        if (camera.Atmosphere != mFogAtmosphere || mFogAtmosphere == null) mOriginalAtmosphere = camera.Atmosphere;
+        var atmosphere = mOriginalAtmosphere ?? scene.Atmosphere;
+        camera.Atmosphere = mFogAtmosphere = atmosphere with { HazeColor = _FogColor * _GlobalFogBrightness, HazeColorNearSun = _FogSunColor * _GlobalFogBrightness, HazeDensity = _Density };
     }
 
     protected override void OnDeactivate()
     {
-        if (Node.Get<Camera>() is { } camera && camera.Atmosphere == mOwn) camera.Atmosphere = mBefore;
-        mOwn = null;
+        if (Node.Get<Camera>() is { } camera && camera.Atmosphere == mFogAtmosphere) camera.Atmosphere = mOriginalAtmosphere;
+        mFogAtmosphere = null;
     }
 
     public void CalculateFrustumCorners(Camera camera)
     {
         var transform = Node.Transform;
-        var half = camera.Near * MathF.Tan(camera.FieldOfView * MathF.PI / 360);
-        var (ahead, right, up) = (transform.Forward * camera.Near, transform.Right * (half * camera.Aspect), transform.Up * half);
-        var reach = (ahead - right + up).Length() * camera.Far / camera.Near;
+        var halfHeight = camera.NearDistance * MathF.Tan(camera.FieldOfView * MathF.PI / 360);
+        var (ahead, right, up) = (transform.Forward * camera.NearDistance, transform.Right * (halfHeight * camera.AspectRatio), transform.Up * halfHeight);
+        var cornerDistance = (ahead - right + up).Length() * camera.FarDistance / camera.NearDistance;
         var corners = new[] { ahead - right + up, ahead + right + up, ahead + right - up, ahead - right - up };
         var matrix = Matrix4x4.Identity;
         for (var i = 0; i < corners.Length; i++)
         {
-            var ray = Vector3.Normalize(corners[i]) * reach;
+            var ray = Vector3.Normalize(corners[i]) * cornerDistance;
             (matrix[i, 0], matrix[i, 1], matrix[i, 2], matrix[i, 3]) = (ray.X, ray.Y, ray.Z, 0);
         }
         frustrumCorners = matrix;
@@ -264,8 +264,8 @@ public static class BillboardLighting
         foreach (var figure in objects)
         {
             if (figure.Mesh is not { } mesh) continue;
-            var away = farthest > 0 ? Vector3.Distance(figure.Node.Transform.Position, middle) / farthest : 1;
-            var colour = Theme.Mix(aoDark, aoBright, Math.Clamp(aoFalloff(away), 0, 1));
+            var distanceShare = farthest > 0 ? Vector3.Distance(figure.Node.Transform.Position, middle) / farthest : 1;
+            var colour = Theme.Mix(aoDark, aoBright, Math.Clamp(aoFalloff(distanceShare), 0, 1));
             var vertices = mesh.Vertices.ToArray();
             foreach (ref var vertex in vertices.AsSpan()) vertex.Color = (uint)(colour.Red | colour.Green << 8 | colour.Blue << 16 | colour.Alpha << 24);
             mesh.Update(vertices);

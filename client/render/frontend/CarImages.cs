@@ -18,7 +18,7 @@ public class FrontendCarImage : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Picture", out image).Fill();
-        (image.KeepAspect, image.CatchesTouches) = (true, false);
+        (image.KeepsProportions, image.CatchesTouches) = (true, false);
     }
 
     protected override void OnActivate()
@@ -68,16 +68,16 @@ public class PitCarImage : CarViewImage
         number = inNumber;
         ShowRacePicture(SideCamera.Angles.RightSide);
         if (Studio is not { } studio) return;
-        Place(wheels[0], studio.raceFrontWheels);
-        Place(wheels[1], studio.raceBackWheels);
+        PlaceAtWheel(wheels[0], studio.raceFrontWheelPositions);
+        PlaceAtWheel(wheels[1], studio.raceBackWheelPositions);
     }
 
     /// <summary>Moves a node to the nearer wheel of an axle, because the other wheel is hidden behind it.</summary>
-    private static void Place(Node place, Vector3[] axle)
+    private static void PlaceAtWheel(Node place, Vector3[] wheelPositions)
     {
         const float size = 20;
-        var wheel = axle.MinBy(static wheel => wheel.Z);
-        new Placed(place).Share(wheel.X, wheel.Y, wheel.X, wheel.Y, padLeft: -size / 2, padRight: -size / 2, height: size);
+        var wheel = wheelPositions.MinBy(static wheel => wheel.Z);
+        new PlacedElement(place).Anchor(wheel.X, wheel.Y, wheel.X, wheel.Y, paddingLeft: -size / 2, paddingRight: -size / 2, height: size);
     }
 }
 
@@ -97,8 +97,8 @@ public class GridCarImage : CarViewImage
     {
         number = inNumber;
         ShowRacePicture(SideCamera.Angles.RightSide);
-        flat.SetActive(picture.Sprite == null);
-        flat.Show(team, number);
+        flatCar.SetActive(picture.Sprite == null);
+        flatCar.Show(team, number);
     }
 }
 
@@ -110,7 +110,7 @@ public class LoadingScreenCarImage : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Picture", out image).Fill();
-        (image.KeepAspect, image.CatchesTouches) = (true, false);
+        (image.KeepsProportions, image.CatchesTouches) = (true, false);
     }
 
     protected override void OnActivate()
@@ -134,7 +134,7 @@ public sealed class RenderTexturePool(int capacity)
     private readonly List<RenderTexturePoolEntry> mPooledTextures = [];
 
     /// <summary>Whether the pool has a free texture, or room for a new one.</summary>
-    public bool HasRoom => mPooledTextures.Count < mCapacity - 1 || mPooledTextures.Exists(static pooled => !pooled.inUse);
+    public bool HasFreeTexture => mPooledTextures.Count < mCapacity - 1 || mPooledTextures.Exists(static pooled => !pooled.inUse);
 
     /// <exception cref="InvalidOperationException">All textures of the pool are in use.</exception>
     public RenderTexture BindTarget(int width, int height, int supersample = 1)
@@ -143,18 +143,18 @@ public sealed class RenderTexturePool(int capacity)
             && pooled.renderTexture.PixelHeight == height * supersample && pooled.renderTexture.Supersample == supersample);
         if (entry == null)
         {
-            if (mPooledTextures.Count >= mCapacity - 1) DestroyOldest();
+            if (mPooledTextures.Count >= mCapacity - 1) DestroyOldestTexture();
             mPooledTextures.Add(entry = new() { renderTexture = new(width, height, supersample) });
         }
         (entry.inUse, entry.lastAccess) = (true, Clock.RealTime);
         return entry.renderTexture;
     }
 
-    private void DestroyOldest()
+    private void DestroyOldestTexture()
     {
-        var oldest = mPooledTextures.Where(pooled => !pooled.inUse).MinBy(pooled => pooled.lastAccess) ?? throw new InvalidOperationException("Trying to destroy a render target in use.");
-        mPooledTextures.Remove(oldest);
-        oldest.renderTexture.Dispose();
+        var oldestEntry = mPooledTextures.Where(pooled => !pooled.inUse).MinBy(pooled => pooled.lastAccess) ?? throw new InvalidOperationException("Trying to destroy a render target in use.");
+        mPooledTextures.Remove(oldestEntry);
+        oldestEntry.renderTexture.Dispose();
     }
 
     /// <returns>Whether the target belongs to this pool.</returns>

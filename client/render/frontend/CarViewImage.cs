@@ -8,7 +8,7 @@ using SkiaSharp;
 /// </summary>
 public class CarViewImage : UIElement
 {
-    private const int SmallSheet = 512;
+    private const int SmallTextureSize = 512;
 
     /// <summary>
     /// Seconds to wait for the picture before the flat car is shown in its place.
@@ -17,10 +17,10 @@ public class CarViewImage : UIElement
     private const float Timeout = .5f;
 
     /// <summary>A picture that isn't ready until this many seconds after its page opens fades in, at this rate per second.</summary>
-    internal const float AtOnce = .05f, Coming = 8;
+    internal const float FadeInAfterSeconds = .05f, FadeInRate = 8;
 
     public Image picture;
-    public CarPicture flat;
+    public CarPicture flatCar;
     public bool useAntiAliasing = true, setupWithPlayerData;
     public SideCamera.Angles presetAngle = SideCamera.Angles.RightSide;
 
@@ -33,21 +33,21 @@ public class CarViewImage : UIElement
     private RenderTexture? mRenderTarget;
     private LiveryPropertiesEntry? mLiveryData;
     private SideCamera.Angles mView;
-    private bool mIsLoadedFromCache, mIsWaiting;
-    private float mWaited;
+    private bool mIsLoadedFromCache, mIsWaitingForPicture;
+    private float mWaitedSeconds;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
-    private static RenderTexturePool Targets => Services.Current.CarPictures;
+    private static RenderTexturePool TexturePool => Services.Current.CarTexturePool;
     protected static FrontendCarDisplay? Studio => World.Current.HasWindow ? Cars.carDisplay : null;
 
     public bool isSetup => mLiveryData != null;
-    public SKColor Color { set => picture.Color = flat.Color = value; }
+    public SKColor Color { set => picture.Color = flatCar.Color = value; }
 
     protected override void Layout(Ui ui)
     {
         ui.Put("Picture", out picture).Fill().Hidden();
-        ui.Put("Flat", out flat).Fill().Hidden();
-        (picture.KeepAspect, picture.CatchesTouches) = (true, false);
+        ui.Put("Flat", out flatCar).Fill().Hidden();
+        (picture.KeepsProportions, picture.CatchesTouches) = (true, false);
     }
 
     /// <summary>Shows a car in this livery; null hides the image.</summary>
@@ -59,20 +59,20 @@ public class CarViewImage : UIElement
 
     public void Setup(LiveryPropertiesEntry inLivery, SideCamera.Angles inAngle)
     {
-        var known = isSetup && inLivery == mLiveryData && inAngle == mView;
+        var isUnchanged = isSetup && inLivery == mLiveryData && inAngle == mView;
         (mLiveryData, mView) = (inLivery, inAngle);
-        if (!known) mWaited = 0;
+        if (!isUnchanged) mWaitedSeconds = 0;
         var studio = Studio;
-        ShowFlat(studio == null);
-        if (studio != null && !(known && mRenderTarget is { HasPicture: true })) Render();
+        ToggleFlatCar(studio == null);
+        if (studio != null && !(isUnchanged && mRenderTarget is { HasContent: true })) Render();
     }
 
     /// <summary>Shows or hides the flat car, which takes the place of the picture while that can't be drawn or isn't ready.</summary>
-    private void ShowFlat(bool on)
+    private void ToggleFlatCar(bool on)
     {
         picture.SetActive(!on);
-        flat.SetActive(on);
-        if (on && mLiveryData is { } livery) (flat.Livery, flat.Series, flat.Sponsor, flat.Number) = (CarLooks.Of(livery), CarLooks.Shape(livery), CarLooks.Sponsor(livery), number);
+        flatCar.SetActive(on);
+        if (on && mLiveryData is { } livery) (flatCar.Livery, flatCar.Series, flatCar.Sponsor, flatCar.Number) = (CarLooks.Of(livery), CarLooks.GetBodyShape(livery), CarLooks.Sponsor(livery), number);
     }
 
     /// <summary>Shows the player's own car, if <see cref="setupWithPlayerData"/> is set.</summary>
@@ -88,15 +88,15 @@ public class CarViewImage : UIElement
 
     public void Render()
     {
-        mIsWaiting = false;
+        mIsWaitingForPicture = false;
         if (mLiveryData is not { } livery || Studio is not { } studio) return;
-        var isNear = IsNear;
+        var isNear = IsNearWindow;
         var shared = cache?.FetchRenderTextures(livery);
-        if (shared is null or { MayBeLost: true } && !(isNear && Cars.IsReady(livery, SmallSheet, number) && studio.TakeTurn()))
+        if (shared is null or { MayBeLost: true } && !(isNear && Cars.IsReady(livery, SmallTextureSize, number) && studio.TryStartPicture()))
         {
-            mIsWaiting = true;
-            if (isNear) mWaited += Clock.SmoothDelta;
-            if (mWaited > Timeout) ShowFlat(true);
+            mIsWaitingForPicture = true;
+            if (isNear) mWaitedSeconds += Clock.SmoothDelta;
+            if (mWaitedSeconds > Timeout) ToggleFlatCar(true);
             else picture.SetActive(false);
             return;
         }
@@ -105,8 +105,8 @@ public class CarViewImage : UIElement
         else
         {
             var (width, height) = ((int)Math.Max(64, Node.Rect.Width), (int)Math.Max(32, Node.Rect.Height));
-            mRenderTarget ??= shared ?? (cache == null && Targets.HasRoom ? Targets.BindTarget(width, height, useAntiAliasing ? 2 : 1) : new RenderTexture(width, height, useAntiAliasing ? 2 : 1));
-            studio.RenderViewAngle(mView, livery, mRenderTarget, sheet: SmallSheet, number: number);
+            mRenderTarget ??= shared ?? (cache == null && TexturePool.HasFreeTexture ? TexturePool.BindTarget(width, height, useAntiAliasing ? 2 : 1) : new RenderTexture(width, height, useAntiAliasing ? 2 : 1));
+            studio.RenderViewAngle(mView, livery, mRenderTarget, textureSize: SmallTextureSize, number: number);
             if (cache != null)
             {
                 cache.Add(livery, mRenderTarget);
@@ -114,15 +114,15 @@ public class CarViewImage : UIElement
             }
         }
         picture.Sprite = mRenderTarget;
-        picture.Node.Rect.Fade = mWaited is > AtOnce and <= Timeout ? 0 : 1;
-        ShowFlat(false);
+        picture.Node.Rect.Fade = mWaitedSeconds is > FadeInAfterSeconds and <= Timeout ? 0 : 1;
+        ToggleFlatCar(false);
     }
 
     /// <summary>
     /// Whether the image is in the window or not far outside. Rows hold dozens of
     /// cars, and the others aren't drawn until the player scrolls towards them.
     /// </summary>
-    private bool IsNear
+    private bool IsNearWindow
     {
         get
         {
@@ -140,8 +140,8 @@ public class CarViewImage : UIElement
     /// </summary>
     protected void ShowRacePicture(SideCamera.Angles angle)
     {
-        flat.SetActive(false);
-        picture.Sprite = Studio?.RacePicture(angle, number);
+        flatCar.SetActive(false);
+        picture.Sprite = Studio?.GetRacePicture(angle, number);
         picture.SetActive(picture.Sprite != null);
     }
 
@@ -150,13 +150,13 @@ public class CarViewImage : UIElement
         mLiveryData = null;
         picture.Sprite = null;
         picture.SetActive(false);
-        flat.SetActive(false);
+        flatCar.SetActive(false);
         ReleaseTarget();
     }
 
     private void ReleaseTarget()
     {
-        if (!mIsLoadedFromCache && mRenderTarget is { } target && !Targets.ReleaseTarget(target)) target.Dispose();
+        if (!mIsLoadedFromCache && mRenderTarget is { } target && !TexturePool.ReleaseTarget(target)) target.Dispose();
         (mRenderTarget, mIsLoadedFromCache) = (null, false);
     }
 
@@ -168,11 +168,11 @@ public class CarViewImage : UIElement
         {
             // The picture was drawn before the page had its final size, and is too small.
             ReleaseTarget();
-            mIsWaiting = true;
+            mIsWaitingForPicture = true;
         }
-        mIsWaiting |= mRenderTarget is { MayBeLost: true };
-        if (picture.Node.Rect.Fade < 1) picture.Node.Rect.Fade = Math.Min(1, picture.Node.Rect.Fade + Clock.SmoothDelta * Coming);
-        if (mIsWaiting) Render();
+        mIsWaitingForPicture |= mRenderTarget is { MayBeLost: true };
+        if (picture.Node.Rect.Fade < 1) picture.Node.Rect.Fade = Math.Min(1, picture.Node.Rect.Fade + Clock.SmoothDelta * FadeInRate);
+        if (mIsWaitingForPicture) Render();
     }
 
     protected override void OnRemove() => ReleaseTarget();
@@ -181,21 +181,21 @@ public class CarViewImage : UIElement
 public sealed partial class Services
 {
     /// <summary>Textures to draw cars into. Pages share them, because they mostly show the same few cars in the same few sizes.</summary>
-    internal RenderTexturePool CarPictures { get; } = new(24);
+    internal RenderTexturePool CarTexturePool { get; } = new(24);
 }
 
 /// <summary>One picture per livery, for as long as the cache lives.</summary>
 public sealed class CarViewTextureCache
 {
-    private readonly Dictionary<int, RenderTexture> _pictures = [];
+    private readonly Dictionary<int, RenderTexture> _texturesByLivery = [];
 
-    public RenderTexture? FetchRenderTextures(LiveryPropertiesEntry livery) => _pictures.GetValueOrDefault(livery.ID);
-    public void Add(LiveryPropertiesEntry livery, RenderTexture diffuse) => _pictures[livery.ID] = diffuse;
+    public RenderTexture? FetchRenderTextures(LiveryPropertiesEntry livery) => _texturesByLivery.GetValueOrDefault(livery.ID);
+    public void Add(LiveryPropertiesEntry livery, RenderTexture diffuse) => _texturesByLivery[livery.ID] = diffuse;
 
     public void Clear()
     {
-        foreach (var picture in _pictures.Values) picture.Dispose();
-        _pictures.Clear();
+        foreach (var picture in _texturesByLivery.Values) picture.Dispose();
+        _texturesByLivery.Clear();
     }
 }
 
@@ -210,12 +210,12 @@ public static class CarLooks
 
     /// <summary>The sponsor's name on a car: on the one that the player races, his own sponsor if he has one, otherwise an invented name.</summary>
     public static string Sponsor(LiveryPropertiesEntry livery) =>
-        (Game.IsActive() && (livery.ID == GarageScreen.PlayerLivery || livery.ID == Game.instance.player.team.GetLiveryData()?.ID) ? CarRenderManager.SignedSponsor : null) ?? TrackSigns.Sponsor(livery.ID);
+        (Game.IsActive() && (livery.ID == GarageScreen.PlayerLiveryId || livery.ID == Game.instance.player.team.GetLiveryData()?.ID) ? CarRenderManager.SignedSponsorName : null) ?? TrackSigns.Sponsor(livery.ID);
 
     /// <summary>The shape of a car's body: 0 for open wheels, 1 for a closed touring car, 2 for a prototype.</summary>
-    public static int Shape(LiveryPropertiesEntry? livery) => CarRenderManager.instance.GetBody(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };
+    public static int GetBodyShape(LiveryPropertiesEntry? livery) => CarRenderManager.instance.GetBodyClass(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };
 
-    public static string Kind(VehicleData vehicle) => vehicle.simTemplate[(vehicle.simTemplate.IndexOf('_') + 1)..] switch
+    public static string GetKindText(VehicleData vehicle) => vehicle.simTemplate[(vehicle.simTemplate.IndexOf('_') + 1)..] switch
     {
         "GT" => Texts.CarKindGT,
         "Stock" => Texts.CarKindStock,

@@ -7,312 +7,312 @@ public sealed partial class FactoryScene
     /// Creates a node that is only built when it is first shown, because
     /// most factories have few buildings, and one crane at most.
     /// </summary>
-    private Node LazyNode(string name, Vector3 at, Action<Node> build)
+    private Node CreateLazyNode(string name, Vector3 position, Action<Node> build)
     {
         var node = new Node(name, Node, active: false);
-        node.Transform.LocalPosition = at;
-        node.Add<Works>().Build = build;
+        node.Transform.LocalPosition = position;
+        node.Add<LazyBuilding>().Build = build;
         return node;
     }
 
-    private sealed class Works : Component
+    private sealed class LazyBuilding : Component
     {
         public Action<Node> Build { private get; set; } = null!;
 
         protected override void OnCreate() => Build(Node);
     }
 
-    private void Piece(Node node, int level)
+    private void BuildLevel(Node node, int level)
     {
-        Show(node, "Walls", _walls[level]?.GetAwaiter().GetResult() ?? Walls(level), CircuitModel.Plain(2));
-        _walls[level] = null;
+        Show(node, "Walls", _wallMeshes[level]?.GetAwaiter().GetResult() ?? BuildWalls(level), CircuitModel.CreatePlainMaterial(2));
+        _wallMeshes[level] = null;
         if (level is 0 or 1) Name(node, level);
-        if (level == 7) Antenna(node, Sites[level].Size.Y);
+        if (level == 7) AddAntenna(node, Sites[level].Size.Y);
     }
 
-    private MeshBuilder Walls(int level)
+    private MeshBuilder BuildWalls(int level)
     {
         var b = new MeshBuilder();
         var size = Sites[level].Size;
         switch (level)
         {
-            case 0: Workshop(b, size); break;
-            case 1: Offices(b, size); break;
-            case 2: Tunnel(b, size); break;
-            case 3: Dock(b, size); break;
-            case 4: Studio(b, size); break;
-            case 5: EngineHouse(b, size); break;
-            case 6: Dome(b, size); break;
-            case 7: Tower(b, size); break;
-            case 8: TestTrack(b, size); break;
-            default: Atrium(b, size); break;
+            case 0: AddWorkshop(b, size); break;
+            case 1: AddOffices(b, size); break;
+            case 2: AddWindTunnel(b, size); break;
+            case 3: AddLoadingDock(b, size); break;
+            case 4: AddDesignStudio(b, size); break;
+            case 5: AddEngineHouse(b, size); break;
+            case 6: AddSimulatorDome(b, size); break;
+            case 7: AddTower(b, size); break;
+            case 8: AddTestTrack(b, size); break;
+            default: AddAtrium(b, size); break;
         }
-        b.Smooth(30);
-        b.DarkenCorners(5, rays: 20);
+        b.SmoothShading(30);
+        b.DarkenCorners(5, rayCount: 20);
         return b;
     }
 
-    internal static MeshRenderer Show(Node parent, string name, MeshBuilder builder, Material material, bool shadows = true)
+    internal static MeshRenderer Show(Node parent, string name, MeshBuilder builder, Material material, bool castsShadows = true)
     {
         var part = new Node(name, parent).Add<MeshRenderer>();
-        (part.Mesh, part.Material, part.CastsShadows) = (builder.Build(name), material, shadows);
+        (part.Mesh, part.Material, part.CastsShadows) = (builder.Build(name), material, castsShadows);
         return part;
     }
 
     /// <summary>Puts the team's name over the gate, and its badge on the roof of the offices.</summary>
-    private void Name(Node piece, int level)
+    private void Name(Node buildingNode, int level)
     {
         var board = new MeshBuilder { Occlusion = 1 };
         if (level == 0)
         {
-            board.Face(new(-9, 8.4f, -12.35f), new(9, 8.4f, -12.35f), new(9, 6.5f, -12.35f), new(-9, 6.5f, -12.35f));
-            var colour = _team.IsLight() ? new SKColor(24, 26, 34) : SKColors.White;
-            Show(piece, "Name", board, CircuitModel.Pictured(TrackSigns.PaintSign(_name.ToUpperInvariant(), _team, colour, 1024, 108), 3, "LIT_FROM_INSIDE"), false);
+            board.AddFace(new(-9, 8.4f, -12.35f), new(9, 8.4f, -12.35f), new(9, 6.5f, -12.35f), new(-9, 6.5f, -12.35f));
+            var colour = _teamColour.IsLight() ? new SKColor(24, 26, 34) : SKColors.White;
+            Show(buildingNode, "Name", board, CircuitModel.CreateTexturedMaterial(TrackSigns.PaintSign(_teamName.ToUpperInvariant(), _teamColour, colour, 1024, 108), 3, "LIT_FROM_INSIDE"), false);
             return;
         }
-        board.Face(new(-4, 26, -9.4f), new(4, 26, -9.4f), new(4, 18, -9.4f), new(-4, 18, -9.4f));
-        var logo = UICharacterPortraitBody.PlayersLogo();
-        var paint = CircuitModel.Pictured(Texture.Paint(512, 512, canvas => LogoArt.Draw(canvas, logo, Shapes.At(16, 16, 480, 480)), transparent: true), 3, "LIT_FROM_INSIDE");
-        paint.Keyword("CUTOUT", true);
-        paint.TwoSided = true;
-        Show(piece, "Badge", board, paint, false);
+        board.AddFace(new(-4, 26, -9.4f), new(4, 26, -9.4f), new(4, 18, -9.4f), new(-4, 18, -9.4f));
+        var logo = UICharacterPortraitBody.GetPlayersLogo();
+        var badgeMaterial = CircuitModel.CreateTexturedMaterial(Texture.Paint(512, 512, canvas => LogoArt.Draw(canvas, logo, Shapes.At(16, 16, 480, 480)), isTransparent: true), 3, "LIT_FROM_INSIDE");
+        badgeMaterial.SetKeyword("CUTOUT", true);
+        badgeMaterial.IsTwoSided = true;
+        Show(buildingNode, "Badge", board, badgeMaterial, false);
     }
 
     /// <summary>Builds the first hall, with a saw-tooth roof, and a gate through which one sees the cars being built.</summary>
-    private void Workshop(MeshBuilder b, Vector3 size)
+    private void AddWorkshop(MeshBuilder b, Vector3 size)
     {
         var (w, h, d) = (size.X, size.Y, size.Z);
-        Box(b, White, new(0, 0, 0), new(w, h, d));
-        Box(b, _team, new(0, h - 2.7f, -d / 2 - .1f), new(w + .3f, 2.3f, .3f));
+        AddBox(b, White, new(0, 0, 0), new(w, h, d));
+        AddBox(b, _teamColour, new(0, h - 2.7f, -d / 2 - .1f), new(w + .3f, 2.3f, .3f));
         for (var i = 0; i < 5; i++)
         {
             var (x0, x1) = (-w / 2 + i * w / 5, -w / 2 + (i + 1) * w / 5);
             b.Color = Roof;
-            b.Face(new(x0, h + 3.2f, d / 2), new(x1, h, d / 2), new(x1, h, -d / 2), new(x0, h + 3.2f, -d / 2));
+            b.AddFace(new(x0, h + 3.2f, d / 2), new(x1, h, d / 2), new(x1, h, -d / 2), new(x0, h + 3.2f, -d / 2));
             b.Color = Steel;
-            b.Quad(b.Point(new(x0, h + 3.2f, -d / 2)), b.Point(new(x1, h, -d / 2)), b.Point(new(x0, h, -d / 2)), b.Point(new(x0, h, -d / 2)));
-            b.Quad(b.Point(new(x1, h, d / 2)), b.Point(new(x0, h + 3.2f, d / 2)), b.Point(new(x0, h, d / 2)), b.Point(new(x0, h, d / 2)));
-            for (var k = 0; k < 6; k++) Window(b, new(x0 - .06f, h + .3f, (k - 2.5f) * d / 6.2f), -Vector3.UnitX, d / 6.2f - .3f, 2.5f, i * 5 + k * 3);
+            b.AddQuad(b.Point(new(x0, h + 3.2f, -d / 2)), b.Point(new(x1, h, -d / 2)), b.Point(new(x0, h, -d / 2)), b.Point(new(x0, h, -d / 2)));
+            b.AddQuad(b.Point(new(x1, h, d / 2)), b.Point(new(x0, h + 3.2f, d / 2)), b.Point(new(x0, h, d / 2)), b.Point(new(x0, h, d / 2)));
+            for (var k = 0; k < 6; k++) AddWindow(b, new(x0 - .06f, h + .3f, (k - 2.5f) * d / 6.2f), -Vector3.UnitX, d / 6.2f - .3f, 2.5f, i * 5 + k * 3);
         }
         // Three open gates, brightly lit from inside.
         foreach (var x in (ReadOnlySpan<float>)[-11.5f, 0, 11.5f])
         {
-            Box(b, Dark, new(x, 0, -d / 2 - .12f), new(9.8f, 5.7f, .3f));
-            Pane(b, new(x, 0, -d / 2 - .3f), -Vector3.UnitZ, 9, 5.2f, new(250, 186, 112));
-            Pane(b, new(x, 4.3f, -d / 2 - .36f), -Vector3.UnitZ, 7, .3f, new(255, 250, 236));
+            AddBox(b, Dark, new(x, 0, -d / 2 - .12f), new(9.8f, 5.7f, .3f));
+            AddPane(b, new(x, 0, -d / 2 - .3f), -Vector3.UnitZ, 9, 5.2f, new(250, 186, 112));
+            AddPane(b, new(x, 4.3f, -d / 2 - .36f), -Vector3.UnitZ, 7, .3f, new(255, 250, 236));
             // A car on its stand, and a mechanic beside it.
-            Box(b, new SKColor(86, 52, 44), new(x - .4f, .7f, -d / 2 - .5f), new(4.6f, .7f, .2f));
-            Box(b, new SKColor(86, 52, 44), new(x + .6f, 1.3f, -d / 2 - .5f), new(1.5f, .5f, .2f));
-            foreach (var wheel in (ReadOnlySpan<float>)[-2.1f, 1.6f]) Box(b, new SKColor(50, 32, 34), new(x + wheel, .35f, -d / 2 - .52f), new(.95f, .95f, .2f));
-            Box(b, new SKColor(74, 42, 40), new(x + 3.4f, 0, -d / 2 - .5f), new(.5f, 1.75f, .2f));
+            AddBox(b, new SKColor(86, 52, 44), new(x - .4f, .7f, -d / 2 - .5f), new(4.6f, .7f, .2f));
+            AddBox(b, new SKColor(86, 52, 44), new(x + .6f, 1.3f, -d / 2 - .5f), new(1.5f, .5f, .2f));
+            foreach (var wheelX in (ReadOnlySpan<float>)[-2.1f, 1.6f]) AddBox(b, new SKColor(50, 32, 34), new(x + wheelX, .35f, -d / 2 - .52f), new(.95f, .95f, .2f));
+            AddBox(b, new SKColor(74, 42, 40), new(x + 3.4f, 0, -d / 2 - .5f), new(.5f, 1.75f, .2f));
         }
-        Windows(b, new(-w / 2, 3, 0), -Vector3.UnitX, d - 2, 1, 3, 3, 7);
-        Windows(b, new(w / 2, 3, 0), Vector3.UnitX, d - 2, 1, 3, 3, 3);
+        AddWindows(b, new(-w / 2, 3, 0), -Vector3.UnitX, d - 2, 1, 3, 3, 7);
+        AddWindows(b, new(w / 2, 3, 0), Vector3.UnitX, d - 2, 1, 3, 3, 3);
     }
 
-    private void Offices(MeshBuilder b, Vector3 size)
+    private void AddOffices(MeshBuilder b, Vector3 size)
     {
         var (w, h, d) = (size.X, size.Y, size.Z);
-        Box(b, Dark, default, new(w, h, d));
-        for (var floor = 0; floor <= 5; floor++) Box(b, White, new(0, floor * h / 5 - .25f, 0), new(w + 1, .5f, d + 1));
+        AddBox(b, Dark, default, new(w, h, d));
+        for (var floor = 0; floor <= 5; floor++) AddBox(b, White, new(0, floor * h / 5 - .25f, 0), new(w + 1, .5f, d + 1));
         foreach (var side in (ReadOnlySpan<Vector3>)[-Vector3.UnitZ, -Vector3.UnitX, Vector3.UnitX, Vector3.UnitZ])
         {
-            var half = side.X == 0 ? d / 2 : w / 2;
-            Windows(b, side * half, side, (side.X == 0 ? w : d) - .6f, 5, h / 5, 2.4f, side.X == 0 ? 11 : 5);
+            var halfDepth = side.X == 0 ? d / 2 : w / 2;
+            AddWindows(b, side * halfDepth, side, (side.X == 0 ? w : d) - .6f, 5, h / 5, 2.4f, side.X == 0 ? 11 : 5);
         }
-        Box(b, _team, new(0, h, 0), new(w + 1.4f, .9f, d + 1.4f));
-        Box(b, Roof, new(0, h + .2f, 0), new(w, .9f, d));
-        Box(b, Steel, new(5, h + .9f, 4), new(5, 2.2f, 6));
-        Box(b, Steel, new(-4, h + .9f, 5), new(3, 1.4f, 3));
-        foreach (var x in (ReadOnlySpan<float>)[-2.6f, 2.6f]) Box(b, Dark, new(x, h, -9.2f), new(.25f, 3, .25f));
+        AddBox(b, _teamColour, new(0, h, 0), new(w + 1.4f, .9f, d + 1.4f));
+        AddBox(b, Roof, new(0, h + .2f, 0), new(w, .9f, d));
+        AddBox(b, Steel, new(5, h + .9f, 4), new(5, 2.2f, 6));
+        AddBox(b, Steel, new(-4, h + .9f, 5), new(3, 1.4f, 3));
+        foreach (var x in (ReadOnlySpan<float>)[-2.6f, 2.6f]) AddBox(b, Dark, new(x, h, -9.2f), new(.25f, 3, .25f));
     }
 
     /// <summary>Builds the wind tunnel: a closed loop of pipe, wide at the fan and narrow at the car.</summary>
-    private void Tunnel(MeshBuilder b, Vector3 size)
+    private void AddWindTunnel(MeshBuilder b, Vector3 size)
     {
-        var (half, turn) = (size.X / 2 - 10, size.Z / 2 - 4);
-        const int steps = 56, sides = 14;
+        var (halfLength, turnRadius) = (size.X / 2 - 10, size.Z / 2 - 4);
+        const int steps = 56, sideCount = 14;
         var first = b.Count;
         for (var i = 0; i <= steps; i++)
         {
-            var (at, ahead, share) = Loop(i % steps / (float)steps, half, turn);
+            var (at, ahead, share) = Loop(i % steps / (float)steps, halfLength, turnRadius);
             var radius = 2.6f + 1.5f * MathF.Pow(.5f + .5f * MathF.Cos((share - .25f) * MathF.Tau), 2);
-            var out1 = new Vector3(ahead.Z, 0, -ahead.X);
-            var ring = i % 7 == 0;
-            b.Color = ring ? _team : new SKColor(198, 200, 210);
-            for (var j = 0; j <= sides; j++)
+            var outward = new Vector3(ahead.Z, 0, -ahead.X);
+            var isRing = i % 7 == 0;
+            b.Color = isRing ? _teamColour : new SKColor(198, 200, 210);
+            for (var j = 0; j <= sideCount; j++)
             {
-                var (sin, cos) = MathF.SinCos(j * MathF.Tau / sides);
-                b.Point(at + (out1 * cos + Vector3.UnitY * sin) * (radius + (ring ? .25f : 0)) + new Vector3(0, 5, 0));
+                var (sin, cos) = MathF.SinCos(j * MathF.Tau / sideCount);
+                b.Point(at + (outward * cos + Vector3.UnitY * sin) * (radius + (isRing ? .25f : 0)) + new Vector3(0, 5, 0));
             }
-            if (i % 7 == 3) Box(b, Dark, at, new(1, 3, 1));
+            if (i % 7 == 3) AddBox(b, Dark, at, new(1, 3, 1));
         }
         // Finds the first point of each ring. They aren't evenly spaced, because the points of the pipe's supports lie between them.
         var places = new List<int>();
         for (var i = first; i < b.Count; i++) places.Add(i);
-        var rings = new List<int>();
+        var ringStarts = new List<int>();
         for (int i = 0, at = first; i <= steps; i++)
         {
-            rings.Add(at);
-            at += sides + 1 + (i % 7 == 3 ? 24 : 0);
+            ringStarts.Add(at);
+            at += sideCount + 1 + (i % 7 == 3 ? 24 : 0);
         }
         for (var i = 0; i < steps; i++)
-            for (var j = 0; j < sides; j++) b.Quad(rings[i] + j, rings[i] + j + 1, rings[i + 1] + j + 1, rings[i + 1] + j);
+            for (var j = 0; j < sideCount; j++) b.AddQuad(ringStarts[i] + j, ringStarts[i] + j + 1, ringStarts[i + 1] + j + 1, ringStarts[i + 1] + j);
 
-        Box(b, White, new(0, 0, -turn), new(17, 9, 9));
-        Box(b, _team, new(0, 8, -turn), new(17.4f, 1.2f, 9.4f));
-        Windows(b, new(0, 3.4f, -turn - 4.5f), -Vector3.UnitZ, 15, 1, 3, 2.4f, 2);
+        AddBox(b, White, new(0, 0, -turnRadius), new(17, 9, 9));
+        AddBox(b, _teamColour, new(0, 8, -turnRadius), new(17.4f, 1.2f, 9.4f));
+        AddWindows(b, new(0, 3.4f, -turnRadius - 4.5f), -Vector3.UnitZ, 15, 1, 3, 2.4f, 2);
     }
 
-    private static (Vector3 At, Vector3 Ahead, float Share) Loop(float share, float half, float turn)
+    private static (Vector3 At, Vector3 Ahead, float Share) Loop(float share, float halfLength, float turnRadius)
     {
-        var length = 4 * half + MathF.Tau * turn;
+        var length = 4 * halfLength + MathF.Tau * turnRadius;
         var distance = share * length;
-        if (distance < 2 * half) return (new(-half + distance, 0, -turn), Vector3.UnitX, share);
-        distance -= 2 * half;
-        if (distance < MathF.PI * turn)
+        if (distance < 2 * halfLength) return (new(-halfLength + distance, 0, -turnRadius), Vector3.UnitX, share);
+        distance -= 2 * halfLength;
+        if (distance < MathF.PI * turnRadius)
         {
-            var (sin, cos) = MathF.SinCos(distance / turn);
-            return (new(half + sin * turn, 0, -cos * turn), new(cos, 0, sin), share);
+            var (sin, cos) = MathF.SinCos(distance / turnRadius);
+            return (new(halfLength + sin * turnRadius, 0, -cos * turnRadius), new(cos, 0, sin), share);
         }
-        distance -= MathF.PI * turn;
-        if (distance < 2 * half) return (new(half - distance, 0, turn), -Vector3.UnitX, share);
-        distance -= 2 * half;
-        var (s, c) = MathF.SinCos(distance / turn);
-        return (new(-half - s * turn, 0, c * turn), new(-c, 0, -s), share);
+        distance -= MathF.PI * turnRadius;
+        if (distance < 2 * halfLength) return (new(halfLength - distance, 0, turnRadius), -Vector3.UnitX, share);
+        distance -= 2 * halfLength;
+        var (s, c) = MathF.SinCos(distance / turnRadius);
+        return (new(-halfLength - s * turnRadius, 0, c * turnRadius), new(-c, 0, -s), share);
     }
 
     /// <summary>Builds the dock where lorries are loaded for the next race.</summary>
-    private void Dock(MeshBuilder b, Vector3 size)
+    private void AddLoadingDock(MeshBuilder b, Vector3 size)
     {
         var (w, h, d) = (size.X, size.Y, size.Z);
-        Box(b, White, default, new(w, h, d));
-        Box(b, _team, new(0, h - 1.2f, 0), new(w + .4f, 1.2f, d + .4f));
-        Box(b, Roof, new(0, h - .4f, 0), new(w - .6f, .7f, d - .6f));
+        AddBox(b, White, default, new(w, h, d));
+        AddBox(b, _teamColour, new(0, h - 1.2f, 0), new(w + .4f, 1.2f, d + .4f));
+        AddBox(b, Roof, new(0, h - .4f, 0), new(w - .6f, .7f, d - .6f));
         for (var i = 0; i < 4; i++)
         {
             var x = -w / 2 + 3.2f + i * 5.2f;
-            Pane(b, new(x, .9f, -d / 2 - .1f), -Vector3.UnitZ, 3.8f, 4.2f, i == 2 ? new(255, 208, 140) : new(98, 104, 128), i == 2);
+            AddPane(b, new(x, .9f, -d / 2 - .1f), -Vector3.UnitZ, 3.8f, 4.2f, i == 2 ? new(255, 208, 140) : new(98, 104, 128), i == 2);
         }
-        Box(b, Steel, new(0, 5.3f, -d / 2 - 1.2f), new(w, .25f, 2.6f));
-        Lorry(b, new(-7.4f, 0, -d / 2 - 9));
-        Lorry(b, new(3, 0, -d / 2 - 9));
+        AddBox(b, Steel, new(0, 5.3f, -d / 2 - 1.2f), new(w, .25f, 2.6f));
+        AddLorry(b, new(-7.4f, 0, -d / 2 - 9));
+        AddLorry(b, new(3, 0, -d / 2 - 9));
     }
 
-    private void Lorry(MeshBuilder b, Vector3 at)
+    private void AddLorry(MeshBuilder b, Vector3 position)
     {
-        Box(b, new SKColor(30, 32, 42), at + new Vector3(0, .6f, .4f), new(2.3f, .5f, 15));
-        Box(b, _team, at + new Vector3(0, 1.1f, 2.2f), new(2.6f, 2.9f, 11.4f));
-        Box(b, White, at + new Vector3(0, 2.1f, 2.2f), new(2.64f, .5f, 11.44f));
-        Box(b, White, at + new Vector3(0, .8f, -5.4f), new(2.5f, 2.9f, 2.4f));
-        Pane(b, at + new Vector3(0, 2.2f, -6.65f), -Vector3.UnitZ, 2.2f, 1.1f, new(40, 46, 70), false);
-        foreach (var x in (ReadOnlySpan<float>)[-.9f, .9f]) Pane(b, at + new Vector3(x, 1, -6.68f), -Vector3.UnitZ, .4f, .3f, new(255, 236, 190));
+        AddBox(b, new SKColor(30, 32, 42), position + new Vector3(0, .6f, .4f), new(2.3f, .5f, 15));
+        AddBox(b, _teamColour, position + new Vector3(0, 1.1f, 2.2f), new(2.6f, 2.9f, 11.4f));
+        AddBox(b, White, position + new Vector3(0, 2.1f, 2.2f), new(2.64f, .5f, 11.44f));
+        AddBox(b, White, position + new Vector3(0, .8f, -5.4f), new(2.5f, 2.9f, 2.4f));
+        AddPane(b, position + new Vector3(0, 2.2f, -6.65f), -Vector3.UnitZ, 2.2f, 1.1f, new(40, 46, 70), false);
+        foreach (var x in (ReadOnlySpan<float>)[-.9f, .9f]) AddPane(b, position + new Vector3(x, 1, -6.68f), -Vector3.UnitZ, .4f, .3f, new(255, 236, 190));
         foreach (var z in (ReadOnlySpan<float>)[-5.2f, 4.4f, 5.7f, 7])
-            foreach (var x in (ReadOnlySpan<float>)[-1.12f, 1.12f]) Box(b, new SKColor(22, 22, 28), at + new Vector3(x, 0, z), new(.35f, 1, 1));
+            foreach (var x in (ReadOnlySpan<float>)[-1.12f, 1.12f]) AddBox(b, new SKColor(22, 22, 28), position + new Vector3(x, 0, z), new(.35f, 1, 1));
     }
 
     /// <summary>Builds the design studio, a round glass building.</summary>
-    private void Studio(MeshBuilder b, Vector3 size)
+    private void AddDesignStudio(MeshBuilder b, Vector3 size)
     {
         var (r, h) = (size.X / 2, size.Y);
         b.Color = Dark;
-        b.Lathe(default, [new(r - 1.2f, 0), new(r - 1.2f, h)], 40);
+        b.AddLathe(default, [new(r - 1.2f, 0), new(r - 1.2f, h)], 40);
         for (var floor = 0; floor <= 4; floor++)
         {
-            b.Color = floor == 4 ? _team : White;
+            b.Color = floor == 4 ? _teamColour : White;
             var (y, width) = (floor * h / 4, r - .2f + floor * .25f);
-            b.Lathe(new(0, y, 0), [new(width - 2, -.3f), new(width, -.3f), new(width, .3f), new(0, .3f)], 40);
+            b.AddLathe(new(0, y, 0), [new(width - 2, -.3f), new(width, -.3f), new(width, .3f), new(0, .3f)], 40);
         }
         for (var floor = 0; floor < 4; floor++)
             for (var i = 0; i < 26; i++)
             {
                 var (sin, cos) = MathF.SinCos(i * MathF.Tau / 26);
-                var out1 = new Vector3(sin, 0, cos);
-                Window(b, out1 * (r - 1.12f) + new Vector3(0, floor * h / 4 + .5f, 0), out1, 2.2f, h / 4 - .9f, floor * 31 + i * 7);
+                var outward = new Vector3(sin, 0, cos);
+                AddWindow(b, outward * (r - 1.12f) + new Vector3(0, floor * h / 4 + .5f, 0), outward, 2.2f, h / 4 - .9f, floor * 31 + i * 7);
             }
         b.Color = Leaf;
-        b.Lathe(new(0, h + .3f, 0), [new(r - 2, 0), new(r - 3, .5f), new(0, .8f)], 24);
+        b.AddLathe(new(0, h + .3f, 0), [new(r - 2, 0), new(r - 3, .5f), new(0, .8f)], 24);
     }
 
     private static readonly SKColor Leaf = new(92, 118, 66);
 
-    private void EngineHouse(MeshBuilder b, Vector3 size)
+    private void AddEngineHouse(MeshBuilder b, Vector3 size)
     {
         var (w, h, d) = (size.X, size.Y, size.Z);
-        Box(b, new SKColor(150, 92, 82), default, new(w, h - 2, d));
-        Box(b, Roof, new(0, h - 2, 0), new(w + .6f, .7f, d + .6f));
-        Windows(b, new(0, 1.4f, -d / 2), -Vector3.UnitZ, w - 2, 2, 4, 2.8f, 4);
-        Windows(b, new(-w / 2, 1.4f, 0), -Vector3.UnitX, d - 2, 2, 4, 2.8f, 9);
+        AddBox(b, new SKColor(150, 92, 82), default, new(w, h - 2, d));
+        AddBox(b, Roof, new(0, h - 2, 0), new(w + .6f, .7f, d + .6f));
+        AddWindows(b, new(0, 1.4f, -d / 2), -Vector3.UnitZ, w - 2, 2, 4, 2.8f, 4);
+        AddWindows(b, new(-w / 2, 1.4f, 0), -Vector3.UnitX, d - 2, 2, 4, 2.8f, 9);
         for (var i = 0; i < 3; i++)
         {
             b.Color = Steel;
-            b.Lathe(new(-4.5f + i * 4.5f, h - 2, 3), [new(1, 0), new(.9f, 9), new(1.1f, 9.1f), new(1.1f, 9.6f), new(.7f, 9.6f)], 12);
-            b.Color = _team;
-            b.Lathe(new(-4.5f + i * 4.5f, h - 2, 3), [new(1.06f, 6.4f), new(1.04f, 7.4f)], 12);
+            b.AddLathe(new(-4.5f + i * 4.5f, h - 2, 3), [new(1, 0), new(.9f, 9), new(1.1f, 9.1f), new(1.1f, 9.6f), new(.7f, 9.6f)], 12);
+            b.Color = _teamColour;
+            b.AddLathe(new(-4.5f + i * 4.5f, h - 2, 3), [new(1.06f, 6.4f), new(1.04f, 7.4f)], 12);
         }
     }
 
     /// <summary>Builds the dome of the simulator, in which drivers learn the next circuit.</summary>
-    private void Dome(MeshBuilder b, Vector3 size)
+    private void AddSimulatorDome(MeshBuilder b, Vector3 size)
     {
         var r = size.X / 2;
         b.Color = White;
-        b.Lathe(default, [.. Enumerable.Range(0, 9).Select(i => MathF.SinCos(i * MathF.PI / 16) is var (sin, cos) ? new Vector2(cos * r, 2 + sin * (size.Y - 2)) : default)], 36);
-        b.Lathe(default, [new(r + .5f, 0), new(r + .5f, 2.2f), new(r - .4f, 2.2f)], 36);
+        b.AddLathe(default, [.. Enumerable.Range(0, 9).Select(i => MathF.SinCos(i * MathF.PI / 16) is var (sin, cos) ? new Vector2(cos * r, 2 + sin * (size.Y - 2)) : default)], 36);
+        b.AddLathe(default, [new(r + .5f, 0), new(r + .5f, 2.2f), new(r - .4f, 2.2f)], 36);
         b.Kind = SurfaceKind.Lamp;
-        b.Color = _team;
-        b.Lathe(default, [new(r + .56f, 1.2f), new(r + .56f, 1.7f)], 36);
+        b.Color = _teamColour;
+        b.AddLathe(default, [new(r + .56f, 1.2f), new(r + .56f, 1.7f)], 36);
         b.Kind = SurfaceKind.Plain;
     }
 
-    private void Tower(MeshBuilder b, Vector3 size)
+    private void AddTower(MeshBuilder b, Vector3 size)
     {
         var (w, h) = (size.X, size.Y);
-        Box(b, White, default, new(w - 3, h - 6, w - 3));
-        Box(b, _team, new(0, 0, -w / 2 + 1.4f), new(1.6f, h - 6, .3f));
-        Box(b, Dark, new(0, h - 8, 0), new(w, 5, w));
-        foreach (var side in (ReadOnlySpan<Vector3>)[-Vector3.UnitZ, -Vector3.UnitX, Vector3.UnitX]) Windows(b, side * w / 2 + new Vector3(0, h - 7.6f, 0), side, w - .4f, 1, 4.2f, 2, 1);
-        Box(b, White, new(0, h - 3, 0), new(w + 1, .6f, w + 1));
-        Box(b, Steel, new(0, h - 2.4f, 0), new(.25f, 9, .25f));
-        Pane(b, new(0, h + 6.4f, -.2f), -Vector3.UnitZ, .5f, .5f, new(255, 70, 60));
+        AddBox(b, White, default, new(w - 3, h - 6, w - 3));
+        AddBox(b, _teamColour, new(0, 0, -w / 2 + 1.4f), new(1.6f, h - 6, .3f));
+        AddBox(b, Dark, new(0, h - 8, 0), new(w, 5, w));
+        foreach (var side in (ReadOnlySpan<Vector3>)[-Vector3.UnitZ, -Vector3.UnitX, Vector3.UnitX]) AddWindows(b, side * w / 2 + new Vector3(0, h - 7.6f, 0), side, w - .4f, 1, 4.2f, 2, 1);
+        AddBox(b, White, new(0, h - 3, 0), new(w + 1, .6f, w + 1));
+        AddBox(b, Steel, new(0, h - 2.4f, 0), new(.25f, 9, .25f));
+        AddPane(b, new(0, h + 6.4f, -.2f), -Vector3.UnitZ, .5f, .5f, new(255, 70, 60));
     }
 
     /// <summary>Adds the antenna, which receives data from cars on the test track and turns all the time.</summary>
-    private static void Antenna(Node tower, float height)
+    private static void AddAntenna(Node tower, float height)
     {
         var dish = new MeshBuilder();
-        Beam(dish, Steel, default, new(0, 1.6f, 0), .3f);
-        Lattice(dish, Steel, new(-3.4f, 1.8f, 0), new(3.4f, 1.8f, 0), .7f);
-        Box(dish, White, new(0, 1.1f, .45f), new(6.4f, 1.4f, .15f));
-        dish.Smooth(30);
+        AddBeam(dish, Steel, default, new(0, 1.6f, 0), .3f);
+        AddLattice(dish, Steel, new(-3.4f, 1.8f, 0), new(3.4f, 1.8f, 0), .7f);
+        AddBox(dish, White, new(0, 1.1f, .45f), new(6.4f, 1.4f, .15f));
+        dish.SmoothShading(30);
         var mast = new Node("Antenna", tower);
         mast.Transform.LocalPosition = new(2.2f, height - 2.4f, 2.2f);
-        Show(mast, "Dish", dish, CircuitModel.Plain(2), false);
+        Show(mast, "Dish", dish, CircuitModel.CreatePlainMaterial(2), false);
         mast.Add<AutoRotate>().velocity = 48;
     }
 
     /// <summary>Builds the track on which new parts are tested.</summary>
-    private void TestTrack(MeshBuilder b, Vector3 size)
+    private void AddTestTrack(MeshBuilder b, Vector3 size)
     {
-        var (half, turn) = (size.X / 2 - size.Z / 2, size.Z / 2 - 3);
+        var (halfLength, turnRadius) = (size.X / 2 - size.Z / 2, size.Z / 2 - 3);
         for (var i = 0; i < 72; i++)
         {
-            var (a, da, _) = Loop(i / 72f, half, turn);
-            var (c, dc, _) = Loop((i + 1) % 72 / 72f, half, turn);
-            var (oa, oc) = (new Vector3(da.Z, 0, -da.X), new Vector3(dc.Z, 0, -dc.X));
-            Strip(Tarmac, -3, 3, .05f);
-            Strip(i % 2 == 0 ? White : _team, 3, 3.8f, .09f);
+            var (a, directionA, _) = Loop(i / 72f, halfLength, turnRadius);
+            var (c, directionC, _) = Loop((i + 1) % 72 / 72f, halfLength, turnRadius);
+            var (outwardA, outwardC) = (new Vector3(directionA.Z, 0, -directionA.X), new Vector3(directionC.Z, 0, -directionC.X));
+            AddStrip(Tarmac, -3, 3, .05f);
+            AddStrip(i % 2 == 0 ? White : _teamColour, 3, 3.8f, .09f);
 
-            void Strip(SKColor colour, float from, float to, float high)
+            void AddStrip(SKColor colour, float from, float to, float high)
             {
                 b.Color = colour;
                 var up = new Vector3(0, high, 0);
-                b.Face(c + oc * from + up, c + oc * to + up, a + oa * to + up, a + oa * from + up);
+                b.AddFace(c + outwardC * from + up, c + outwardC * to + up, a + outwardA * to + up, a + outwardA * from + up);
             }
         }
     }
 
-    private void Atrium(MeshBuilder b, Vector3 size)
+    private void AddAtrium(MeshBuilder b, Vector3 size)
     {
         var (w, h, d) = (size.X, size.Y, size.Z);
         for (var i = 0; i < 12; i++)
@@ -321,9 +321,9 @@ public sealed partial class FactoryScene
             for (var k = 0; k < 8; k++)
             {
                 var ((s0, c0), (s1, c1)) = (MathF.SinCos(k * MathF.PI / 8), MathF.SinCos((k + 1) * MathF.PI / 8));
-                var lit = (i * 3 + k) % 4 != 0;
-                (b.Kind, b.Color) = lit ? (SurfaceKind.Lamp, new SKColor(214, 162, 104)) : (SurfaceKind.Glass, new SKColor(70, 78, 112));
-                b.Face(new(x + .15f, s1 * h, -c1 * d / 2), new(x + w / 12, s1 * h, -c1 * d / 2), new(x + w / 12, s0 * h, -c0 * d / 2), new(x + .15f, s0 * h, -c0 * d / 2));
+                var isLit = (i * 3 + k) % 4 != 0;
+                (b.Kind, b.Color) = isLit ? (SurfaceKind.Lamp, new SKColor(214, 162, 104)) : (SurfaceKind.Glass, new SKColor(70, 78, 112));
+                b.AddFace(new(x + .15f, s1 * h, -c1 * d / 2), new(x + w / 12, s1 * h, -c1 * d / 2), new(x + w / 12, s0 * h, -c0 * d / 2), new(x + .15f, s0 * h, -c0 * d / 2));
             }
         }
         b.Kind = SurfaceKind.Plain;

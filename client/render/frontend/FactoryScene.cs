@@ -18,34 +18,34 @@ public sealed partial class FactoryScene : Component
     private const int DomeLevel = 7;
 
     /// <summary>The light after sunset: the sun is behind the hills at the left, and the lamps are on.</summary>
-    private static readonly Atmosphere Evening = Atmosphere.Dusk with
+    private static readonly Atmosphere EveningAtmosphere = Atmosphere.Dusk with
     {
         SunAzimuth = 13,
         SunHeight = 5.5f,
         Sun = new(6.6f, 3.1f, 1.9f),
-        Zenith = new(.20f, .20f, .74f),
-        Horizon = new(1.9f, .74f, .56f),
-        Ground = new(.2f, .13f, .16f),
-        Haze = new(.40f, .25f, .46f),
-        HazeSun = new(4.2f, 1.7f, .6f),
+        ZenithColor = new(.20f, .20f, .74f),
+        HorizonColor = new(1.9f, .74f, .56f),
+        GroundColor = new(.2f, .13f, .16f),
+        HazeColor = new(.40f, .25f, .46f),
+        HazeColorNearSun = new(4.2f, 1.7f, .6f),
         HazeDensity = .00045f,
-        Clouds = .3f,
+        CloudCover = .3f,
         Exposure = .8f,
-        SkyLight = .52f,
-        Lamps = .3f,
-        Mirrors = true,
+        SkyLightStrength = .52f,
+        LampBrightness = .3f,
+        HasMirroringGround = true,
     };
 
     private static readonly SKColor White = new(228, 226, 224), Dark = new(62, 68, 92), Roof = new(104, 108, 128), Steel = new(150, 156, 172), Tarmac = new(70, 70, 82);
 
     private HeadquartersBackground _background = null!;
-    private SKColor _team;
-    private string _name = "";
-    private FrontendCamera _orbit = null!;
-    private Vector3 _goal;
+    private SKColor _teamColour;
+    private string _teamName = "";
+    private FrontendCamera _orbitCamera = null!;
+    private Vector3 _targetViewCentre;
     private FrontendWeather _weather = null!;
-    private CVN_Fog _mist = null!;
-    private Task<MeshBuilder>?[] _walls = [];
+    private CVN_Fog _fog = null!;
+    private Task<MeshBuilder>?[] _wallMeshes = [];
 
     /// <summary>The factory's scene; null until it has been shown once.</summary>
     public static FactoryScene? Current => Scenes.FindNode(UIHQSceneManager.HQ_SCENE)?.Get<FactoryScene>() is { camera: not null } scene ? scene : null;
@@ -53,15 +53,15 @@ public sealed partial class FactoryScene : Component
     public Camera camera { get; private set; } = null!;
 
     /// <summary>Whether the meshes of all finished buildings are ready, so that the factory can be shown without a delay.</summary>
-    public bool isShaped => !Array.Exists(_walls, static walls => walls is { IsCompleted: false });
+    public bool areMeshesReady => !Array.Exists(_wallMeshes, static walls => walls is { IsCompleted: false });
 
     /// <summary>A point above the building that is under construction.</summary>
-    public Vector3 SiteTop => Sites[Math.Clamp(Game.instance.headquarters.hqLevel, 1, Sites.Length - 1)] is var (at, size) ? at + new Vector3(0, size.Y + 4, 0) : default;
+    public Vector3 ConstructionSiteTop => Sites[Math.Clamp(Game.instance.headquarters.hqLevel, 1, Sites.Length - 1)] is var (sitePosition, size) ? sitePosition + new Vector3(0, size.Y + 4, 0) : default;
 
     /// <summary>How hard it rains, from 0 (dry) to 1 (heavy rain).</summary>
     public float Rain { get; set; }
 
-    public static void Register()
+    public static void RegisterScene()
     {
         if (!Scenes.IsRegistered(UIHQSceneManager.HQ_SCENE)) Scenes.Register(UIHQSceneManager.HQ_SCENE, _ => new Node("Headquarters").Add<HeadquartersBackground>().Node.Add<FactoryScene>());
     }
@@ -71,7 +71,7 @@ public sealed partial class FactoryScene : Component
     protected override void OnActivate()
     {
         Prepare();
-        _orbit.zoom = Distance;
+        _orbitCamera.zoom = Distance;
     }
 
     /// <summary>
@@ -81,21 +81,21 @@ public sealed partial class FactoryScene : Component
     private static float Distance => Game.IsActive() && Game.instance.headquarters is { isUpgrading: true, hqLevel: DomeLevel - 1 } ? 222 : 182;
 
     /// <summary>Moves the view to the given point between the buildings, smoothly or at once.</summary>
-    public void LookAt(Vector3 middle, bool atOnce)
+    public void LookAt(Vector3 middle, bool isInstant)
     {
-        _goal = new(middle.X - 2, 8, middle.Z - 9);
-        if (!atOnce) return;
-        _orbit.targetOffset = _goal;
-        FrameNow();
-        _orbit.Place();
+        _targetViewCentre = new(middle.X - 2, 8, middle.Z - 9);
+        if (!isInstant) return;
+        _orbitCamera.targetOffset = _targetViewCentre;
+        RunFrameNow();
+        _orbitCamera.UpdatePosition();
     }
 
     private void Prepare()
     {
         var colour = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber;
         var name = Game.IsActive() ? Game.instance.player.teamName : "";
-        if (_background != null && (colour, name) == (_team, _name)) return;
-        (_team, _name) = (colour, name);
+        if (_background != null && (colour, name) == (_teamColour, _teamName)) return;
+        (_teamColour, _teamName) = (colour, name);
         foreach (var child in Node.Children.ToArray())
         {
             CircuitResources.Free(child);
@@ -109,9 +109,9 @@ public sealed partial class FactoryScene : Component
         _weather.Setup(Rain < .4f ? 0 : Rain);
 
         // The fog is switched off while it rains, because rain has its own haze.
-        _mist.Enabled = Rain < .4f;
-        camera.Atmosphere = _weather.Over(Evening);
-        _orbit.targetOffset = Vector3.Lerp(_orbit.targetOffset, _goal, Math.Min(1, 2 * Clock.Delta));
+        _fog.Enabled = Rain < .4f;
+        camera.Atmosphere = _weather.ApplyTo(EveningAtmosphere);
+        _orbitCamera.targetOffset = Vector3.Lerp(_orbitCamera.targetOffset, _targetViewCentre, Math.Min(1, 2 * Clock.Delta));
     }
 
     private void Build()
@@ -119,79 +119,79 @@ public sealed partial class FactoryScene : Component
         _background = Node.Get<HeadquartersBackground>()!;
         _background.state = () => Game.instance.tutorialManager.hasBuiltHQ ? (Game.instance.headquarters.hqLevel, Game.instance.headquarters.isUpgrading) : (0, false);
         _background.hqLevelCentres = [default, .. Sites.Select(site => site.At + site.Size with { X = 0, Z = 0 } / 2)];
-        var standing = _background.state().Level;
-        _walls = [.. Sites.Select((_, level) => level < standing ? BackgroundWork.Start(() => Walls(level), first: true) : null)];
-        Land();
-        _background.hqLevels = [new Node("Nothing", Node), .. Sites.Select((site, i) => LazyNode($"Level {i + 1}", site.At, node => Piece(node, i)))];
-        _background.hqUpgradingLevels = [.. Sites.Skip(1).Select((site, i) => LazyNode($"Site {i + 2}", site.At, node => Site(node, site.Size)))];
+        var finishedLevels = _background.state().Level;
+        _wallMeshes = [.. Sites.Select((_, level) => level < finishedLevels ? BackgroundWork.Start(() => BuildWalls(level), first: true) : null)];
+        BuildLand();
+        _background.hqLevels = [new Node("Nothing", Node), .. Sites.Select((site, i) => CreateLazyNode($"Level {i + 1}", site.At, node => BuildLevel(node, i)))];
+        _background.hqUpgradingLevels = [.. Sites.Skip(1).Select((site, i) => CreateLazyNode($"Site {i + 2}", site.At, node => BuildConstructionSite(node, site.Size)))];
 
-        var eye = new Node("Camera", Node, active: false);
-        camera = eye.Add<Camera>();
-        (camera.FieldOfView, camera.Order, camera.Shift, camera.SmoothPicture) = (27, -10, new(-.3f, -.2f), true);
-        _orbit = eye.Add<FrontendCamera>();
-        (_orbit.playerControlled, _orbit.zoom, _orbit.minZoom, _orbit.maxZoom, _orbit.zoomSpeedModifier) = (true, Distance, 120, 230, 250);
-        (_orbit.startingPitch, _orbit.startingYaw, _orbit.turnsBeside, _orbit.minPitch, _orbit.turnsWithin) = (11, 38, 38, 7, 14);
-        _mist = eye.Add<CVN_Fog>();
-        (_mist._FogColor, _mist._FogSunColor, _mist._Density) = (new(.40f, .25f, .46f), Evening.HazeSun, .0006f);
-        eye.SetActive(true);
+        var cameraNode = new Node("Camera", Node, active: false);
+        camera = cameraNode.Add<Camera>();
+        (camera.FieldOfView, camera.Order, camera.Shift, camera.ShouldSmoothAllEdges) = (27, -10, new(-.3f, -.2f), true);
+        _orbitCamera = cameraNode.Add<FrontendCamera>();
+        (_orbitCamera.playerControlled, _orbitCamera.zoom, _orbitCamera.minZoom, _orbitCamera.maxZoom, _orbitCamera.zoomSpeedModifier) = (true, Distance, 120, 230, 250);
+        (_orbitCamera.startingPitch, _orbitCamera.startingYaw, _orbitCamera.swingDirection, _orbitCamera.minPitch, _orbitCamera.swingAngle) = (11, 38, 38, 7, 14);
+        _fog = cameraNode.Add<CVN_Fog>();
+        (_fog._FogColor, _fog._FogSunColor, _fog._Density) = (new(.40f, .25f, .46f), EveningAtmosphere.HazeColorNearSun, .0006f);
+        cameraNode.SetActive(true);
     }
 
     // ---- Shapes ----
 
     /// <summary>Adds a box that stands on the given point.</summary>
-    internal static void Box(MeshBuilder b, SKColor colour, Vector3 foot, Vector3 size)
+    internal static void AddBox(MeshBuilder b, SKColor colour, Vector3 bottom, Vector3 size)
     {
         b.Color = colour;
-        b.Box(foot + new Vector3(0, size.Y / 2, 0), size);
+        b.AddBox(bottom + new Vector3(0, size.Y / 2, 0), size);
     }
 
     /// <summary>Adds a flat pane to a wall: lit from behind, or dark glass. The given point is the middle of its lower edge.</summary>
-    internal static void Pane(MeshBuilder b, Vector3 foot, Vector3 outward, float width, float height, SKColor colour, bool lit = true)
+    internal static void AddPane(MeshBuilder b, Vector3 bottom, Vector3 outward, float width, float height, SKColor colour, bool isLit = true)
     {
         var right = Vector3.Cross(outward, Vector3.UnitY) * width / 2;
-        var top = foot + new Vector3(0, height, 0);
-        (b.Color, b.Kind, b.Gloss) = (colour, lit ? SurfaceKind.Lamp : SurfaceKind.Glass, lit ? 0 : .9f);
-        b.Face(top - right, top + right, foot + right, foot - right);
+        var top = bottom + new Vector3(0, height, 0);
+        (b.Color, b.Kind, b.Gloss) = (colour, isLit ? SurfaceKind.Lamp : SurfaceKind.Glass, isLit ? 0 : .9f);
+        b.AddFace(top - right, top + right, bottom + right, bottom - right);
         (b.Kind, b.Gloss) = (SurfaceKind.Plain, 0);
     }
 
     /// <summary>Adds a window. About half of the windows are lit.</summary>
-    private static void Window(MeshBuilder b, Vector3 foot, Vector3 outward, float width, float height, int number)
+    private static void AddWindow(MeshBuilder b, Vector3 bottom, Vector3 outward, float width, float height, int number)
     {
         var use = (number * 7 + number / 3 * 5 + number / 11) % 9;
-        if (use < 5) Pane(b, foot, outward, width, height, use switch { 0 => new(246, 186, 112), 1 => new(222, 152, 88), 2 => new(178, 112, 72), 3 => new(250, 204, 140), _ => new(140, 86, 66) });
-        else Pane(b, foot, outward, width, height, new(44, 52, 86), false);
+        if (use < 5) AddPane(b, bottom, outward, width, height, use switch { 0 => new(246, 186, 112), 1 => new(222, 152, 88), 2 => new(178, 112, 72), 3 => new(250, 204, 140), _ => new(140, 86, 66) });
+        else AddPane(b, bottom, outward, width, height, new(44, 52, 86), false);
     }
 
-    internal static void Windows(MeshBuilder b, Vector3 foot, Vector3 outward, float width, int floors, float high, float bay, int seed)
+    internal static void AddWindows(MeshBuilder b, Vector3 bottom, Vector3 outward, float width, int floorCount, float high, float windowSpacing, int seed)
     {
-        var (count, right) = (Math.Max(1, (int)(width / bay)), Vector3.Cross(outward, Vector3.UnitY));
-        for (var floor = 0; floor < floors; floor++)
+        var (count, right) = (Math.Max(1, (int)(width / windowSpacing)), Vector3.Cross(outward, Vector3.UnitY));
+        for (var floor = 0; floor < floorCount; floor++)
             for (var i = 0; i < count; i++)
-                Window(b, foot + outward * .07f + right * ((i + .5f) / count - .5f) * width + new Vector3(0, floor * high + .45f, 0), outward, width / count - .3f, high - .95f, seed * 13 + floor * 17 + i * 3);
+                AddWindow(b, bottom + outward * .07f + right * ((i + .5f) / count - .5f) * width + new Vector3(0, floor * high + .45f, 0), outward, width / count - .3f, high - .95f, seed * 13 + floor * 17 + i * 3);
     }
 
-    internal static void Beam(MeshBuilder b, SKColor colour, Vector3 from, Vector3 to, float thick)
+    internal static void AddBeam(MeshBuilder b, SKColor colour, Vector3 from, Vector3 to, float thickness)
     {
         b.Color = colour;
         var part = new MeshBuilder { Color = colour };
-        part.Box(default, new(thick, thick, Vector3.Distance(from, to)));
-        b.Add(part, Matrix4x4.CreateFromQuaternion(Angles.Look(to - from)) * Matrix4x4.CreateTranslation((from + to) / 2));
+        part.AddBox(default, new(thickness, thickness, Vector3.Distance(from, to)));
+        b.Add(part, Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(to - from)) * Matrix4x4.CreateTranslation((from + to) / 2));
     }
 
-    internal static void Lattice(MeshBuilder b, SKColor colour, Vector3 from, Vector3 to, float width)
+    internal static void AddLattice(MeshBuilder b, SKColor colour, Vector3 from, Vector3 to, float width)
     {
         var ahead = Vector3.Normalize(to - from);
         var side = MathF.Abs(ahead.Y) > .9f ? Vector3.UnitX : Vector3.Normalize(Vector3.Cross(Vector3.UnitY, ahead));
         var up = Vector3.Cross(ahead, side);
         var (x, y) = (side * width / 2, up * width / 2);
         Vector3[] corners = [x + y, y - x, -x - y, x - y];
-        foreach (var corner in corners) Beam(b, colour, from + corner, to + corner, .2f);
+        foreach (var corner in corners) AddBeam(b, colour, from + corner, to + corner, .2f);
         var steps = (int)(Vector3.Distance(from, to) / width / 1.3f);
         for (var i = 0; i < steps; i++)
         {
             var (a, c) = (Vector3.Lerp(from, to, i / (float)steps), Vector3.Lerp(from, to, (i + 1) / (float)steps));
-            for (var k = 0; k < 4; k++) Beam(b, colour, a + corners[(k + i) % 4], c + corners[(k + i + 1) % 4], .12f);
+            for (var k = 0; k < 4; k++) AddBeam(b, colour, a + corners[(k + i) % 4], c + corners[(k + i + 1) % 4], .12f);
         }
     }
 }

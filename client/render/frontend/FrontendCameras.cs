@@ -14,16 +14,16 @@ public sealed class FrontendCamera : Component
     public bool playerControlled, playerControlledPitchLock = true, allowDragWhenTouchingUI, swapStartingRotationDirection;
 
     /// <summary>
-    /// Without input, the camera swings by <see cref="turnsWithin"/> degrees to both sides of
-    /// the direction <see cref="turnsBeside"/>. If the first value is 0, it circles all round.
+    /// Without input, the camera swings by <see cref="swingAngle"/> degrees to both sides of
+    /// the direction <see cref="swingDirection"/>. If the first value is 0, it circles all round.
     /// </summary>
-    public float turnsWithin, turnsBeside;
+    public float swingAngle, swingDirection;
 
     /// <summary>Whether the camera stands still, and turns <see cref="rotatingObjects"/> instead of itself.</summary>
     public bool controlObjects;
     public Node[] rotatingObjects = [], positionObjects = [];
 
-    private const float slowest = 6;
+    private const float minOrbitSpeed = 6;
     private float mFieldOfView, mYaw, mCurrentZoom, mRotationTimer;
 
     /// <summary>
@@ -31,7 +31,7 @@ public sealed class FrontendCamera : Component
     /// these, because a drag during one long frame would otherwise turn the camera much too far.
     /// </summary>
     private float mOrbitSpeed, mPitchSpeed, mZoomSpeed;
-    private float mTurn, mTurnTime, mTurned;
+    private float mTurnDegrees, mTurnSeconds, mTurnedSeconds;
     private State mState;
     private readonly List<(Node Node, Vector3 Position, Quaternion Rotation)> mStartPoses = [];
 
@@ -39,23 +39,23 @@ public sealed class FrontendCamera : Component
     public void SetState(State inState) => mState = inState;
 
     /// <summary>Turns the camera by so many degrees, slowly at both ends. A drag by the player stops it.</summary>
-    public void TurnBy(float degrees, float seconds) => (mTurn, mTurnTime, mTurned) = (degrees, seconds, 0);
+    public void TurnBy(float degrees, float seconds) => (mTurnDegrees, mTurnSeconds, mTurnedSeconds) = (degrees, seconds, 0);
 
     /// <summary>How much of the turn by <see cref="TurnBy"/> is done, from 0 to 1.</summary>
-    public float turned => mTurned < mTurnTime ? mTurned / mTurnTime : 1;
+    public float turnProgress => mTurnedSeconds < mTurnSeconds ? mTurnedSeconds / mTurnSeconds : 1;
 
     protected override void OnCreate() => mFieldOfView = Get<Camera>()!.FieldOfView;
 
     protected override void OnActivate()
     {
-        (mCurrentZoom, mRotationTimer, mPitchSpeed, mZoomSpeed, mTurnTime) = (zoom, delayTimeAutoRotationStart, 0, 0, 0);
-        if (playerControlled) (mYaw, pitch, mOrbitSpeed) = (startingYaw, startingPitch, swapStartingRotationDirection ? -slowest : slowest);
+        (mCurrentZoom, mRotationTimer, mPitchSpeed, mZoomSpeed, mTurnSeconds) = (zoom, delayTimeAutoRotationStart, 0, 0, 0);
+        if (playerControlled) (mYaw, pitch, mOrbitSpeed) = (startingYaw, startingPitch, swapStartingRotationDirection ? -minOrbitSpeed : minOrbitSpeed);
         if (controlObjects)
         {
             mStartPoses.Clear();
             foreach (var node in positionObjects.Concat(rotatingObjects)) mStartPoses.Add((node, node.Transform.Position, node.Transform.Rotation));
         }
-        Place();
+        UpdatePosition();
     }
 
     protected override void OnDeactivate()
@@ -69,13 +69,13 @@ public sealed class FrontendCamera : Component
     protected override void OnFrame()
     {
         if (!playerControlled) return;
-        if (Input.Drag != default && (allowDragWhenTouchingUI || !Input.PointerOverUI))
+        if (Input.DragDistance != default && (allowDragWhenTouchingUI || !Input.IsPressOnInterface))
         {
-            if (!playerControlledPitchLock) mPitchSpeed = Input.Drag.Y * -0.1f * (720f / World.Current.Height) / Clock.Delta;
-            mTurnTime = 0;
-            mOrbitSpeed = Input.Drag.X * 5380 * 2 * (MathF.PI / (World.Current.Width * 180f)) / Clock.Delta;
+            if (!playerControlledPitchLock) mPitchSpeed = Input.DragDistance.Y * -0.1f * (720f / World.Current.Height) / Clock.Delta;
+            mTurnSeconds = 0;
+            mOrbitSpeed = Input.DragDistance.X * 5380 * 2 * (MathF.PI / (World.Current.Width * 180f)) / Clock.Delta;
         }
-        mZoomSpeed -= Input.Pinch * zoomSpeedModifier * 0.005f;
+        mZoomSpeed -= Input.PinchDistance * zoomSpeedModifier * 0.005f;
     }
 
     protected override void OnLateFrame()
@@ -83,35 +83,35 @@ public sealed class FrontendCamera : Component
         if (mState == State.Inactive) return;
         var delta = Clock.SmoothDelta;
         if (mRotationTimer > 0) mRotationTimer -= Clock.Delta;
-        else if (mTurned >= mTurnTime) mYaw += (playerControlled ? mOrbitSpeed : speed) * Clock.Delta;
-        if (mTurned < mTurnTime)
+        else if (mTurnedSeconds >= mTurnSeconds) mYaw += (playerControlled ? mOrbitSpeed : speed) * Clock.Delta;
+        if (mTurnedSeconds < mTurnSeconds)
         {
-            var before = Eased(mTurned / mTurnTime);
-            mTurned = Math.Min(mTurned + delta, mTurnTime);
-            mYaw += mTurn * (Eased(mTurned / mTurnTime) - before);
+            var previousProgress = EaseInOut(mTurnedSeconds / mTurnSeconds);
+            mTurnedSeconds = Math.Min(mTurnedSeconds + delta, mTurnSeconds);
+            mYaw += mTurnDegrees * (EaseInOut(mTurnedSeconds / mTurnSeconds) - previousProgress);
         }
         if (playerControlled)
         {
             pitch = Math.Clamp(pitch + mPitchSpeed * Clock.Delta, minPitch, maxPitch);
             mCurrentZoom = Math.Clamp(mCurrentZoom + mZoomSpeed * delta, minZoom, maxZoom);
         }
-        Place();
+        UpdatePosition();
 
         mOrbitSpeed *= 1 - 2 * delta;
-        if (MathF.Abs(mOrbitSpeed) < slowest) mOrbitSpeed = mOrbitSpeed < 0 ? -slowest : slowest;
-        var aside = MathF.IEEERemainder(mYaw - turnsBeside, 360);
-        if (turnsWithin > 0 && MathF.Abs(aside) > turnsWithin && MathF.Abs(mOrbitSpeed) <= slowest) mOrbitSpeed = aside > 0 ? -slowest : slowest;
+        if (MathF.Abs(mOrbitSpeed) < minOrbitSpeed) mOrbitSpeed = mOrbitSpeed < 0 ? -minOrbitSpeed : minOrbitSpeed;
+        var angleFromSwingDirection = MathF.IEEERemainder(mYaw - swingDirection, 360);
+        if (swingAngle > 0 && MathF.Abs(angleFromSwingDirection) > swingAngle && MathF.Abs(mOrbitSpeed) <= minOrbitSpeed) mOrbitSpeed = angleFromSwingDirection > 0 ? -minOrbitSpeed : minOrbitSpeed;
         mPitchSpeed *= 1 - 10 * delta;
         mZoomSpeed *= 1 - 3 * delta;
     }
 
-    private static float Eased(float t) => t * t * (3 - 2 * t);
+    private static float EaseInOut(float t) => t * t * (3 - 2 * t);
 
     /// <summary>
     /// Moves the camera to its position round the target. Call this after moving the
     /// target in the middle of a frame, because the frame is drawn before the next update.
     /// </summary>
-    public void Place()
+    public void UpdatePosition()
     {
         if (controlObjects)
         {
@@ -124,7 +124,7 @@ public sealed class FrontendCamera : Component
 
         var camera = Get<Camera>()!;
         camera.FieldOfView = CameraBehaviour.FitToWindow(mFieldOfView, camera);
-        camera.Focus = targetOffset;
+        camera.FocusPoint = targetOffset;
     }
 }
 
@@ -148,7 +148,7 @@ public sealed class SideCamera : Component
         mDefaultFOV = camera.FieldOfView;
         if (presetTarget == null) return;
         SetTarget(presetTarget, Angles.LeftSide);
-        RepositionCamera(CalculateDistance(mTargetSize, mAngle, camera.Aspect));
+        RepositionCamera(CalculateDistance(mTargetSize, mAngle, camera.AspectRatio));
     }
 
     public void SetTarget((Vector3 Centre, Vector3 Size) inBounds, Angles inAngle) => (mTargetSize, mAngle) = (inBounds, inAngle);
@@ -158,29 +158,29 @@ public sealed class SideCamera : Component
     public static (Vector3 Centre, Vector3 Size) MeasureTarget(Node inObject)
     {
         var (min, max) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
-        foreach (var part in inObject.Below<MeshRenderer>(alsoInactive: false))
+        foreach (var part in inObject.GetAllBelow<MeshRenderer>(shouldIncludeInactive: false))
         {
             if (part.Mesh is not { } mesh || part.Node.Name.EndsWith("ShadowPlane", StringComparison.Ordinal)) continue;
-            var at = part.Node.Transform.Position;
-            (min, max) = (Vector3.Min(min, at + mesh.Min), Vector3.Max(max, at + mesh.Max));
+            var position = part.Node.Transform.Position;
+            (min, max) = (Vector3.Min(min, position + mesh.Min), Vector3.Max(max, position + mesh.Max));
         }
         return min.X > max.X ? default : ((min + max) / 2, max - min);
     }
 
     public float CalculateDistance((Vector3 Centre, Vector3 Size) inBounds, Angles inAngle, float inAspectRatio)
     {
-        var tan = MathF.Tan(camera.FieldOfView * 0.5f * MathF.PI / 180);
+        var halfViewTangent = MathF.Tan(camera.FieldOfView * 0.5f * MathF.PI / 180);
         return inAngle switch
         {
-            Angles.RightSide or Angles.LeftSide => inBounds.Size.Z / inAspectRatio * 0.5f / tan + inBounds.Size.X * 0.5f,
-            Angles.Front => mTargetSize.Size.X / inAspectRatio * 0.5f / tan + mTargetSize.Size.Z * 0.5f,
-            Angles.Topdown => mTargetSize.Size.Z * 0.5f / tan + mTargetSize.Size.Y * 0.5f + 2,
-            _ => DistanceToSeeAll(inBounds.Size, DirectionTo(inAngle), tan, inAspectRatio),
+            Angles.RightSide or Angles.LeftSide => inBounds.Size.Z / inAspectRatio * 0.5f / halfViewTangent + inBounds.Size.X * 0.5f,
+            Angles.Front => mTargetSize.Size.X / inAspectRatio * 0.5f / halfViewTangent + mTargetSize.Size.Z * 0.5f,
+            Angles.Topdown => mTargetSize.Size.Z * 0.5f / halfViewTangent + mTargetSize.Size.Y * 0.5f + 2,
+            _ => GetDistanceToSeeAll(inBounds.Size, GetViewDirection(inAngle), halfViewTangent, inAspectRatio),
         };
     }
 
     /// <summary>How far away a camera has to be to show all of a box, with some room for the shadow round it.</summary>
-    private static float DistanceToSeeAll(Vector3 size, Vector3 direction, float tan, float aspect)
+    private static float GetDistanceToSeeAll(Vector3 size, Vector3 direction, float halfViewTangent, float aspect)
     {
         const float shadow = 1.06f;
         var right = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, direction));
@@ -188,14 +188,14 @@ public sealed class SideCamera : Component
         var distance = 0f;
         for (var corner = 0; corner < 8; corner++)
         {
-            var at = size * shadow / 2 * new Vector3((corner & 1) * 2 - 1, (corner & 2) - 1, (corner & 4) / 2 - 1);
-            var reach = Math.Max(MathF.Abs(Vector3.Dot(at, up)), MathF.Abs(Vector3.Dot(at, right)) / aspect);
-            distance = Math.Max(distance, reach / tan + Vector3.Dot(at, direction));
+            var cornerPosition = size * shadow / 2 * new Vector3((corner & 1) * 2 - 1, (corner & 2) - 1, (corner & 4) / 2 - 1);
+            var distanceFromAxis = Math.Max(MathF.Abs(Vector3.Dot(cornerPosition, up)), MathF.Abs(Vector3.Dot(cornerPosition, right)) / aspect);
+            distance = Math.Max(distance, distanceFromAxis / halfViewTangent + Vector3.Dot(cornerPosition, direction));
         }
         return distance;
     }
 
-    private static Vector3 DirectionTo(Angles angle) => angle switch
+    private static Vector3 GetViewDirection(Angles angle) => angle switch
     {
         Angles.Topdown => new Vector3(0, 1, -0.001f),
         Angles.RightSide => Vector3.UnitX,
@@ -209,9 +209,9 @@ public sealed class SideCamera : Component
     {
         var from = mTargetSize.Centre;
         camera.FieldOfView = mDefaultFOV;
-        Node.Transform.Position = from + DirectionTo(mAngle) * inDistance;
+        Node.Transform.Position = from + GetViewDirection(mAngle) * inDistance;
         Node.Transform.LookAt(from);
-        camera.Focus = from;
+        camera.FocusPoint = from;
     }
 }
 

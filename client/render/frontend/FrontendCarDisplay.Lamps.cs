@@ -8,34 +8,34 @@ public sealed partial class FrontendCarDisplay
         [(new(3.6f, 5.2f, -3.2f), new(1, .95f, .86f), 1.1f), (new(-4.6f, 3.4f, 2.4f), new(.62f, .78f, 1), .8f), (new(0, 4.2f, 6.4f), new(1, .72f, .5f), .7f)];
 
     private CVNLocallyLitObject mLitCar = null!;
-    private Node mLamps = null!;
+    private Node mLampsNode = null!;
     private string? mLitBody;
 
-    private void HangLamps()
+    private void CreateLamps()
     {
-        mLamps = new Node("Lamps", customizedCar.Node);
-        foreach (var (at, colour, strength) in Lamps)
+        mLampsNode = new Node("Lamps", customizedCar.Node);
+        foreach (var (position, colour, strength) in Lamps)
         {
-            var node = new Node("Lamp", mLamps);
-            node.Transform.LocalPosition = at;
+            var node = new Node("Lamp", mLampsNode);
+            node.Transform.LocalPosition = position;
             node.Transform.LookAt(Vector3.Zero);
             var lamp = node.Add<Light>();
-            (lamp.Local, lamp.Color, lamp.Range) = (true, colour, 14);
+            (lamp.IsLocal, lamp.Color, lamp.Range) = (true, colour, 14);
             node.Add<SpotlightFix>().intensity = strength;
             node.Add<CVNLight>();
         }
         mLitCar = customizedCar.Node.Add<CVNLocallyLitObject>();
-        Node.Add<CVNLightmanager>().environmentLighting = new() { Radiance = World.Current.HasWindow ? SoftBoxes() : null };
+        Node.Add<CVNLightmanager>().environmentLighting = new() { Radiance = World.Current.HasWindow ? PaintSoftBoxes() : null };
 
         // The floor reflects the first lamp, because it stands for the sun.
-        Node.Add<SimpleEnvironmentManager>().sunlight = mLamps.Children[0].Get<Light>();
+        Node.Add<SimpleEnvironmentManager>().sunlight = mLampsNode.Children[0].Get<Light>();
     }
 
     /// <summary>
     /// Paints the soft boxes that a car reflects in a photo studio: long ones above it, narrow
     /// ones at its sides. The texture covers all directions from straight up to straight down.
     /// </summary>
-    private static Texture SoftBoxes() => Texture.Paint(512, 256, static canvas =>
+    private static Texture PaintSoftBoxes() => Texture.Paint(512, 256, static canvas =>
     {
         canvas.Clear(SKColors.Black);
 
@@ -44,13 +44,13 @@ public sealed partial class FrontendCarDisplay
         {
             var pane = new SKRect(from, 46, to, 117);
             using var shader = SKShader.CreateLinearGradient(new(0, pane.Top), new(0, pane.Bottom), [new(0, 0, 0), new(132, 138, 150)], SKShaderTileMode.Clamp);
-            using var glass = new SKPaint { IsAntialias = true, Shader = shader };
-            canvas.DrawRect(pane, glass);
+            using var panePaint = new SKPaint { IsAntialias = true, Shader = shader };
+            canvas.DrawRect(pane, panePaint);
         }
         using var light = new SKPaint { IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 3) };
-        foreach (var (x, y, width, height, bright) in new[] { (40f, 34f, 176f, 13f, 235), (296, 34, 176, 13, 235), (88, 62, 80, 6, 150), (344, 62, 80, 6, 150), (0, 84, 18, 26, 120), (494, 84, 18, 26, 120), (244, 84, 24, 26, 120) })
+        foreach (var (x, y, width, height, brightness) in new[] { (40f, 34f, 176f, 13f, 235), (296, 34, 176, 13, 235), (88, 62, 80, 6, 150), (344, 62, 80, 6, 150), (0, 84, 18, 26, 120), (494, 84, 18, 26, 120), (244, 84, 24, 26, 120) })
         {
-            light.Color = new SKColor((byte)bright, (byte)bright, (byte)bright);
+            light.Color = new SKColor((byte)brightness, (byte)brightness, (byte)brightness);
             canvas.DrawRoundRect(x, y, width, height, 4, 4, light);
         }
     });
@@ -59,7 +59,7 @@ public sealed partial class FrontendCarDisplay
     private void UpdateLamps()
     {
         var on = mIsSceneShown && mSelectedBackground != BackgroundType.Hidden;
-        if (mLamps.ActiveSelf != on) mLamps.SetActive(on);
+        if (mLampsNode.IsSwitchedOn != on) mLampsNode.SetActive(on);
         mLitCar.Enabled = on;
         if (!on || customizedCar.body == mLitBody) return;
         mLitBody = customizedCar.body;

@@ -8,55 +8,55 @@ using Career;
 public sealed partial class FrontendCarDisplay
 {
     // The band of light starts in front of the nose and ends behind the tail, in metres ahead of the car's middle.
-    private const float bandFrom = 4.2f, bandTo = -4.6f, bandTime = 0.95f, bandStrength = 0.85f;
-    private const float darkness = 0.035f, darkTime = 0.7f, lightTime = 0.9f;
+    private const float bandStart = 4.2f, bandEnd = -4.6f, bandSeconds = 0.95f, bandStrength = 0.85f;
+    private const float minRoomLight = 0.035f, darkSeconds = 0.7f, brightenSeconds = 0.9f;
 
-    private float mBand = 1, mReveal = float.MaxValue;
-    private Texture? mLastPicture;
+    private float mBandProgress = 1, mRevealSeconds = float.MaxValue;
+    private Texture? mPreviousLiveryTexture;
     private LiveryPropertiesEntry? mNextLivery;
     private float mTurnSeconds;
     private Action? mOnHalfway;
     private bool mIsTurning;
 
     // The reveal camera starts low at the front wheel, and ends where the scene's camera circles the car.
-    private const float rideTime = 2.4f;
-    private static readonly Vector3 RailStart = new(-2.5f, .42f, 4.1f), RailTurn = new(2, 146, 0);
+    private const float revealRideSeconds = 2.4f;
+    private static readonly Vector3 RailStartPosition = new(-2.5f, .42f, 4.1f), RailStartRotation = new(2, 146, 0);
     private FrontendRailCamera mRailCamera = null!;
-    private float mRide;
+    private float mRevealRideSeconds;
 
     /// <summary>The camera that is used when the player sees his car for the first time.</summary>
     public Camera revealCamera = null!;
 
-    private void LayRail()
+    private void CreateRevealCamera()
     {
         var node = new Node("RevealCamera", Node, active: false);
-        var usual = sceneCamera.Get<Camera>()!;
+        var normalCamera = sceneCamera.Get<Camera>()!;
         revealCamera = node.Add<Camera>();
-        (revealCamera.FieldOfView, revealCamera.Atmosphere, revealCamera.Order, revealCamera.SmoothEdges) = (usual.FieldOfView, usual.Atmosphere, usual.Order, usual.SmoothEdges);
+        (revealCamera.FieldOfView, revealCamera.Atmosphere, revealCamera.Order, revealCamera.SmoothedBox) = (normalCamera.FieldOfView, normalCamera.Atmosphere, normalCamera.Order, normalCamera.SmoothedBox);
         mRailCamera = node.Add<FrontendRailCamera>();
     }
 
-    private void RideIn()
+    private void StartRevealRide()
     {
-        mRide = 0;
-        (mRailCamera.start, mRailCamera.startRotation) = (RailStart, RailTurn);
+        mRevealRideSeconds = 0;
+        (mRailCamera.start, mRailCamera.startRotation) = (RailStartPosition, RailStartRotation);
         sceneCamera.Get<Camera>()!.Enabled = false;
         mRailCamera.Node.SetActive(true);
-        Ride();
+        UpdateRevealRide();
     }
 
     /// <summary>Moves the reveal camera along its rail. The rail ends where the scene's camera is now, which then takes over unnoticed.</summary>
-    private void Ride()
+    private void UpdateRevealRide()
     {
-        var goal = sceneCamera.Node.Transform;
-        (mRailCamera.end, mRailCamera.endRotation) = (goal.Position, goal.LocalEulerAngles);
-        var t = Math.Min(1, mRide / rideTime);
+        var endTransform = sceneCamera.Node.Transform;
+        (mRailCamera.end, mRailCamera.endRotation) = (endTransform.Position, endTransform.LocalEulerAngles);
+        var t = Math.Min(1, mRevealRideSeconds / revealRideSeconds);
         mRailCamera.progress = t * t * (3 - 2 * t);
-        revealCamera.Focus = sceneCamera.targetOffset;
-        if (t >= 1) EndRide();
+        revealCamera.FocusPoint = sceneCamera.targetOffset;
+        if (t >= 1) EndRevealRide();
     }
 
-    private void EndRide()
+    private void EndRevealRide()
     {
         mRailCamera.Node.SetActive(false);
         sceneCamera.Get<Camera>()!.Enabled = true;
@@ -65,13 +65,13 @@ public sealed partial class FrontendCarDisplay
     /// <summary>Reveals the car from the dark: a band of light runs over it, then all lamps come on while it turns towards the camera.</summary>
     public void RevealFromDark()
     {
-        mReveal = 0;
-        RunLight();
-        (mSelectedScreenCamera ?? sceneCamera).TurnBy(-70, darkTime + lightTime + 0.5f);
+        mRevealSeconds = 0;
+        StartLightBand();
+        (mSelectedScreenCamera ?? sceneCamera).TurnBy(-70, darkSeconds + brightenSeconds + 0.5f);
     }
 
     /// <summary>Lets a band of light run over the car, from nose to tail.</summary>
-    public void RunLight() => (mBand, mLastPicture) = (0, null);
+    public void StartLightBand() => (mBandProgress, mPreviousLiveryTexture) = (0, null);
 
     /// <summary>
     /// Changes the livery that is shown. On the same body, a band of light runs over the car and reveals the new
@@ -84,7 +84,7 @@ public sealed partial class FrontendCarDisplay
     }
 
     /// <summary>Changes the livery during one full turn: the other car takes its place halfway, when the turn is fastest.</summary>
-    public void TurnTo(LiveryPropertiesEntry livery, float seconds, Action onHalfway)
+    public void ChangeLiveryDuringTurn(LiveryPropertiesEntry livery, float seconds, Action onHalfway)
     {
         (mNextLivery, mTurnSeconds, mOnHalfway) = (livery, seconds, onHalfway);
         ChangeWhenPainted();
@@ -95,11 +95,11 @@ public sealed partial class FrontendCarDisplay
         if (mNextLivery is not { } livery || mIsSceneShown && !customizedCar.IsReady(livery)) return;
         if (mOnHalfway is { } change)
         {
-            var orbit = mSelectedScreenCamera ?? sceneCamera;
+            var orbitCamera = mSelectedScreenCamera ?? sceneCamera;
             // Waits until the previous turn has ended.
-            if (!mIsTurning && orbit.turned < 1) return;
-            if (!mIsTurning) orbit.TurnBy(360, mTurnSeconds);
-            mIsTurning = orbit.turned < .5f;
+            if (!mIsTurning && orbitCamera.turnProgress < 1) return;
+            if (!mIsTurning) orbitCamera.TurnBy(360, mTurnSeconds);
+            mIsTurning = orbitCamera.turnProgress < .5f;
             if (mIsTurning) return;
             (mNextLivery, mOnHalfway) = (null, null);
             customizedCar.SetLivery(livery, true);
@@ -111,37 +111,37 @@ public sealed partial class FrontendCarDisplay
         customizedCar.SetLivery(livery, true);
         if (body == null || !mIsSceneShown) return;
         if (customizedCar.body != body) RevealFromDark();
-        else (mBand, mLastPicture) = (0, picture);
+        else (mBandProgress, mPreviousLiveryTexture) = (0, picture);
     }
 
-    private void EndMoments()
+    private void EndEffects()
     {
-        (mBand, mReveal, mLastPicture, mNextLivery, mOnHalfway, mIsTurning) = (1, float.MaxValue, null, null, null, false);
-        EndRide();
-        ShowBand();
+        (mBandProgress, mRevealSeconds, mPreviousLiveryTexture, mNextLivery, mOnHalfway, mIsTurning) = (1, float.MaxValue, null, null, null, false);
+        EndRevealRide();
+        UpdateLightBand();
     }
 
-    private void UpdateMoments()
+    private void UpdateEffects()
     {
         ChangeWhenPainted();
-        if (mReveal < darkTime + lightTime) mReveal += Clock.SmoothDelta;
-        if (mRailCamera.Node.ActiveSelf)
+        if (mRevealSeconds < darkSeconds + brightenSeconds) mRevealSeconds += Clock.SmoothDelta;
+        if (mRailCamera.Node.IsSwitchedOn)
         {
-            mRide += Clock.SmoothDelta;
-            Ride();
+            mRevealRideSeconds += Clock.SmoothDelta;
+            UpdateRevealRide();
         }
-        if (mBand >= 1) return;
-        mBand = Math.Min(1, mBand + Clock.SmoothDelta / bandTime);
-        if (mBand >= 1) mLastPicture = null;
-        ShowBand();
+        if (mBandProgress >= 1) return;
+        mBandProgress = Math.Min(1, mBandProgress + Clock.SmoothDelta / bandSeconds);
+        if (mBandProgress >= 1) mPreviousLiveryTexture = null;
+        UpdateLightBand();
     }
 
-    private void ShowBand() => customizedCar.Sweep(mLastPicture, float.Lerp(bandFrom, bandTo, mBand * mBand * (3 - 2 * mBand)), mBand < 1 ? bandStrength : 0);
+    private void UpdateLightBand() => customizedCar.ShowLightBand(mPreviousLiveryTexture, float.Lerp(bandStart, bandEnd, mBandProgress * mBandProgress * (3 - 2 * mBandProgress)), mBandProgress < 1 ? bandStrength : 0);
 
     /// <summary>The brightness of the room, from almost 0 (dark) to 1 (fully lit).</summary>
-    private float RoomLight()
+    private float GetRoomLight()
     {
-        var on = Math.Clamp((mReveal - darkTime) / lightTime, 0, 1);
-        return float.Lerp(darkness, 1, on * on * (3 - 2 * on));
+        var on = Math.Clamp((mRevealSeconds - darkSeconds) / brightenSeconds, 0, 1);
+        return float.Lerp(minRoomLight, 1, on * on * (3 - 2 * on));
     }
 }

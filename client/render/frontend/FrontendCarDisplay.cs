@@ -41,14 +41,14 @@ public sealed partial class FrontendCarDisplay : Component
     private FrontendCamera? mSelectedScreenCamera;
     private MeshRenderer mFloor = null!;
     private TeamGarage mGarage = null!;
-    private HomePlaces mPlaces = null!;
+    private GarageScenery mGarageBackdrops = null!;
     private BackdropType mBackdrop;
     private BackgroundType mSelectedBackground = BackgroundType.Default;
     private bool mIsSceneShown;
     private RenderTexture? mLoadingScreenTexture;
 
     /// <summary>The camera through which the car is shown live.</summary>
-    public Camera camera => mRailCamera.Node.ActiveSelf ? revealCamera : (mSelectedScreenCamera ?? sceneCamera).Get<Camera>()!;
+    public Camera camera => mRailCamera.Node.IsSwitchedOn ? revealCamera : (mSelectedScreenCamera ?? sceneCamera).Get<Camera>()!;
     public bool isLoadingScreenRendered => mLoadingScreenTexture != null;
     public RenderTexture? GetLoadingScreenTexture() => mLoadingScreenTexture;
 
@@ -58,42 +58,42 @@ public sealed partial class FrontendCarDisplay : Component
         customizedCar = new Node("CustomizedCar", frontendDisplay).Add<FrontendCustomizedCar>();
         mFloor = new Node("Floor", frontendDisplay).Add<MeshRenderer>();
         var disc = new MeshBuilder();
-        disc.Disc(default, 14);
-        (mFloor.Mesh, mFloor.Material, mFloor.Mirrored, mFloor.CastsShadows) =
+        disc.AddDisc(default, 14);
+        (mFloor.Mesh, mFloor.Material, mFloor.HasReflection, mFloor.CastsShadows) =
             (disc.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
         mGarage = new TeamGarage(frontendDisplay);
-        mPlaces = new HomePlaces(frontendDisplay);
+        mGarageBackdrops = new GarageScenery(frontendDisplay);
         backgroundWeather = [null, new Node("Weather", frontendDisplay).Add<FrontendWeather>()];
-        HangLamps();
+        CreateLamps();
         podiumDisplay = new Node("Podium", Node, active: false).Add<PodiumDisplay>();
 
-        sceneCamera = LiveCamera("SceneCamera", Node, default, 8.6f);
-        LayRail();
+        sceneCamera = CreateLiveCamera("SceneCamera", Node, default, 8.6f);
+        CreateRevealCamera();
         screenCameraParent = new Node("ScreenCameras", Node);
-        foreach (var (screen, position, zoom) in ScreenViews) mScreenCameras[screen] = LiveCamera(screen, screenCameraParent, position, zoom);
-        sideCamera = StillCamera("SideCamera", 26).Node.Add<SideCamera>();
+        foreach (var (screen, position, zoom) in ScreenViews) mScreenCameras[screen] = CreateLiveCamera(screen, screenCameraParent, position, zoom);
+        sideCamera = CreateStillCamera("SideCamera", 26).Node.Add<SideCamera>();
         sideCamera.Setup();
-        podiumDisplay.Prepare(StillCamera("PodiumCamera", 34));
+        podiumDisplay.Prepare(CreateStillCamera("PodiumCamera", 34));
     }
 
-    private static FrontendCamera LiveCamera(string name, Node parent, Vector2 position, float zoom)
+    private static FrontendCamera CreateLiveCamera(string name, Node parent, Vector2 position, float zoom)
     {
         var node = new Node(name, parent, active: false);
         var camera = node.Add<Camera>();
-        (camera.FieldOfView, camera.Atmosphere, camera.Order, camera.Shift, camera.SmoothEdges) = (31, Atmosphere.Room, -10, position, (new(0, 0.76f, 0), new(1.2f, 0.73f, 3.1f)));
+        (camera.FieldOfView, camera.Atmosphere, camera.Order, camera.Shift, camera.SmoothedBox) = (31, Atmosphere.Showroom, -10, position, (new(0, 0.76f, 0), new(1.2f, 0.73f, 3.1f)));
         var orbit = node.Add<FrontendCamera>();
         (orbit.playerControlled, orbit.zoom, orbit.minZoom, orbit.maxZoom) = (true, zoom, zoom - 1.6f, zoom + 2.4f);
-        (orbit.startingPitch, orbit.startingYaw, orbit.turnsBeside, orbit.targetOffset) = (8, 218, 218, new(0, 0.55f, 0));
+        (orbit.startingPitch, orbit.startingYaw, orbit.swingDirection, orbit.targetOffset) = (8, 218, 218, new(0, 0.55f, 0));
         return orbit;
     }
 
     /// <summary>A camera that only draws when asked, without a background. Pictures on cards need more light than the dark room has.</summary>
-    private Camera StillCamera(string name, float fieldOfView)
+    private Camera CreateStillCamera(string name, float fieldOfView)
     {
-        var still = new Node(name, Node).Add<Camera>();
-        (still.FieldOfView, still.Enabled, still.Clear, still.ClearColor, still.MirrorHeight) = (fieldOfView, false, CameraClear.Color, backgroundMaskColor, null);
-        still.Atmosphere = Atmosphere.Room with { Exposure = 0.88f, Zenith = Atmosphere.Room.Zenith * 2.1f, Horizon = Atmosphere.Room.Horizon * 2.1f, Ground = Atmosphere.Room.Ground * 2.1f };
-        return still;
+        var stillCamera = new Node(name, Node).Add<Camera>();
+        (stillCamera.FieldOfView, stillCamera.Enabled, stillCamera.Clear, stillCamera.ClearColor, stillCamera.MirrorHeight) = (fieldOfView, false, CameraClear.Color, backgroundMaskColor, null);
+        stillCamera.Atmosphere = Atmosphere.Showroom with { Exposure = 0.88f, ZenithColor = Atmosphere.Showroom.ZenithColor * 2.1f, HorizonColor = Atmosphere.Showroom.HorizonColor * 2.1f, GroundColor = Atmosphere.Showroom.GroundColor * 2.1f };
+        return stillCamera;
     }
 
     /// <summary>Call once, when the studio has been loaded.</summary>
@@ -132,7 +132,7 @@ public sealed partial class FrontendCarDisplay : Component
 
     public void HideRealtime()
     {
-        EndMoments();
+        EndEffects();
         mIsSceneShown = false;
         sceneCamera.Node.SetActive(false);
         mSelectedScreenCamera?.Node.SetActive(false);
@@ -145,7 +145,7 @@ public sealed partial class FrontendCarDisplay : Component
         SelectScreenCamera(mode == DisplayMode.Reveal ? "" : UIManager.InstanceExists ? UIManager.instance.currentScreenName : "");
         if (mode != DisplayMode.Reveal) return;
         RevealFromDark();
-        RideIn();
+        StartRevealRide();
     }
 
     /// <summary>Switches to the camera of a page; pages without one share the scene's.</summary>
@@ -173,8 +173,8 @@ public sealed partial class FrontendCarDisplay : Component
         // In the garage light comes from everywhere, so there are no shadows: the dark patch below the car
         // sets it on the ground. The camera turns only a little, so that the gate stays in the picture.
         var isHome = type == BackgroundType.Default;
-        camera.Shadows = !isHome;
-        if (camera.Get<FrontendCamera>() is { } orbit) orbit.turnsWithin = isHome ? 22 : 0;
+        camera.HasShadows = !isHome;
+        if (camera.Get<FrontendCamera>() is { } orbit) orbit.swingAngle = isHome ? 22 : 0;
         if (mIsSceneShown) Light();
     }
 
@@ -188,7 +188,7 @@ public sealed partial class FrontendCarDisplay : Component
     public void SetWeather(float value) => backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.Setup(value);
 
     /// <summary>The place in which the car is shown during a series: each series has a larger one than the one before.</summary>
-    public static BackdropType BackdropOf(int series) => (BackdropType)Math.Clamp(series + 1, (int)BackdropType.HQ, (int)BackdropType.Harbour);
+    public static BackdropType GetBackdropOfSeries(int series) => (BackdropType)Math.Clamp(series + 1, (int)BackdropType.HQ, (int)BackdropType.Harbour);
 
     /// <summary>Sets the <see cref="BackdropType"/> behind the car until another page shows the car.</summary>
     public void SetBackdrop(int index)
@@ -203,16 +203,16 @@ public sealed partial class FrontendCarDisplay : Component
         mGarage.Node.SetActive(isHome);
         if (!isHome)
         {
-            mPlaces.Hide();
+            mGarageBackdrops.Hide();
             return;
         }
         var team = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber;
         mGarage.SetOwner(Game.IsActive() ? Game.instance.player.teamName : "", team);
-        mPlaces.Show(place, team);
+        mGarageBackdrops.Show(place, team);
     }
 
     /// <summary>The place behind the car. If the page hasn't set one, it is that of the team's current series.</summary>
-    private BackdropType place => mBackdrop == BackdropType.Unused && Game.IsActiveAndComplete() ? BackdropOf(Game.instance.player.playerChampionshipData.currentSeriesID) : mBackdrop;
+    private BackdropType place => mBackdrop == BackdropType.Unused && Game.IsActiveAndComplete() ? GetBackdropOfSeries(Game.instance.player.playerChampionshipData.currentSeriesID) : mBackdrop;
 
     public void ToggleAllCameras(bool on) => camera.Node.SetActive(on && mIsSceneShown);
 
@@ -228,11 +228,11 @@ public sealed partial class FrontendCarDisplay : Component
 
     protected override void OnFrame()
     {
-        UpdateMoments();
+        UpdateEffects();
         UpdateLamps();
         if (mIsSceneShown) Light();
-        var glow = customizedCar.paint?.Primary ?? SKColors.White;
-        Material.Globals.Set("_Glow", new Vector3(MathF.Pow(glow.Red / 255f, 2), MathF.Pow(glow.Green / 255f, 2), MathF.Pow(glow.Blue / 255f, 2)) * 0.9f);
+        var glowColour = customizedCar.paint?.Primary ?? SKColors.White;
+        Material.GlobalValues.Set("_Glow", new Vector3(MathF.Pow(glowColour.Red / 255f, 2), MathF.Pow(glowColour.Green / 255f, 2), MathF.Pow(glowColour.Blue / 255f, 2)) * 0.9f);
     }
 
     /// <summary>
@@ -241,9 +241,9 @@ public sealed partial class FrontendCarDisplay : Component
     /// </summary>
     private void Light()
     {
-        var atmosphere = mSelectedBackground == BackgroundType.Default ? HomePlaces.LightOf(place) : Atmosphere.Room;
-        atmosphere = backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.Over(atmosphere) ?? atmosphere;
-        camera.Atmosphere = atmosphere with { Exposure = atmosphere.Exposure * RoomLight() };
+        var atmosphere = mSelectedBackground == BackgroundType.Default ? GarageScenery.GetAtmosphere(place) : Atmosphere.Showroom;
+        atmosphere = backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.ApplyTo(atmosphere) ?? atmosphere;
+        camera.Atmosphere = atmosphere with { Exposure = atmosphere.Exposure * GetRoomLight() };
     }
 
     // ---- Signs ----
@@ -275,55 +275,55 @@ public sealed partial class FrontendCarDisplay : Component
             ApplySignTextures(sprite == null ? null : mSignTexture);
             return;
         }
-        var before = mSignTexture;
+        var previousTexture = mSignTexture;
         mSignSprite = sprite;
-        mSignTexture = Texture.Paint(size, size, canvas => sprite.Draw(canvas, Shapes.At(edge, edge, size - 2 * edge, size - 2 * edge), SKColors.White), transparent: true);
+        mSignTexture = Texture.Paint(size, size, canvas => sprite.Draw(canvas, Shapes.At(edge, edge, size - 2 * edge, size - 2 * edge), SKColors.White), isTransparent: true);
         ApplySignTextures(mSignTexture);
-        before?.Dispose();
+        previousTexture?.Dispose();
     }
 
     private void BuildSigns()
     {
-        var paint = new Material("Surface") { Blending = Blending.Alpha };
-        foreach (var keyword in new[] { "TEXTURED", "BLENDED", "LIT_FROM_INSIDE" }) paint.Keyword(keyword, true);
-        paint.Set("_Color", new Vector4(1, 1, 1, 1));
-        signMaterials = [paint];
-        signs = [.. TeamGarage.SignPlaces.Select(place =>
+        var signMaterial = new Material("Surface") { Blending = Blending.Alpha };
+        foreach (var keyword in new[] { "TEXTURED", "BLENDED", "LIT_FROM_INSIDE" }) signMaterial.SetKeyword(keyword, true);
+        signMaterial.Set("_Color", new Vector4(1, 1, 1, 1));
+        signMaterials = [signMaterial];
+        signs = [.. TeamGarage.SignPositions.Select(place =>
         {
-            var (at, half, up) = (place.At, place.Right * .85f, Vector3.UnitY * .85f);
+            var (position, halfWidth, up) = (place.At, place.Right * .85f, Vector3.UnitY * .85f);
             var board = new MeshBuilder();
-            board.Face(at - half + up, at + half + up, at + half - up, at - half - up);
+            board.AddFace(position - halfWidth + up, position + halfWidth + up, position + halfWidth - up, position - halfWidth - up);
             var sign = new Node("Sign", mGarage.Node).Add<MeshRenderer>();
-            (sign.Mesh, sign.Material, sign.CastsShadows) = (board.Build("sign"), paint, false);
+            (sign.Mesh, sign.Material, sign.CastsShadows) = (board.Build("sign"), signMaterial, false);
             return sign;
         })];
     }
 
     // ---- Pictures ----
 
-    private long mLastTurn = -2;
+    private long mLastPictureFrame = -2;
 
     /// <summary>
     /// Whether another picture of a car may be drawn in this frame. Some pages show thirty, and each
     /// takes a while: so there is one per frame, or one in two frames while a car is shown live.
     /// </summary>
-    public bool TakeTurn()
+    public bool TryStartPicture()
     {
-        if (Clock.Frame < mLastTurn + (mIsSceneShown ? 2 : 1)) return false;
-        mLastTurn = Clock.Frame;
+        if (Clock.FrameNumber < mLastPictureFrame + (mIsSceneShown ? 2 : 1)) return false;
+        mLastPictureFrame = Clock.FrameNumber;
         return true;
     }
 
     /// <summary>Draws one livery from an angle. Without a graphics card the picture stays empty.</summary>
     public RenderTexture RenderViewAngle(SideCamera.Angles angle, LiveryPropertiesEntry livery, RenderTexture target, RenderTexture? shadowTarget = null,
-        Vector3[]? frontWheels = null, Vector3[]? backWheels = null, bool blurWheels = false, int sheet = FrontendCustomizedCar.LargeSheet, int number = 1,
+        Vector3[]? frontWheels = null, Vector3[]? backWheels = null, bool blurWheels = false, int textureSize = FrontendCustomizedCar.LargeTextureSize, int number = 1,
         bool driver = true)
     {
-        var (background, active, shown) = (mSelectedBackground, Node.ActiveSelf, customizedCar.livery);
+        var (background, active, shownLivery) = (mSelectedBackground, Node.IsSwitchedOn, customizedCar.livery);
         Node.SetActive(true);
         SetBackground(BackgroundType.Hidden);
-        customizedCar.Sweep(null, 0, 0);
-        customizedCar.SetLivery(livery, false, sheet: sheet, number: number);
+        customizedCar.ShowLightBand(null, 0, 0);
+        customizedCar.SetLivery(livery, false, textureSize: textureSize, number: number);
         var camera = sideCamera.Get<Camera>()!;
         sideCamera.SetTarget(customizedCar.carBounds, angle);
         sideCamera.RepositionCamera(sideCamera.CalculateDistance(customizedCar.carBounds, angle, target.Width / target.Height));
@@ -333,15 +333,15 @@ public sealed partial class FrontendCarDisplay : Component
         customizedCar.ToggleDriver(false);
         for (var i = 0; i < 2; i++)
         {
-            if (frontWheels != null) frontWheels[i] = camera.ToViewport(customizedCar.WheelPlace(i));
-            if (backWheels != null) backWheels[i] = camera.ToViewport(customizedCar.WheelPlace(i + 2));
+            if (frontWheels != null) frontWheels[i] = camera.ToViewport(customizedCar.GetWheelPosition(i));
+            if (backWheels != null) backWheels[i] = camera.ToViewport(customizedCar.GetWheelPosition(i + 2));
         }
         camera.Target = null;
         SetBackground(background);
         Node.SetActive(active);
         // A car that is shown live gets its own livery back.
-        if (mIsSceneShown && shown != null) customizedCar.SetLivery(shown, true);
-        ShowBand();
+        if (mIsSceneShown && shownLivery != null) customizedCar.SetLivery(shownLivery, true);
+        UpdateLightBand();
         return target;
     }
 
@@ -358,21 +358,21 @@ public sealed partial class FrontendCarDisplay : Component
     private readonly Dictionary<(SideCamera.Angles, int Number), RenderTexture> mRacePictures = [];
 
     /// <summary>The picture of the player's first or second car that is shown during a race; null if none was drawn.</summary>
-    public RenderTexture? RacePicture(SideCamera.Angles angle, int number) => mRacePictures.GetValueOrDefault((angle, number));
+    public RenderTexture? GetRacePicture(SideCamera.Angles angle, int number) => mRacePictures.GetValueOrDefault((angle, number));
 
     /// <summary>Where the wheels are in the picture from the right, from 0 to 1: two in front, two at the back.</summary>
-    public Vector3[] raceFrontWheels { get; } = new Vector3[2];
-    public Vector3[] raceBackWheels { get; } = new Vector3[2];
+    public Vector3[] raceFrontWheelPositions { get; } = new Vector3[2];
+    public Vector3[] raceBackWheelPositions { get; } = new Vector3[2];
 
     /// <summary>Draws the player's cars for all pages of a race, before a circuit stands round the studio.</summary>
-    public void PrepareForRace(LiveryPropertiesEntry livery)
+    public void DrawRacePictures(LiveryPropertiesEntry livery)
     {
         PrerenderLoadingScreen(livery);
         foreach (var (angle, number, width, height) in new[] { (SideCamera.Angles.Topdown, 1, 64, 128), (SideCamera.Angles.RightSide, 1, 340, 112), (SideCamera.Angles.RightSide, 2, 340, 112) })
         {
             if (!mRacePictures.TryGetValue((angle, number), out var picture)) mRacePictures[(angle, number)] = picture = new RenderTexture(width, height, 2);
-            if (angle == SideCamera.Angles.RightSide) RenderViewAngle(angle, livery, picture, frontWheels: raceFrontWheels, backWheels: raceBackWheels,
-                sheet: number == 1 ? FrontendCustomizedCar.LargeSheet : FrontendCustomizedCar.PodiumSheet, number: number);
+            if (angle == SideCamera.Angles.RightSide) RenderViewAngle(angle, livery, picture, frontWheels: raceFrontWheelPositions, backWheels: raceBackWheelPositions,
+                textureSize: number == 1 ? FrontendCustomizedCar.LargeTextureSize : FrontendCustomizedCar.PodiumTextureSize, number: number);
             else RenderViewAngle(angle, livery, picture);
         }
         CarRenderManager.instance.CleanupTextureCache(null);
@@ -381,7 +381,7 @@ public sealed partial class FrontendCarDisplay : Component
     /// <summary>Draws the podium: three cars side by side, the winner in the middle and in front.</summary>
     public void RenderPodium(RenderTexture target, LiveryPropertiesEntry? first, LiveryPropertiesEntry? second, LiveryPropertiesEntry? third)
     {
-        var active = Node.ActiveSelf;
+        var active = Node.IsSwitchedOn;
         Node.SetActive(true);
         frontendDisplay.SetActive(false);
         podiumDisplay.Render(target, first, second, third);

@@ -5,7 +5,7 @@ using SkiaSharp;
 /// <summary>Three cars on the podium: the winner in the middle and in front, second at the left of the picture.</summary>
 public sealed class PodiumDisplay : Component
 {
-    private static readonly Vector3[] Places = [new(0, 0, 1.2f), new(3.4f, 0, -.4f), new(-3.4f, 0, -.4f)];
+    private static readonly Vector3[] CarPositions = [new(0, 0, 1.2f), new(3.4f, 0, -.4f), new(-3.4f, 0, -.4f)];
 
     /// <summary>The width in metres that has to be in the picture, and the camera's distance in metres.</summary>
     private const float Width = 10.6f, Distance = 14;
@@ -40,7 +40,7 @@ public sealed class PodiumDisplay : Component
     {
         Open();
         if (podiumCars.Length == 0)
-            podiumCars = [.. Places.Select(position =>
+            podiumCars = [.. CarPositions.Select(position =>
             {
                 var car = new Node("PodiumCar", Node).Add<FrontendCustomizedCar>();
                 car.Node.Transform.Position = position;
@@ -50,7 +50,7 @@ public sealed class PodiumDisplay : Component
         for (var i = 0; i < podiumCars.Length; i++)
         {
             podiumCars[i].Node.SetActive(liveries[i] != null);
-            if (liveries[i] is { } livery) podiumCars[i].SetLivery(livery, true, inUsePodiumOffset: true, sheet: FrontendCustomizedCar.PodiumSheet);
+            if (liveries[i] is { } livery) podiumCars[i].SetLivery(livery, true, inUsePodiumOffset: true, textureSize: FrontendCustomizedCar.PodiumTextureSize);
         }
         (renderCamera.Target, renderCamera.ClearColor) = (target, backgroundColor);
         renderCamera.FieldOfView = 2 * MathF.Atan(Width / 2 / (target.Width / target.Height) / Distance) * 180 / MathF.PI;

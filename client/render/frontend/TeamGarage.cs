@@ -12,36 +12,36 @@ internal sealed class TeamGarage
     private const float HalfWidth = 8.4f, Back = -10.8f, Height = 4.5f, GateHalfWidth = 6.1f, GateHeight = 3.7f;
 
     /// <summary>The positions of the signs: beside the gate, and on the wall opposite.</summary>
-    public static readonly (Vector3 At, Vector3 Right)[] SignPlaces =
+    public static readonly (Vector3 At, Vector3 Right)[] SignPositions =
         [(new(-7.4f, 2.25f, Gate - .06f), Vector3.UnitX), (new(7.4f, 2.25f, Gate - .06f), Vector3.UnitX), (new(0, 2.2f, Back + .06f), -Vector3.UnitX)];
 
     private static readonly SKColor Wall = new(66, 72, 98), Steel = new(120, 128, 152), White = new(226, 232, 246), Cabinet = new(44, 48, 66);
 
-    private static readonly (Vector3 At, Vector3 Towards)[] Crew =
+    private static readonly (Vector3 At, Vector3 Towards)[] CrewPositions =
         [(new(-6.9f, 0, 4.9f), new(0, 0, 1)), (new(-7, 0, 3.9f), new(-6.9f, 0, 5.6f)), (new(7.2f, 0, 3.4f), new(0, 0, 0))];
 
     /// <summary>The garage. Its z axis points out of the gate.</summary>
     public readonly Node Node;
-    private Node? _room;
+    private Node? _roomNode;
     private (string, SKColor) _owner;
-    private SKColor _team;
+    private SKColor _teamColour;
 
     public TeamGarage(Node parent)
     {
         Node = new Node("Garage", parent, active: false);
-        Node.Transform.LocalEulerAngles = new(0, HomePlaces.Ahead, 0);
+        Node.Transform.LocalEulerAngles = new(0, GarageScenery.Ahead, 0);
         Lights();
     }
 
     public void SetOwner(string name, SKColor team)
     {
         if (_owner == (name, team)) return;
-        if (_room != null)
+        if (_roomNode != null)
         {
-            CircuitResources.Free(_room);
-            _room.Destroy();
+            CircuitResources.Free(_roomNode);
+            _roomNode.Destroy();
         }
-        (_owner, _team, _room) = ((name, team), team, new Node("Room", Node));
+        (_owner, _teamColour, _roomNode) = ((name, team), team, new Node("Room", Node));
         Build(name);
     }
 
@@ -49,81 +49,81 @@ internal sealed class TeamGarage
     {
         Floor();
         var b = new MeshBuilder();
-        Side(b, new(-HalfWidth, 0, Back), new(-HalfWidth, 0, Gate));
-        Side(b, new(HalfWidth, 0, Gate), new(HalfWidth, 0, Back));
-        Side(b, new(HalfWidth, 0, Back), new(-HalfWidth, 0, Back));
+        AddWall(b, new(-HalfWidth, 0, Back), new(-HalfWidth, 0, Gate));
+        AddWall(b, new(HalfWidth, 0, Gate), new(HalfWidth, 0, Back));
+        AddWall(b, new(HalfWidth, 0, Back), new(-HalfWidth, 0, Back));
         Front(b);
-        Furniture(b);
-        FactoryScene.Show(_room!, "Walls", b, CircuitModel.Plain(2), false);
+        AddFurniture(b);
+        FactoryScene.Show(_roomNode!, "Walls", b, CircuitModel.CreatePlainMaterial(2), false);
 
         // The floor doesn't mirror the lamps, because its shader draws their reflections itself, softer than a mirror image.
         var lamps = new MeshBuilder();
-        Ceiling(lamps);
+        AddCeiling(lamps);
         Glow(lamps, new(-HalfWidth, 0, Back), new(-HalfWidth, 0, Gate));
         Glow(lamps, new(HalfWidth, 0, Gate), new(HalfWidth, 0, Back));
-        Band(lamps, Wall, new(-GateHalfWidth, 0, Gate - .05f), new(GateHalfWidth, 0, Gate - .05f), GateHeight, Height, .4f, .12f);
-        FactoryScene.Show(_room!, "Lamps", lamps, CircuitModel.Plain(2), false).Mirrored = false;
-        Frame();
-        Screens();
+        AddWallStrip(lamps, Wall, new(-GateHalfWidth, 0, Gate - .05f), new(GateHalfWidth, 0, Gate - .05f), GateHeight, Height, .4f, .12f);
+        FactoryScene.Show(_roomNode!, "Lamps", lamps, CircuitModel.CreatePlainMaterial(2), false).HasReflection = false;
+        AddGateLight();
+        AddScreens();
         Name(name);
-        People();
+        AddCrew();
     }
 
     private void Floor()
     {
         var floor = new MeshBuilder();
         var corners = new[] { new Vector2(-HalfWidth, Gate), new(HalfWidth, Gate), new(HalfWidth, Back), new(-HalfWidth, Back) };
-        var points = Array.ConvertAll(corners, at => floor.Point(new(at.X, .012f, at.Y), at, Vector3.UnitY));
-        floor.Quad(points[0], points[1], points[2], points[3]);
-        var polished = new Material("StudioFloor") { Order = 19 };
-        polished.Keyword("INDOORS", true);
-        var (sin, cos) = MathF.SinCos(HomePlaces.Ahead * MathF.PI / 180);
-        polished.Set("_Ahead", new Vector2(sin, cos));
-        FactoryScene.Show(_room!, "Floor", floor, polished, false).Mirrored = false;
+        var points = Array.ConvertAll(corners, corner => floor.Point(new(corner.X, .012f, corner.Y), corner, Vector3.UnitY));
+        floor.AddQuad(points[0], points[1], points[2], points[3]);
+        var floorMaterial = new Material("StudioFloor") { Order = 19 };
+        floorMaterial.SetKeyword("INDOORS", true);
+        var (sin, cos) = MathF.SinCos(GarageScenery.Ahead * MathF.PI / 180);
+        floorMaterial.Set("_Ahead", new Vector2(sin, cos));
+        FactoryScene.Show(_roomNode!, "Floor", floor, floorMaterial, false).HasReflection = false;
     }
 
     /// <summary>Adds the lights: cold ones at the ceiling, warm ones at the gate.</summary>
     private void Lights()
     {
-        foreach (var (at, colour, strength, reach) in new[]
+        foreach (var (position, colour, strength, range) in new[]
         {
             (new Vector3(-3.4f, 4.1f, -1.5f), new Vector3(.72f, .84f, 1), 1.7f, 14f), (new(4.2f, 4.1f, 1.5f), new(.72f, .84f, 1), 1.7f, 14f), (new(-2, 2, Gate - .4f), new(1, .5f, .22f), 1.7f, 9.5f),
         })
         {
             var lamp = new Node("Lamp", Node).Add<Light>();
-            (lamp.Kind, lamp.Color, lamp.Intensity, lamp.Range) = (LightKind.Point, colour, strength, reach);
-            lamp.Node.Transform.LocalPosition = at;
+            (lamp.Kind, lamp.Color, lamp.Intensity, lamp.Range) = (LightKind.Point, colour, strength, range);
+            lamp.Node.Transform.LocalPosition = position;
         }
     }
 
     /// <summary>Adds a wall: panels in the team's colour between a dark base and a line of light.</summary>
-    private void Side(MeshBuilder b, Vector3 from, Vector3 to)
+    private void AddWall(MeshBuilder b, Vector3 from, Vector3 to)
     {
-        Band(b, Wall, from, to, 0, 1.05f, .25f, .5f);
-        Band(b, _team, from, to, 1.05f, 3.1f, .5f, 1);
-        Band(b, Wall, from, to, 3.1f, Height, .6f, .12f);
-        var (along, inward) = (Vector3.Normalize(to - from), Vector3.Normalize(Vector3.Cross(Vector3.UnitY, to - from)));
+        AddWallStrip(b, Wall, from, to, 0, 1.05f, .25f, .5f);
+        AddWallStrip(b, _teamColour, from, to, 1.05f, 3.1f, .5f, 1);
+        AddWallStrip(b, Wall, from, to, 3.1f, Height, .6f, .12f);
+        var (direction, inward) = (Vector3.Normalize(to - from), Vector3.Normalize(Vector3.Cross(Vector3.UnitY, to - from)));
         for (var distance = 2.4f; distance < Vector3.Distance(from, to) - 1; distance += 2.4f)
-            Band(b, Theme.Mix(_team, Theme.Dark0, .6f), from + along * distance + inward * .01f, from + along * (distance + .05f) + inward * .01f, 1.05f, 3.1f, .5f, .8f);
-        for (var distance = 1.5f; distance < Vector3.Distance(from, to) - 3; distance += 7.2f) Stripes(b, from + along * distance + inward * .02f, along);
+            AddWallStrip(b, Theme.Mix(_teamColour, Theme.Dark0, .6f), from + direction * distance + inward * .01f, from + direction * (distance + .05f) + inward * .01f, 1.05f, 3.1f, .5f, .8f);
+        for (var distance = 1.5f; distance < Vector3.Distance(from, to) - 3; distance += 7.2f) AddStripes(b, from + direction * distance + inward * .02f, direction);
     }
 
     /// <summary>Adds two slanting stripes to a panel.</summary>
-    private void Stripes(MeshBuilder b, Vector3 foot, Vector3 along)
+    private void AddStripes(MeshBuilder b, Vector3 start, Vector3 direction)
     {
-        const float low = 1.05f, high = 3.1f, lean = (high - low) / 4;
-        var normal = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, along));
-        foreach (var (at, width, colour) in new[] { (0f, .7f, Theme.Mix(_team, Theme.Dark0, .34f)), (.82f, .16f, Theme.Bone) })
+        const float low = 1.05f, high = 3.1f, slant = (high - low) / 4;
+        var normal = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, direction));
+        foreach (var (startDistance, width, colour) in new[] { (0f, .7f, Theme.Mix(_teamColour, Theme.Dark0, .34f)), (.82f, .16f, Theme.Bone) })
         {
             (b.Color, b.Occlusion) = (colour, 1);
-            var left = Point(at + lean, high);
-            var right = Point(at + width + lean, high);
+            var left = Point(startDistance + slant, high);
+            var right = Point(startDistance + width + slant, high);
             b.Occlusion = .5f;
-            b.Quad(left, right, Point(at + width, low), Point(at, low));
+            b.AddQuad(left, right, Point(startDistance + width, low), Point(startDistance, low));
         }
         b.Occlusion = 1;
 
-        int Point(float distance, float height) => b.Point((foot + along * distance) with { Y = height }, default, normal);
+        int Point(float distance, float height) => b.Point((start + direction * distance) with { Y = height }, default, normal);
     }
 
     /// <summary>Adds the wall round the gate.</summary>
@@ -133,10 +133,10 @@ internal sealed class TeamGarage
         {
             var (outer, inner) = (new Vector3(HalfWidth * side, 0, Gate), new Vector3(GateHalfWidth * side, 0, Gate));
             var (left, right) = side < 0 ? (outer, inner) : (inner, outer);
-            Band(b, Wall, left, right, 0, 1.05f, .25f, .5f);
-            Band(b, _team, left, right, 1.05f, 3.1f, .5f, 1);
-            Band(b, Wall, left, right, 3.1f, Height, .6f, .12f);
-            Stripes(b, left + new Vector3(.4f, 0, -.02f), Vector3.UnitX);
+            AddWallStrip(b, Wall, left, right, 0, 1.05f, .25f, .5f);
+            AddWallStrip(b, _teamColour, left, right, 1.05f, 3.1f, .5f, 1);
+            AddWallStrip(b, Wall, left, right, 3.1f, Height, .6f, .12f);
+            AddStripes(b, left + new Vector3(.4f, 0, -.02f), Vector3.UnitX);
         }
     }
 
@@ -144,74 +144,74 @@ internal sealed class TeamGarage
     /// Adds the line of light round the gate. It uses the material of painted marks,
     /// because that has smooth edges, and this is the brightest edge in the picture.
     /// </summary>
-    private void Frame()
+    private void AddGateLight()
     {
-        const float half = .055f, at = Gate - .09f;
+        const float halfWidth = .055f, depth = Gate - .09f;
         var line = new MeshBuilder { Color = White };
         foreach (var side in (ReadOnlySpan<int>)[-1, 1])
-            line.Mark(new(side * GateHalfWidth, GateHeight / 2, at), new(half, 0, 0), new(0, GateHeight / 2 + half, 0), .06f);
-        line.Mark(new(0, GateHeight, at), new(GateHalfWidth - half, 0, 0), new(0, half, 0), .06f);
-        var light = new Material("Mark") { Blending = Blending.Alpha, Order = 3, TwoSided = true };
-        light.Keyword("DRAWN", true);
-        FactoryScene.Show(_room!, "Frame", line, light, false).Mirrored = false;
+            line.Mark(new(side * GateHalfWidth, GateHeight / 2, depth), new(halfWidth, 0, 0), new(0, GateHeight / 2 + halfWidth, 0), .06f);
+        line.Mark(new(0, GateHeight, depth), new(GateHalfWidth - halfWidth, 0, 0), new(0, halfWidth, 0), .06f);
+        var light = new Material("Mark") { Blending = Blending.Alpha, Order = 3, IsTwoSided = true };
+        light.SetKeyword("DRAWN", true);
+        FactoryScene.Show(_roomNode!, "Frame", line, light, false).HasReflection = false;
     }
 
-    private static void Ceiling(MeshBuilder b)
+    private static void AddCeiling(MeshBuilder b)
     {
         (b.Color, b.Occlusion) = (Wall, .14f);
-        b.Face(new(-HalfWidth, Height, Back), new(HalfWidth, Height, Back), new(HalfWidth, Height, Gate), new(-HalfWidth, Height, Gate));
+        b.AddFace(new(-HalfWidth, Height, Back), new(HalfWidth, Height, Back), new(HalfWidth, Height, Gate), new(-HalfWidth, Height, Gate));
         (b.Color, b.Kind, b.Occlusion) = (White, SurfaceKind.Lamp, 1);
         foreach (var x in (ReadOnlySpan<float>)[-5.4f, -1.8f, 1.8f, 5.4f])
-            b.Face(new(x - .09f, Height - .05f, Back + 2), new(x + .09f, Height - .05f, Back + 2), new(x + .09f, Height - .05f, Gate - .8f), new(x - .09f, Height - .05f, Gate - .8f));
+            b.AddFace(new(x - .09f, Height - .05f, Back + 2), new(x + .09f, Height - .05f, Back + 2), new(x + .09f, Height - .05f, Gate - .8f), new(x - .09f, Height - .05f, Gate - .8f));
         b.Kind = SurfaceKind.Plain;
     }
 
     /// <summary>Adds cabinets and stacks of tyres.</summary>
-    private void Furniture(MeshBuilder b)
+    private void AddFurniture(MeshBuilder b)
     {
         b.Occlusion = .6f;
         foreach (var side in (ReadOnlySpan<int>)[-1, 1])
         {
-            FactoryScene.Box(b, Cabinet, new(side * (HalfWidth - .4f), 0, -1), new(.8f, .92f, 9.4f));
-            FactoryScene.Box(b, Steel, new(side * (HalfWidth - .4f), .92f, -1), new(.84f, .05f, 9.5f));
+            FactoryScene.AddBox(b, Cabinet, new(side * (HalfWidth - .4f), 0, -1), new(.8f, .92f, 9.4f));
+            FactoryScene.AddBox(b, Steel, new(side * (HalfWidth - .4f), .92f, -1), new(.84f, .05f, 9.5f));
             for (var i = 0; i < 3; i++) Tyres(b, new(side * 7.5f, 0, 6.9f - i * .78f), 4 - i);
         }
         b.Occlusion = 1;
     }
 
-    private static void Tyres(MeshBuilder b, Vector3 at, int count)
+    private static void Tyres(MeshBuilder b, Vector3 position, int count)
     {
         for (var i = 0; i < count; i++)
         {
             b.Color = new SKColor(30, 31, 38);
-            b.Lathe(at + new Vector3(0, i * .36f, 0), [new(.35f, 0), new(.35f, .34f), new(0, .34f)], 16);
+            b.AddLathe(position + new Vector3(0, i * .36f, 0), [new(.35f, 0), new(.35f, .34f), new(0, .34f)], 16);
             b.Color = new SKColor(255, 196, 70);
-            b.Lathe(at + new Vector3(0, i * .36f + .15f, 0), [new(.355f, 0), new(.355f, .035f)], 16);
+            b.AddLathe(position + new Vector3(0, i * .36f + .15f, 0), [new(.355f, 0), new(.355f, .035f)], 16);
         }
     }
 
-    private void Screens()
+    private void AddScreens()
     {
         var b = new MeshBuilder();
         foreach (var side in (ReadOnlySpan<int>)[-1, 1])
             for (var i = 0; i < 4; i++)
             {
-                var (at, right, up) = (new Vector3(side * (HalfWidth - .06f), 1.72f, -4.4f + i * 2.1f), new Vector3(0, 0, -side * .72f), new Vector3(0, .42f, 0));
-                b.Face(at - right + up, at + right + up, at + right - up, at - right - up, new(0, i / 4f), new(1, (i + 1) / 4f));
+                var (centre, right, up) = (new Vector3(side * (HalfWidth - .06f), 1.72f, -4.4f + i * 2.1f), new Vector3(0, 0, -side * .72f), new Vector3(0, .42f, 0));
+                b.AddFace(centre - right + up, centre + right + up, centre + right - up, centre - right - up, new(0, i / 4f), new(1, (i + 1) / 4f));
             }
-        FactoryScene.Show(_room!, "Screens", b, CircuitModel.Pictured(PaintScreens(), 3, "LIT_FROM_INSIDE"), false);
+        FactoryScene.Show(_roomNode!, "Screens", b, CircuitModel.CreateTexturedMaterial(PaintScreens(), 3, "LIT_FROM_INSIDE"), false);
     }
 
     /// <summary>Paints four screens above each other, with curves like those of a car's speed over a lap.</summary>
     private static Texture PaintScreens() => Texture.Paint(256, 4 * 148, static canvas =>
     {
         canvas.Clear(Theme.Hex("10182E"));
-        SKColor[] inks = [Theme.Hex("6CB6FF"), Theme.Amber, Theme.Hex("7FE0D2")];
+        SKColor[] curveColours = [Theme.Hex("6CB6FF"), Theme.Amber, Theme.Hex("7FE0D2")];
         using var line = new SKPaint { IsAntialias = true, IsStroke = true, StrokeWidth = 4 };
         for (var i = 0; i < 12; i++)
         {
             var (screen, row) = (i / 3, i % 3);
-            line.Color = inks[row];
+            line.Color = curveColours[row];
             using var curve = new SKPathBuilder();
             for (var x = 0; x <= 220; x += 4)
             {
@@ -228,20 +228,20 @@ internal sealed class TeamGarage
     private void Name(string name)
     {
         var board = new MeshBuilder { Occlusion = 1 };
-        board.Face(new(6, 4.2f, Back + .05f), new(-6, 4.2f, Back + .05f), new(-6, 3.35f, Back + .05f), new(6, 3.35f, Back + .05f));
-        var colour = _team.IsLight() ? new SKColor(24, 26, 34) : SKColors.White;
-        FactoryScene.Show(_room!, "Name", board, CircuitModel.Pictured(TrackSigns.PaintSign(name.ToUpperInvariant(), _team, colour, 1024, 72), 3, "LIT_FROM_INSIDE"), false);
+        board.AddFace(new(6, 4.2f, Back + .05f), new(-6, 4.2f, Back + .05f), new(-6, 3.35f, Back + .05f), new(6, 3.35f, Back + .05f));
+        var colour = _teamColour.IsLight() ? new SKColor(24, 26, 34) : SKColors.White;
+        FactoryScene.Show(_roomNode!, "Name", board, CircuitModel.CreateTexturedMaterial(TrackSigns.PaintSign(name.ToUpperInvariant(), _teamColour, colour, 1024, 72), 3, "LIT_FROM_INSIDE"), false);
     }
 
-    private void People()
+    private void AddCrew()
     {
-        var (people, kits) = CircuitModel.BuildCrew(_room!, [.. Crew.Select(one => (one.At, _team))]);
+        var (people, kits) = CircuitModel.BuildCrew(_roomNode!, [.. CrewPositions.Select(one => (one.At, _teamColour))]);
         // People who stand between the camera and the car are hidden.
         people.HidesWhenObstructing = kits.HidesWhenObstructing = true;
-        for (var i = 0; i < Crew.Length; i++)
+        for (var i = 0; i < CrewPositions.Length; i++)
         {
-            var (at, towards) = Crew[i];
-            var place = Matrix4x4.CreateFromQuaternion(Angles.Look(towards - at)) * Matrix4x4.CreateTranslation(at) * _room!.Transform.World;
+            var (position, lookTarget) = CrewPositions[i];
+            var place = Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(lookTarget - position)) * Matrix4x4.CreateTranslation(position) * _roomNode!.Transform.WorldMatrix;
             (people.Instances[i], kits.Instances[i]) = (new(place, people.Instances[i].Tint), new(place));
         }
     }
@@ -252,20 +252,20 @@ internal sealed class TeamGarage
     /// Adds a strip of a wall between two heights. Left and right are as seen from inside.
     /// The last two values are the light at its lower and its upper edge, from 0 to 1.
     /// </summary>
-    private static void Band(MeshBuilder b, SKColor colour, Vector3 left, Vector3 right, float low, float high, float lightLow, float lightHigh)
+    private static void AddWallStrip(MeshBuilder b, SKColor colour, Vector3 left, Vector3 right, float low, float high, float lightAtBottom, float lightAtTop)
     {
-        const float piece = 1.3f;
+        const float pieceLength = 1.3f;
         b.Color = colour;
         var normal = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, right - left));
-        var pieces = Math.Max(1, (int)(Vector3.Distance(left, right) / piece));
-        for (var i = 0; i <= pieces; i++)
+        var pieceCount = Math.Max(1, (int)(Vector3.Distance(left, right) / pieceLength));
+        for (var i = 0; i <= pieceCount; i++)
         {
-            var foot = Vector3.Lerp(left, right, i / (float)pieces);
-            b.Occlusion = lightHigh;
-            var top = b.Point(foot with { Y = high }, default, normal);
-            b.Occlusion = lightLow;
-            b.Point(foot with { Y = low }, default, normal);
-            if (i > 0) b.Quad(top - 2, top, top + 1, top - 1);
+            var position = Vector3.Lerp(left, right, i / (float)pieceCount);
+            b.Occlusion = lightAtTop;
+            var top = b.Point(position with { Y = high }, default, normal);
+            b.Occlusion = lightAtBottom;
+            b.Point(position with { Y = low }, default, normal);
+            if (i > 0) b.AddQuad(top - 2, top, top + 1, top - 1);
         }
         b.Occlusion = 1;
     }
@@ -274,7 +274,7 @@ internal sealed class TeamGarage
     {
         var inward = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, right - left)) * .02f;
         b.Kind = SurfaceKind.Lamp;
-        Band(b, White, left + inward, right + inward, 3.1f, 3.16f, 1, 1);
+        AddWallStrip(b, White, left + inward, right + inward, 3.1f, 3.16f, 1, 1);
         b.Kind = SurfaceKind.Plain;
     }
 }

@@ -20,12 +20,12 @@ public sealed class Waypoint : Component
     /// <returns>The next point; null if the route ends here.</returns>
     public Waypoint? GetNextPoint(Waypoint? origin) => destinationType switch
     {
-        WaypointType.Random => Pick(connections),
-        WaypointType.RandomNoRepeat => Pick([.. connections.Where(point => point != origin)]),
+        WaypointType.Random => PickRandomPoint(connections),
+        WaypointType.RandomNoRepeat => PickRandomPoint([.. connections.Where(point => point != origin)]),
         _ => null,
     };
 
-    private static Waypoint? Pick(Waypoint[] points) => points.Length == 0 ? null : points[RandomUtility.GetRandom(0, points.Length)];
+    private static Waypoint? PickRandomPoint(Waypoint[] points) => points.Length == 0 ? null : points[RandomUtility.GetRandom(0, points.Length)];
 
     public float GetDelayTime() => delay == DelayType.Fixed ? delayMax : float.Lerp(delayMin, delayMax, RandomUtility.GetRandom01());
 }
@@ -55,7 +55,7 @@ public sealed class WaypointAgent : Component
         var offset = next.Node.Transform.Position - decisionWaypoint.Node.Transform.Position;
         (mDelayStartTime, mStartTime) = (Clock.Time, Clock.Time + next.GetDelayTime());
         mExpectedTime = Math.Max(.01, offset.Length() / speed);
-        (mStartRotation, mEndRotation) = (Node.Transform.Rotation, Angles.Look(offset));
+        (mStartRotation, mEndRotation) = (Node.Transform.Rotation, Angles.GetLookRotation(offset));
         if (!decisionWaypoint.orientate) Node.Transform.Rotation = mEndRotation;
     }
 

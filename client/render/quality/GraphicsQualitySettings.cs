@@ -28,10 +28,10 @@ public static class GraphicsQualitySettings
     public static void GetScreenResolutionLimited(int inMaxResolutionHeight, int inMaxResolutionWidth, out int outHeight, out int outWidth)
     {
         (outHeight, outWidth) = (inMaxResolutionHeight, inMaxResolutionWidth);
-        var cap = GetCurrentSetting() switch { QualityLevel.Medium => mediumResolution, QualityLevel.Low => lowResolution, _ => int.MaxValue };
-        if (cap >= inMaxResolutionHeight) return;
-        outHeight = cap;
-        outWidth = (int)MathF.Round((float)World.Current.Width / World.Current.Height * cap);
+        var maxHeight = GetCurrentSetting() switch { QualityLevel.Medium => mediumResolution, QualityLevel.Low => lowResolution, _ => int.MaxValue };
+        if (maxHeight >= inMaxResolutionHeight) return;
+        outHeight = maxHeight;
+        outWidth = (int)MathF.Round((float)World.Current.Width / World.Current.Height * maxHeight);
     }
 
     public static int GetQualitySettingInt(QualityLevel inLevel) => inLevel is QualityLevel.Medium or QualityLevel.High or QualityLevel.VeryHigh ? (int)inLevel - 1 : 0;
@@ -45,10 +45,10 @@ public sealed class FramerateManager
 
     public bool IsFramerateLow(Sensibility inSensibility) => inSensibility switch
     {
-        Sensibility.Instant => Quality.SlowFor > 0,
-        Sensibility.High => Quality.SlowFor >= 0.1f,
-        Sensibility.Low => Quality.SlowFor >= 0.75f,
-        _ => Quality.SlowFor >= 0.3f,
+        Sensibility.Instant => Quality.SlowSeconds > 0,
+        Sensibility.High => Quality.SlowSeconds >= 0.1f,
+        Sensibility.Low => Quality.SlowSeconds >= 0.75f,
+        _ => Quality.SlowSeconds >= 0.3f,
     };
 }
 
@@ -61,8 +61,8 @@ public sealed class GraphicsBenchmarker
         public QualityLevel level;
     }
 
-    private const float settling = 2, enough = 28;
-    private const int shownLivery = 39;
+    private const float settlingSeconds = 2, minFrameRate = 28;
+    private const int testLiveryID = 39;
 
     private readonly BenchmarkerPhase[] mPhases = [new() { level = QualityLevel.High }, new() { level = QualityLevel.Medium }, new() { level = QualityLevel.Low }];
     private int mCurrentPhaseIndex;
@@ -70,28 +70,28 @@ public sealed class GraphicsBenchmarker
     private bool mIsTestRunning, mIsResultWaiting;
     private QualityLevel mResultLevel, mOriginalLevel;
 
-    private static float Now => (float)Clock.Time;
+    private static float CurrentTime => (float)Clock.Time;
     public bool IsRunning => mIsTestRunning;
-    public float progress => mIsTestRunning ? Math.Clamp((Now - mStartTime) / (mPhases[^1].endTime - mStartTime), 0, 1) : mIsResultWaiting ? 1 : 0;
+    public float progress => mIsTestRunning ? Math.Clamp((CurrentTime - mStartTime) / (mPhases[^1].endTime - mStartTime), 0, 1) : mIsResultWaiting ? 1 : 0;
 
     public void Start()
     {
         mOriginalLevel = GraphicsQualitySettings.GetCurrentSetting();
-        mStartTime = Now;
-        for (var i = 0; i < mPhases.Length; i++) (mPhases[i].endTime, mPhases[i].totalFrames) = (Now + settling + 5 * (i + 1), 0);
+        mStartTime = CurrentTime;
+        for (var i = 0; i < mPhases.Length; i++) (mPhases[i].endTime, mPhases[i].totalFrames) = (CurrentTime + settlingSeconds + 5 * (i + 1), 0);
         var manager = CarRenderManager.instance;
-        var livery = manager.GetLiveryProperties(shownLivery);
+        var livery = manager.GetLiveryProperties(testLiveryID);
         manager.LoadLiveryTextures(livery);
         manager.Enable();
         manager.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, livery);
-        (mIsTestRunning, mIsResultWaiting, Quality.InFull) = (true, false, true);
+        (mIsTestRunning, mIsResultWaiting, Quality.IsFullDetailForced) = (true, false, true);
         StartPhase(0);
     }
 
     private void StartPhase(int index)
     {
         mCurrentPhaseIndex = index;
-        mPhases[index].startTime = Now + settling;
+        mPhases[index].startTime = CurrentTime + settlingSeconds;
         GraphicsQualitySettings.SetCurrentSetting(mPhases[index].level);
         CarRenderManager.instance.carDisplay?.RefreshCameraSettings();
     }
@@ -101,33 +101,33 @@ public sealed class GraphicsBenchmarker
         if (!mIsTestRunning) return;
         ref var phase = ref mPhases[mCurrentPhaseIndex];
         // Frames only count once the game has settled after the change of quality.
-        if (Now >= phase.startTime) phase.totalFrames++;
-        if (Now < phase.endTime) return;
+        if (CurrentTime >= phase.startTime) phase.totalFrames++;
+        if (CurrentTime < phase.endTime) return;
         var elapsed = phase.endTime - phase.startTime;
         var average = phase.totalFrames / elapsed;
         Debug.Log($"Benchmarked Quality: {phase.level} - {phase.totalFrames} Frames over {elapsed} seconds with average FPS {average}");
-        if (average < enough && mCurrentPhaseIndex + 1 < mPhases.Length)
+        if (average < minFrameRate && mCurrentPhaseIndex + 1 < mPhases.Length)
         {
             StartPhase(mCurrentPhaseIndex + 1);
             return;
         }
-        (mResultLevel, mIsTestRunning, mIsResultWaiting, Quality.InFull) = (phase.level, false, true, false);
+        (mResultLevel, mIsTestRunning, mIsResultWaiting, Quality.IsFullDetailForced) = (phase.level, false, true, false);
         CarRenderManager.instance.Disable();
     }
 
     public bool GetResult(out QualityLevel outLevel)
     {
         outLevel = mIsResultWaiting ? mResultLevel : QualityLevel.Medium;
-        var waited = mIsResultWaiting;
+        var wasResultWaiting = mIsResultWaiting;
         mIsResultWaiting = false;
-        return waited;
+        return wasResultWaiting;
     }
 
     public void Stop()
     {
         if (!mIsTestRunning) return;
         GraphicsQualitySettings.SetCurrentSetting(mOriginalLevel);
-        (mIsTestRunning, mIsResultWaiting, Quality.InFull) = (false, false, false);
+        (mIsTestRunning, mIsResultWaiting, Quality.IsFullDetailForced) = (false, false, false);
         CarRenderManager.instance.Disable();
     }
 }

@@ -3,7 +3,7 @@ using SkiaSharp;
 /// <summary>Shows every control in each of its states, the cards, and the symbols of teams, people, tyres and circuits.</summary>
 public static partial class Gallery
 {
-    private static void Controls(Ui page)
+    private static void LayoutControls(Ui page)
     {
         page.Heading("Buttons").At(24, 20, 200, 26);
         string[] states = ["Rest", "Hover", "Pressed", "Disabled"];
@@ -16,17 +16,17 @@ public static partial class Gallery
             {
                 if (column == 0) page.Small(kinds[row], TextColour.Faint).At(24, 106 + row * 58, 90, 18);
                 var y = 91 + row * 58;
-                var placed = row switch
+                var placedButton = row switch
                 {
-                    0 => page.Main(out _, "Race").At(x, y, 117, 48),
+                    0 => page.MainButton(out _, "Race").At(x, y, 117, 48),
                     1 => page.Button(out _, "Compare").At(x, y, 117, 48),
-                    2 => page.Danger(out _, "Retire").At(x, y, 117, 48),
-                    3 => page.Quiet(out _, "Skip").At(x, y, 117, 48),
+                    2 => page.DangerButton(out _, "Retire").At(x, y, 117, 48),
+                    3 => page.QuietButton(out _, "Skip").At(x, y, 117, 48),
                     _ => page.IconButton(out _, "camera").At(x, y, 48, 48),
                 };
-                var control = placed.Node.Get<Button>()!;
+                var control = placedButton.Node.Get<Button>()!;
                 if (column == 3) control.Interactable = false;
-                else if (column > 0) control.Node.Add<Held>().State = column;
+                else if (column > 0) control.Node.Add<ForcedState>().State = column;
             }
         }
 
@@ -39,16 +39,16 @@ public static partial class Gallery
         page.Tabs(tabs =>
         {
             tabs.Tab(out _, "Offers");
-            tabs.Tab(out var hovered, "Hovered");
-            hovered.Node.Add<Held>().State = 1;
-            tabs.Tab(out var cars, "Cars").With(out HorizontalGroup _);
-            new Ui(cars.Node).Badge(out var badge).Size(20, 20);
-            (badge.Count, badge.OnTab) = (2, true);
+            tabs.Tab(out var hoveredTab, "Hovered");
+            hoveredTab.Node.Add<ForcedState>().State = 1;
+            tabs.Tab(out var carsTab, "Cars").With(out HorizontalGroup _);
+            new Ui(carsTab.Node).Badge(out var badge).Size(20, 20);
+            (badge.Count, badge.IsOnTab) = (2, true);
             tabs.Tab(out var locked, "Tier 4", "lock");
             locked.Interactable = false;
         }).At(32, 548, 560, 40);
         page.Switch(out var music).At(20, 610, 64, 40);
-        music.SetQuietly(true);
+        music.SetWithoutEvent(true);
         page.TextLine("Music", TextColour.Bone).At(96, 618, 90, 23);
         page.Switch(out _).At(162, 610, 64, 40);
         page.TextLine("Vibration", TextColour.Bone).At(238, 618, 90, 23);
@@ -57,7 +57,7 @@ public static partial class Gallery
         page.Input(out var input).At(514, 606, 110, 48);
         input.Text = "Corvane";
         page.Slider(out var slider).At(24, 664, 600, 40);
-        slider.Normalized = .58f;
+        slider.NormalizedValue = .58f;
 
         page.Heading("Stat bars").At(664, 20, 200, 26);
         page.Column(column =>
@@ -66,11 +66,11 @@ public static partial class Gallery
             Stat(column, "Qualifying", 74, -2, "74");
             Stat(column, "Reliability", 62, 0, "62%");
             column.Segments(out var races, 8);
-            races.Filled = 6;
+            races.FilledCount = 6;
             column.Small("Races left on a contract", TextColour.Faint);
         }, 9).At(664, 58, 280, 180);
         page.Segments(out var patience, 4, true).At(664, 243, 60, 16);
-        patience.Filled = 3;
+        patience.FilledCount = 3;
         page.Small("Patience", TextColour.Faint).At(728, 242, 100, 18);
 
         page.Heading("Amounts and time").At(984, 20, 260, 26);
@@ -81,7 +81,7 @@ public static partial class Gallery
             UIConstants.INSTANT_RESEARCH_TOKEN_ICON + " 5", UIConstants.RESEARCH_POINTS_ICON + " 86",
         ];
         for (var i = 0; i < amounts.Length; i++) page.Name(amounts[i]).At(984 + i % 2 * 145, 58 + i / 2 * 35, 150, 22);
-        page.Clock(out _, "04:12").At(984, 202, 120, 40);
+        page.Countdown(out _, "04:12").At(984, 202, 120, 40);
         page.Small("Until a race", TextColour.Faint).At(984, 245, 110, 18);
         page.Icon("clock", 16).At(1101, 223, 16, 16);
         page.Name("3h 20m").At(1126, 220, 90, 22);
@@ -103,8 +103,8 @@ public static partial class Gallery
             row.Plate(out _, "Car 01", Theme.Dark4);
             row.Badge(out var count);
             count.Count = 2;
-            row.Badge(out var dot);
-            dot.Waiting = true;
+            row.Badge(out var waitingBadge);
+            waitingBadge.Waiting = true;
             row.Icon("check", 16, TextColour.Good);
             row.Name("Kept", TextColour.Good);
             row.Icon("lock", 16, TextColour.Soft);
@@ -112,23 +112,23 @@ public static partial class Gallery
         }, 14).At(668, 404, 600, 36);
 
         page.Heading("Race control").At(664, 466, 260, 26);
-        RaceControl(page, 504, Theme.Caution, "flag", "Yellow flag", "Turn 7. No overtaking.");
-        RaceControl(page, 554, Theme.Caution, "safetycar", "Safety car", "In this lap. Pit stops cost less time.", true);
-        RaceControl(page, 604, Theme.Good, "flag", "Green flag", "Racing again.");
-        RaceControl(page, 654, Theme.Bone, "chequered", "Finish", "Sabandi wins. 14 cars still racing.");
+        LayoutRaceControl(page, 504, Theme.Caution, "flag", "Yellow flag", "Turn 7. No overtaking.");
+        LayoutRaceControl(page, 554, Theme.Caution, "safetycar", "Safety car", "In this lap. Pit stops cost less time.", true);
+        LayoutRaceControl(page, 604, Theme.Good, "flag", "Green flag", "Racing again.");
+        LayoutRaceControl(page, 654, Theme.Bone, "chequered", "Finish", "Sabandi wins. 14 cars still racing.");
     }
 
-    private static void Price(Ui page, float x, float width, string text, string price, string hint, bool main = false)
+    private static void Price(Ui page, float x, float width, string text, string price, string explanation, bool isMain = false)
     {
-        page.Pay(out _, text, main).At(x, 420, width, 48).Part<Label>(out var label, "Price");
+        page.Pay(out _, text, isMain).At(x, 420, width, 48).Part<Label>(out var label, "Price");
         label.Text = price;
-        label.TintSprites = main;
-        page.Small(hint, TextColour.Faint).At(x, 476, 200, 18);
+        label.TintSprites = isMain;
+        page.Small(explanation, TextColour.Faint).At(x, 476, 200, 18);
     }
 
     private static void Stat(Ui column, string name, int value, int change, string text)
     {
-        column.Add(out UIFrontendStatBar bar).Tall(33);
+        column.Add(out UIFrontendStatBar bar).Height(33);
         bar.instantSet = true;
         bar.statTitle.Text = name;
         bar.statTitle.Color = Theme.Bone;
@@ -137,10 +137,10 @@ public static partial class Gallery
         bar.Text = text;
     }
 
-    private static void RaceControl(Ui page, float y, SKColor colour, string icon, string title, string text, bool striped = false)
+    private static void LayoutRaceControl(Ui page, float y, SKColor colour, string icon, string title, string text, bool isStriped = false)
     {
         page.Add(out RaceControlBox box).At(664, y, 592, 42);
-        box.Setup(colour, icon, title, text, striped);
+        box.Setup(colour, icon, title, text, isStriped);
     }
 
     private static void Cards(Ui page)
@@ -168,7 +168,7 @@ public static partial class Gallery
         }, 16).At(24, 372, 1240, 324);
     }
 
-    private static void Identity(Ui page)
+    private static void LayoutIdentity(Ui page)
     {
         page.Heading("Tyres").At(24, 20, 200, 26);
         int[] compounds = [7, 0, 1, 2, 3, 4, 8, 5, 6, 9];
@@ -176,7 +176,7 @@ public static partial class Gallery
         float[] left = [1, .9f, .75f, .62f, .8f, .45f, 1, .66f, .88f, .3f];
         for (var i = 0; i < 10; i++)
         {
-            page.Put<TyreSign>("Tyre", out var tyre).At(48 + i * 124.4f, 57, 62, 62);
+            page.Put<TyreIcon>("Tyre", out var tyre).At(48 + i * 124.4f, 57, 62, 62);
             (tyre.Compound, tyre.Left) = (compounds[i], left[i]);
             page.Text(out _, names[i], TextStyles.Small, TextColour.Soft, Align.Centre).At(20 + i * 124.4f, 125, 118, 18);
         }
@@ -184,8 +184,8 @@ public static partial class Gallery
         page.Heading("Portraits").At(24, 162, 200, 26);
         for (var i = 0; i < 12; i++)
         {
-            page.Put<HeadPicture>("Head", out var head).At(24 + i * 103.5f, 198, 94, 94);
-            var team = TeamLooks.Of(TeamLooks.Names.ElementAt(i % 10));
+            page.Put<HeadPortrait>("Head", out var head).At(24 + i * 103.5f, 198, 94, 94);
+            var team = TeamLooks.Of(TeamLooks.TeamNames.ElementAt(i % 10));
             var staff = i is 9 or 10;
             (head.Quality, head.Look) = (new[] { 3, 3, 5, 2, 4, 2, 1, 0, 1, 0, 0, 1 }[i], Samples.Faces[i] with
             {
@@ -193,26 +193,26 @@ public static partial class Gallery
                 Secondary = team.Secondary,
                 Tertiary = team.Tertiary,
                 Staff = staff,
-                Headset = staff,
+                HasHeadset = staff,
             });
         }
 
         page.Heading("Teams").At(24, 312, 200, 26);
-        var at = 0;
-        foreach (var name in TeamLooks.Names)
+        var column = 0;
+        foreach (var name in TeamLooks.TeamNames)
         {
-            page.Put<LogoSign>("Logo", out var logo).At(50 + at * 124.4f, 350, 60, 60);
+            page.Put<LogoGraphic>("Logo", out var logo).At(50 + column * 124.4f, 350, 60, 60);
             logo.Look = TeamLooks.Of(name);
-            page.Text(out _, name, TextStyles.Small, TextColour.Soft, Align.Centre).At(20 + at++ * 124.4f, 417, 118, 18);
+            page.Text(out _, name, TextStyles.Small, TextColour.Soft, Align.Centre).At(20 + column++ * 124.4f, 417, 118, 18);
         }
 
         page.Heading("Circuits").At(24, 454, 200, 26);
-        at = 0;
-        foreach (var name in OutlineArt.Names)
+        column = 0;
+        foreach (var name in OutlineArt.CircuitNames)
         {
-            page.Put<CircuitSign>("Circuit", out var circuit).At(24 + at % 4 * 207, 491 + at / 4 * 88, 100, 70);
-            circuit.Outline = OutlineArt.Named(name);
-            page.Small(char.ToUpper(name[0]) + name[1..]).At(144 + at % 4 * 207, 517 + at++ / 4 * 88, 70, 18);
+            page.Put<CircuitOutlineGraphic>("Circuit", out var circuit).At(24 + column % 4 * 207, 491 + column / 4 * 88, 100, 70);
+            circuit.Outline = OutlineArt.FindOutline(name);
+            page.Small(char.ToUpper(name[0]) + name[1..]).At(144 + column % 4 * 207, 517 + column++ / 4 * 88, 70, 18);
         }
 
         page.Heading("Flags").At(864, 454, 200, 26);
@@ -231,15 +231,15 @@ public static partial class Gallery
         {
             var quality = Theme.Quality(i);
             page.Put<Graphic>("Quality", out var field).At(864 + i * 66.4f, 642, 58, 32);
-            field.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Across(rect, [quality.Deep, quality.Mid, quality.Light]), 4);
-            page.Text(out _, QualityNames.Keys[i], TextStyles.NameS, TextColour.Soft).At(864 + i * 66.4f, 681, 66, 18);
+            field.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.HorizontalGradient(rect, [quality.Deep, quality.Mid, quality.Light]), 4);
+            page.Text(out _, QualityNames.Keys[i], TextStyles.NameSmall, TextColour.Soft).At(864 + i * 66.4f, 681, 66, 18);
         }
     }
 
     /// <summary>Keeps a control in the state that it has under the pointer, or while it is pressed.</summary>
-    private sealed class Held : Component
+    private sealed class ForcedState : Component
     {
         public int State;
-        protected override void OnBegin() => Get<Control>()!.VisualState.Force(hover: State == 1, press: State == 2);
+        protected override void OnBegin() => Get<Control>()!.VisualState.ForceState(hover: State == 1, press: State == 2);
     }
 }

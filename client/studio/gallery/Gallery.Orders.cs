@@ -1,7 +1,7 @@
 public static partial class Gallery
 {
     /// <summary>The bar at the top of a race, and the round menus for orders to a driver.</summary>
-    private static void Orders(Ui ui)
+    private static void LayoutOrders(Ui ui)
     {
         var tiles = new Tiles(ui);
         UINavBarTrackWater.Weather = () => (.3f, .7f, .42f, "Overcast");
@@ -10,10 +10,10 @@ public static partial class Gallery
             row.Add<UINavBarCameraModeToggle>().Size(42, 42);
             row.Add<UINavBarToggleDriverButton>().Size(42, 42);
             row.IconButton(out var menu, "menu", 42);
-            row.TextLine(out var opened, "Menu");
-            AddComponent<UINavBarMenuButton>(menu, opens => (opens.target, opens.disableTargetOnAwake) = (opened.Node, true));
-            row.TextLine(out var kit, "Recorder");
-            AddComponent<UINavBarReplayKitButton>(kit);
+            row.TextLine(out var menuText, "Menu");
+            AddComponent<UINavBarMenuButton>(menu, menuButton => (menuButton.target, menuButton.disableTargetOnAwake) = (menuText.Node, true));
+            row.TextLine(out var replayKitText, "Recorder");
+            AddComponent<UINavBarReplayKitButton>(replayKitText);
             row.TextLine(out var recorder, "Recorder");
             AddComponent<UIReplayKit>(recorder);
         });
@@ -34,48 +34,48 @@ public static partial class Gallery
             AddComponent<UINavBarCalendarButton>(rain, next => next.rainChance = rain);
         });
         tiles.Add("Stints before the first time").Add<UIStintDataWidget>().Fill();
-        tiles.Add("Hold the cog for a ring of orders", Ring);
-        Choices<UIDriverStrategyRollover, UIDriverStrategyButton, DrivingStyle>(ui, 564, DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve);
-        Choices<UIEngineModeRollover, UIEngineModeButton, EngineMode>(ui, 824, EngineMode.Overtake, EngineMode.Medium, EngineMode.Low);
+        tiles.Add("Hold the cog for a ring of orders", LayoutOrderMenu);
+        LayoutModeMenu<UIDriverStrategyRollover, UIDriverStrategyButton, DrivingStyle>(ui, 564, DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve);
+        LayoutModeMenu<UIEngineModeRollover, UIEngineModeButton, EngineMode>(ui, 824, EngineMode.Overtake, EngineMode.Medium, EngineMode.Low);
     }
 
     /// <summary>A button that opens a round menu when it is held. The text below names the order under the pointer.</summary>
-    private static void Choices<TRollover, TButton, TMode>(Ui ui, float x, params TMode[] modes)
+    private static void LayoutModeMenu<TRollover, TButton, TMode>(Ui ui, float x, params TMode[] modes)
         where TRollover : UIModeRollover<TMode>, new() where TButton : UIModeButton<TMode>, new() where TMode : struct, Enum
     {
-        ui.Add(out UIRadialButton cog).At(x + 90, 80, 40, 40);
+        ui.Add(out UIRadialButton menuButton).At(x + 90, 80, 40, 40);
         ui.Small(out var header).At(x, 180, 220, 20);
-        new Ui(cog.Node).Add(out TRollover ring).IgnoreLayout().Centre(160, 160);
-        ring.header = header;
+        new Ui(menuButton.Node).Add(out TRollover menu).IgnoreLayout().Centre(160, 160);
+        menu.header = header;
         foreach (var (i, mode) in modes.Index())
         {
-            new Ui(ring.Node).Add(out TButton choice).Centre(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
-            choice.mode = mode;
-            choice.OnAwake(ring);
+            new Ui(menu.Node).Add(out TButton modeButton).Centre(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
+            modeButton.mode = mode;
+            modeButton.OnAwake(menu);
         }
-        cog.targetPanel = ring;
-        ring.SetNoModeSelected();
+        menuButton.targetPanel = menu;
+        menu.SetNoModeSelected();
     }
 
     /// <summary>A button that opens a round menu of orders when it is held. The text beside it names the order under the pointer.</summary>
-    private static void Ring(Ui row)
+    private static void LayoutOrderMenu(Ui row)
     {
         row.Add(out UIRadialButton button).Size(40, 40);
         row.TextLine(out var title, "", TextColour.Bone);
         new Ui(button.Node).Add(out UISessionHUDOrdersPanel orders).IgnoreLayout().Centre(160, 160);
         orders.titles = [title];
-        var ring = new Ui(orders.Node);
+        var menu = new Ui(orders.Node);
         foreach (var (i, style) in new[] { DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve }.Index())
         {
-            ring.Add(out UISessionHUDButton order).Centre(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
+            menu.Add(out UISessionHUDButton order).Centre(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
             (order.ordersPanel, order.drivingStyle) = (orders, style);
         }
-        ring.Add(out UIRadialPanel engines).Centre(80, 40, 0, -50);
+        menu.Add(out UIRadialPanel engines).Centre(80, 40, 0, -50);
         new Ui(engines.Node).Add(out UISessionHUDButton engine).Fill();
         (engine.ordersPanel, engine.mode, engine.engineMode) = (orders, UISessionHUDOrdersPanel.Mode.Engine, EngineMode.High);
-        ring.Add(out UISessionHUDSecondaryRolloverButton more).Centre(40, 40, 50, -30);
-        (more.basePanel, more.targetPanel, more.mode) = (orders, engines, UISessionHUDOrdersPanel.Mode.Engine);
-        (orders.panels, orders.buttons) = ([engines], [more]);
+        menu.Add(out UISessionHUDSecondaryRolloverButton engineMenuButton).Centre(40, 40, 50, -30);
+        (engineMenuButton.basePanel, engineMenuButton.targetPanel, engineMenuButton.mode) = (orders, engines, UISessionHUDOrdersPanel.Mode.Engine);
+        (orders.panels, orders.buttons) = ([engines], [engineMenuButton]);
         button.targetPanel = orders;
     }
 }

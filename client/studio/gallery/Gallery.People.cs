@@ -4,7 +4,7 @@ using SkiaSharp;
 public static partial class Gallery
 {
     /// <summary>Invented people with face, flag and name, to check that the faces differ and the names fit.</summary>
-    private static void People(Ui ui)
+    private static void LayoutPeople(Ui ui)
     {
         const int columns = 12, rows = 5;
         for (var i = 0; i < columns * rows; i++)
@@ -22,17 +22,17 @@ public static partial class Gallery
     {
         var drivers = new CareerContent().Cards.Drivers;
         for (var i = 0; i < drivers.Count; i++)
-            Show(ui.Node, i, 19, 61, drivers[i].Portrait, Countries.ByIndex(drivers[i].Nationality), drivers[i].FirstName, drivers[i].LastName);
+            Show(ui.Node, i, 19, 61, drivers[i].Portrait, Countries.GetName(drivers[i].Nationality), drivers[i].FirstName, drivers[i].LastName);
     }
 
     private static void Show(Node page, int index, int columns, float size, byte[] code, string country, string first, string last)
     {
         var box = new Node("Person", page);
-        box.Rect.TopLeft(14 + index % columns * (size + 5), 12 + index / columns * (size + 41), size, size + 36);
+        box.Rect.PlaceTopLeft(14 + index % columns * (size + 5), 12 + index / columns * (size + 41), size, size + 36);
         box.Add<Image>().Color = Theme.Dark4;
 
         var face = new Node("Face", box).Add<Portrait>();
-        face.Node.Rect.TopLeft(0, 0, size, size);
+        face.Node.Rect.PlaceTopLeft(0, 0, size, size);
         face.Look = PortraitCode.Read(code) with
         {
             Primary = new SKColor(0x13, 0x8A, 0x84),
@@ -40,12 +40,12 @@ public static partial class Gallery
             Tertiary = new SKColor(0xFF, 0x7A, 0x33),
         };
 
-        var flag = new Node("Flag", box).Add<FlagSign>();
-        flag.Node.Rect.TopLeft(4, 4, 21, 15);
+        var flag = new Node("Flag", box).Add<FlagGraphic>();
+        flag.Node.Rect.PlaceTopLeft(4, 4, 21, 15);
         flag.Country = country;
 
-        Write(box, 4, size - 1, size - 6, first, Theme.Bone2);
-        Write(box, 4, size + 15, size - 6, last, Theme.Bone);
+        AddLabel(box, 4, size - 1, size - 6, first, Theme.Bone2);
+        AddLabel(box, 4, size + 15, size - 6, last, Theme.Bone);
     }
 
     private static void Flags(Ui ui)
@@ -55,20 +55,20 @@ public static partial class Gallery
         {
             var entry = nationalities.GetNationalityByIndex(i)!;
             float x = 12 + i % 14 * 90, y = 10 + i / 14 * 46.5f;
-            var flag = new Node("Flag", ui.Node).Add<FlagSign>();
-            flag.Node.Rect.TopLeft(x, y, 36, 25);
+            var flag = new Node("Flag", ui.Node).Add<FlagGraphic>();
+            flag.Node.Rect.PlaceTopLeft(x, y, 36, 25);
             flag.Country = entry.GetName().ToString();
-            Write(ui.Node, x, y + 26, 86, Localisation.Localise(entry.GetLocalisationID(), new Person()), Theme.Bone2);
+            AddLabel(ui.Node, x, y + 26, 86, Localisation.Localise(entry.GetLocalisationID(), new Person()), Theme.Bone2);
         }
     }
 
-    private static void Write(Node parent, float x, float y, float width, string text, SKColor colour)
+    private static void AddLabel(Node parent, float x, float y, float width, string text, SKColor colour)
     {
         var label = new Node("Text", parent).Add<Label>();
-        label.Node.Rect.TopLeft(x, y, width, 16);
+        label.Node.Rect.PlaceTopLeft(x, y, width, 16);
         label.Style = TextStyles.Small with { Size = 12 };
         label.Color = colour;
-        label.Plain = true;
+        label.IsPlainText = true;
         label.Text = text;
     }
 }

@@ -14,8 +14,8 @@ public static partial class Gallery
         tab.ShowTab();
         ui.Add(out UISessionCarConditionInfoWidget condition).At(400, 200, 64, 22);
         condition.Setup(car);
-        ui.Add(out UISessionPitLaneInfoWidget lane).At(400, 240, 64, 52);
-        lane.Setup(car);
+        ui.Add(out UISessionPitLaneInfoWidget pitLaneInfo).At(400, 240, 64, 52);
+        pitLaneInfo.Setup(car);
         ui.Add<UIVehicleOrdersWidget>().At(24, 400, 560, 72);
         ui.Add(out UISessionDriverTimerHUD timer).At(24, 500, 240, 90);
         timer.Setup(car);
@@ -24,16 +24,16 @@ public static partial class Gallery
         ui.Add(out UIPenaltyMessage penalty).At(640, 24, 496, 60);
         penalty.Setup(car, null);
         penalty.ShowTab();
-        var at = 110f;
+        var nextY = 110f;
         foreach (var source in new[] { CommentaryManager.Source.New1stPlaceDriver, CommentaryManager.Source.Crashes, CommentaryManager.Source.DriverSetsPB, CommentaryManager.Source.Overtakes })
         {
-            ui.Add(out UICommentaryFeedWidget feed).At(640, at, 300, 32);
+            ui.Add(out UICommentaryFeedWidget feed).At(640, nextY, 300, 32);
             feed.OnStart();
             feed.OnNewCommentaryEntry($"{car.LastName}: {source}", source);
-            at += 40;
+            nextY += 40;
         }
-        ui.Add(out UIPitPanelInfoWidget stop).At(640, 290, 496, 88);
-        stop.QueueTutorialPitstop(20, (int)car.Tyres, true, 20, .4f, .9f);
+        ui.Add(out UIPitPanelInfoWidget pitPanelInfo).At(640, 290, 496, 88);
+        pitPanelInfo.QueueTutorialPitstop(20, (int)car.Tyres, true, 20, .4f, .9f);
         ui.Add<WeatherForecastWidget>().At(640, 400, 600, 124);
         ui.Add(out UIDriverCurrentSessionDetails details).At(24, 630, 760, 72);
         details.Setup(car, false);

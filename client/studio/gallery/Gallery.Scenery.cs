@@ -3,7 +3,7 @@ using SkiaSharp;
 public static partial class Gallery
 {
     /// <summary>Components for building 3D scenes, and for packing many pictures into one texture.</summary>
-    private static void Scenery(Ui ui)
+    private static void LayoutScenery(Ui ui)
     {
         ui.Name("A hundred pictures in one").At(856, 24, 400, 24);
         ui.Put("Packed", out TexturePackerTest _).At(856, 56, 400, 400);
@@ -12,36 +12,36 @@ public static partial class Gallery
         ui.Small($"A picture of 700 by 400 fits a texture of {width} by {height}").At(24, 24, 600, 24);
         var scene = new CircuitSceneData { circuitName = Game.instance.circuitManager.circuits[0].Name, sceneName = "Circuit" };
         ui.Small($"{Localisation.Localise(scene.circuitName)} is raced in the scene {scene.sceneName}").At(24, 56, 600, 24);
-        Trees(ui);
+        LayoutTrees(ui);
     }
 
     /// <summary>A row of trees: those in its middle are darker, and a box takes in three of them.</summary>
-    private static void Trees(Ui ui)
+    private static void LayoutTrees(Ui ui)
     {
-        var wood = new Node("Wood");
+        var forest = new Node("Wood");
         var trees = new List<MeshRenderer>();
         for (var i = 0; i < 7; i++)
         {
-            var flat = new MeshBuilder();
-            flat.Face(new(-.5f, 1, 0), new(.5f, 1, 0), new(.5f, 0, 0), new(-.5f, 0, 0));
-            var tree = new Node($"Tree {i + 1}", wood);
+            var meshBuilder = new MeshBuilder();
+            meshBuilder.AddFace(new(-.5f, 1, 0), new(.5f, 1, 0), new(.5f, 0, 0), new(-.5f, 0, 0));
+            var tree = new Node($"Tree {i + 1}", forest);
             tree.Transform.LocalPosition = new(i * 2, 0, 0);
             trees.Add(tree.Add<MeshRenderer>());
-            trees[i].Mesh = flat.Build(tree.Name);
+            trees[i].Mesh = meshBuilder.Build(tree.Name);
         }
         trees[6].Node.Add<GeometryMergeTag>().Tag = GeometryMergeTag.GeometryMergeTypes.Ignore;
-        BillboardLighting.ColourVerts(trees, Theme.Hex("1D3A2A"), Theme.Hex("83D457"), away => away);
+        BillboardLighting.ColourVerts(trees, Theme.Hex("1D3A2A"), Theme.Hex("83D457"), distance => distance);
         trees[6].Node.Add<SetVertexColour>().MeshColour = new(.9f, .6f, .2f, 1);
 
-        var box = new Node("Box", wood);
+        var box = new Node("Box", forest);
         (box.Transform.LocalPosition, box.Transform.LocalScale) = (new(12, .5f, 0), new(5, 2, 2));
         var volume = box.Add<SceneMergeVolume>();
         volume.Collect();
-        var cut = new Material("CarPaint");
-        box.Add<LevelClipGizmo>().ClipMaterial = [cut];
+        var material = new Material("CarPaint");
+        box.Add<LevelClipGizmo>().ClipMaterial = [material];
         box.Add<VectorOutput>();
-        var fog = new Node("Fog", wood, active: false);
-        (fog.Add<CVN_Fog_Cheap>().VertexFog, fog.Get<CVN_Fog_Cheap>()!.Sun) = (cut, box);
+        var fog = new Node("Fog", forest, active: false);
+        (fog.Add<CVN_Fog_Cheap>().VertexFog, fog.Get<CVN_Fog_Cheap>()!.Sun) = (material, box);
         fog.SetActive(true);
 
         ui.Name($"{trees.Count} trees, {volume.containedRenderers.Count} of them in the box").At(24, 500, 600, 24);

@@ -3,7 +3,7 @@ using Career;
 public static partial class Gallery
 {
     /// <summary>Cards of the shops and wardrobes, beside each other.</summary>
-    private static void Shop(Ui ui)
+    private static void LayoutShop(Ui ui)
     {
         SampleGrid.Prepare(World.Current, UIScreenType.GridScreen);
         Game.instance.financeManager.SetTournamentTokens(900);
@@ -19,39 +19,39 @@ public static partial class Gallery
         Card(2).SetupAsCustomEngineColor(3, 4, 300, () => { });
         Card(3).Setup(CosmeticType.logo, 7, 1_400, () => { });
         Card(4).Setup(CosmeticType.motto, 1, 250, () => { });
-        var (away, liveries) = (Card(5), CarRenderManager.instance.liveryData!);
-        away.Setup(CosmeticType.motto, 6, 250, () => { });
-        away.SetRefreshingState();
+        var (refreshingCard, liveries) = (Card(5), CarRenderManager.instance.liveryData!);
+        refreshingCard.Setup(CosmeticType.motto, 6, 250, () => { });
+        refreshingCard.SetRefreshingState();
         for (var i = 0; i < 3; i++)
         {
             ui.Add(out LiveryStoreWidget livery).At(24 + i * 320, 264, 300, 236);
             livery.SetupForTournament(liveries.First(one => one.TournamentTokens > 0 && InventoryManager.IsVehicleOwned(one.VehicleID) == (i == 0)), () => { });
             if (i == 2) livery.SetRefreshingState();
         }
-        ui.Add(out LiveryWidget look).At(984, 264, 188, 132);
-        look.Populate(Localisation.Localise(liveries[2].NameCVNID), liveries[2], true);
+        ui.Add(out LiveryWidget liveryWidget).At(984, 264, 188, 132);
+        liveryWidget.Populate(Localisation.Localise(liveries[2].NameCVNID), liveries[2], true);
         ui.Add(out VehicleTypeWidget kind).At(984, 404, 188, 104);
         var vehicle = CarRenderManager.instance.vehicleData![1];
         CarRenderManager.instance.CountVehicleLiveries(vehicle, out _, out _, out var total, out var variants);
         kind.Setup(vehicle, total, variants, CarRenderManager.instance.GetLivery(vehicle.defaultLiveryID)!);
-        for (var place = BundlePlace.Storeroom; place <= BundlePlace.Storm; place++)
+        for (var place = BundleScenery.Storeroom; place <= BundleScenery.Storm; place++)
         {
-            var at = (int)place - 1;
-            ui.Put<PrizePicture>("Place", out var picture).At(24 + at % 8 * 154, 516 + at / 8 * 100, 146, 94);
-            picture.Place = place;
+            var pictureIndex = (int)place - 1;
+            ui.Put<PrizePicture>("Place", out var picture).At(24 + pictureIndex % 8 * 154, 516 + pictureIndex / 8 * 100, 146, 94);
+            picture.Scenery = place;
         }
 
-        ui.Put("Packs", out Graphic packs).At(1102, 616, 146, 94);
-        packs.Painter = static (canvas, rect) =>
+        ui.Put("Packs", out Graphic packColours).At(1102, 616, 146, 94);
+        packColours.Painter = static (canvas, rect) =>
         {
             for (var i = 0; i < 6; i++)
             {
                 var box = Shapes.At(rect.Left + i * 25, rect.Top, 21, rect.Height);
                 if (i < 4) canvas.Fill(box, Shapes.Down(box, UIPackColorsAsset.instance.GetColorsForPackID(i).screenUnlockColour, UIPackColorsAsset.instance.GetColorsForPackID(i).baseColor));
-                else if (UICardColorsAsset.instance.GetCardVariant(i - 4) is { } face)
+                else if (UICardColorsAsset.instance.GetCardVariant(i - 4) is { } cardVariant)
                 {
-                    canvas.Fill(box, face.gradientColour);
-                    canvas.Fill(box with { Bottom = box.Top + 24 }, face.tabColour);
+                    canvas.Fill(box, cardVariant.gradientColour);
+                    canvas.Fill(box with { Bottom = box.Top + 24 }, cardVariant.tabColour);
                 }
             }
         };

@@ -4,15 +4,15 @@ public static partial class Gallery
     private static void Stats(Ui ui)
     {
         var (driver, engineer) = (Game.instance.player.team.driver1!, Game.instance.headquarters.engineerManager.engineer!);
-        ui.Add(out UIStatsWidget both).At(24, 24, 380, 400);
+        ui.Add(out UIStatsWidget statsWidget).At(24, 24, 380, 400);
         ui.Add(out UIDriverStatsWidget one).At(440, 24, 380, 240);
-        foreach (var widget in new[] { both, one })
+        foreach (var widget in new[] { statsWidget, one })
             for (var i = 0; i < widget.driverStats.Length; i++)
-                widget.driverStats[i].Setup(CardLooks.GetLocalisationString((Career.DriverBalanceData.DriverStats)i), driver.GetStat((Career.DriverBalanceData.DriverStats)i));
+                widget.driverStats[i].Setup(CardPresentation.GetLocalisationString((Career.DriverBalanceData.DriverStats)i), driver.GetStat((Career.DriverBalanceData.DriverStats)i));
         foreach (var (row, name, value) in new[] { (0, Texts.Performance, engineer.performance), (1, Texts.Reliability, engineer.reliability), (2, Texts.PitStop, engineer.pitstop) })
-            both.engineerStats[row].Setup(name, value);
-        both.SetImproveStats(true);
-        both.driverStats[3].AddStat();
+            statsWidget.engineerStats[row].Setup(name, value);
+        statsWidget.SetImproveStats(true);
+        statsWidget.driverStats[3].AddStat();
         one.SetStatEditorModificationsDelta([0, 2, 0, 1, 0, 0]);
 
         ui.Add(out UICarStatsWidgetWithStatsToggle car).At(872, 8, 384, 348);

@@ -13,9 +13,9 @@ public static partial class Gallery
         details.Setup(0);
         ui.Add(out UIFrontendDriverWidget person).At(648, 24, 300, 300);
         person.Setup(0);
-        ui.Add(out UICircuitDetailsWidget demands).At(24, 238, 290, 300);
+        ui.Add(out UICircuitDetailsWidget circuitDetails).At(24, 238, 290, 300);
         ui.Add(out UITrackSummaryWidget place).At(334, 238, 290, 300);
-        demands.SetupForCircuit(game.circuitManager.circuits[0], 4, 1);
+        circuitDetails.SetupForCircuit(game.circuitManager.circuits[0], 4, 1);
         place.Setup();
         ui.Add(out RaceGridCarWidget car).At(964, 24, 292, 220);
         car.Setup(game.sessionManager.eventResultsManager.GetQualifyingResult(1)!, 1, 0);
@@ -26,8 +26,8 @@ public static partial class Gallery
             ui.Add(out UITraitIcon icon).At(648 + open * 56, 348, 44, 44);
             icon.Setup(trait, open > 0);
         }
-        ui.Add(out UIEditDeckTraitInfo words).At(776, 348, 300, 44);
-        words.Setup(trait);
+        ui.Add(out UIEditDeckTraitInfo traitInfo).At(776, 348, 300, 44);
+        traitInfo.Setup(trait);
         ui.Add(out UpgradePips pips).At(648, 412, 600, 16);
         pips.Setup(driver, Career.DriverBalanceData.DriverStats.Race);
         ui.Add(out UIGridScreenTeamEntry row).At(648, 444, 600, 48);
@@ -36,7 +36,7 @@ public static partial class Gallery
     }
 
     /// <summary>Components of the pages after a race, which show its rewards and the next race.</summary>
-    private static void Finish(Ui ui)
+    private static void LayoutFinish(Ui ui)
     {
         SampleFinish.Prepare(World.Current, UIScreenType.PostRaceRewardsScreen);
         ui.Name("The next race large, the others small").At(24, 16, 500, 24);
@@ -45,20 +45,20 @@ public static partial class Gallery
         ui.Name("What drivers learnt in the race").At(564, 16, 500, 24);
         ui.Box(box => AddComponent<UIRaceRewardsDrivers>(box.Node, drivers =>
         {
-            box.Column(column => drivers.driverWidgets = column.Many<UIRankUpDriver>(2)).Fill();
+            box.Column(column => drivers.driverWidgets = column.AddMany<UIRankUpDriver>(2)).Fill();
             drivers.OnEnter();
             drivers.Run();
         })).At(564, 48, 500, 268);
         ui.Add(out UISessionDriverPortrait portrait).At(1100, 48, 140, 140);
-        portrait.SetPortrait(PortraitCode.Write(new() { Head = 2, Tone = 2, Hair = 3, HairColour = 2 }));
+        portrait.SetPortrait(PortraitCode.Write(new() { Head = 2, SkinTone = 2, Hair = 3, HairColour = 2 }));
 
         ui.Column(column =>
         {
             column.Name("A run on one set of tyres, lap after lap");
             var run = new SetupStintData();
             run.SetupStintFromSimulation(TyreSet.Compound.Medium, 83.4f, SetupStintData.GearSettings.Neutral, SetupStintData.AeroSettings.Neutral);
-            foreach (var (lap, worn) in new[] { (83.1f, .9f), (83.9f, .82f) }) run.PostLapInfo(lap, worn);
-            column.Add(out UIStintDataEntry stint).Tall(32);
+            foreach (var (lap, tyreCondition) in new[] { (83.1f, .9f), (83.9f, .82f) }) run.PostLapInfo(lap, tyreCondition);
+            column.Add(out UIStintDataEntry stint).Height(32);
             stint.tyreIcon.SetTyre(run.tyreCompound);
             (stint.lapsLabel.Text, stint.timeLabel.Text) = ($"{run.lapCount} laps", GameUtility.GetLapTimeText(run.averageLapTime));
 
@@ -67,7 +67,7 @@ public static partial class Gallery
             column.Small($"A drive through the pit lane: {penalty.state}, {SessionPenalty.State.UnderInvestigation} before it");
             var level = Json.Read<LevelRewards>("""{ "TX": 1200, "R": { "MN": 50, "PT": 3 } }""");
             var reward = new StringBuilder();
-            level.reward.Write(reward);
+            level.reward.AppendTo(reward);
             column.TextLine($"{level.totalXP} experience: {reward}");
         }).At(24, 340, 500, 200);
     }

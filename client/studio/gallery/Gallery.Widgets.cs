@@ -3,68 +3,68 @@ using SkiaSharp;
 public static partial class Gallery
 {
     /// <summary>Small components that any page can use.</summary>
-    private static void Widgets(Ui ui)
+    private static void LayoutWidgets(Ui ui)
     {
         var tiles = new Tiles(ui);
-        Toggles(tiles, ui);
-        Pictures(tiles);
-        Lists(tiles);
-        Numbers(tiles);
+        LayoutToggles(tiles, ui);
+        LayoutPictures(tiles);
+        LayoutLists(tiles);
+        LayoutNumbers(tiles);
     }
 
-    private static void Toggles(Tiles tiles, Ui page)
+    private static void LayoutToggles(Tiles tiles, Ui page)
     {
         tiles.Add("What a switch shows", row =>
         {
             row.Switch(out var toggle);
             row.TextLine(out var on, "On", TextColour.Good);
-            row.TextLine(out var off, "Off", TextColour.Soft);
-            row.TextLine(out var coloured, "Colour");
-            AddComponent<UIToggleActivateObjects>(toggle, shows => (shows.selectedObjects, shows.unselectedObjects) = ([on.Node], [off.Node])).OnToggle(toggle.On);
-            AddComponent<UIToggleTextColour>(toggle, colours => colours.text = [coloured]);
-            row.IconButton(out var flips, "swap", 36);
-            AddComponent<UIObjectStateButton>(flips, button => button.objects = [coloured.Node]);
+            row.TextLine(out var offText, "Off", TextColour.Soft);
+            row.TextLine(out var colouredText, "Colour");
+            AddComponent<UIToggleActivateObjects>(toggle, component => (component.selectedObjects, component.unselectedObjects) = ([on.Node], [offText.Node])).OnToggle(toggle.On);
+            AddComponent<UIToggleTextColour>(toggle, colours => colours.text = [colouredText]);
+            row.IconButton(out var stateButton, "swap", 36);
+            AddComponent<UIObjectStateButton>(stateButton, button => button.objects = [colouredText.Node]);
         });
         tiles.Add("How a switch moves", row =>
         {
-            Toggle Moving(out Animator animator, params string[] states)
+            Toggle AddAnimatedToggle(out Animator animator, params string[] states)
             {
                 row.Switch(out var toggle);
                 row.Icon("star", 22).With(out animator);
                 foreach (var state in states) animator.Add(state, Motions.Pop);
                 return toggle;
             }
-            var turns = Moving(out var first, "TurnOn", "TurnOff", "Default");
-            AddComponent<UIAnimatedToggle>(turns, toggle => (toggle.toggle, toggle.simpleAnimation) = (turns, first));
-            var poses = Moving(out var second, AnimationHashes.OnEnable, AnimationHashes.OnDisable);
-            AddComponent<UIAnimationToggleStates>(poses, toggle => (toggle.toggle, toggle.animator, toggle.animationNameON, toggle.animationNameOFF) = (poses, second, AnimationHashes.OnEnable, AnimationHashes.OnDisable));
+            var firstToggle = AddAnimatedToggle(out var first, "TurnOn", "TurnOff", "Default");
+            AddComponent<UIAnimatedToggle>(firstToggle, toggle => (toggle.toggle, toggle.simpleAnimation) = (firstToggle, first));
+            var secondToggle = AddAnimatedToggle(out var second, AnimationHashes.OnEnable, AnimationHashes.OnDisable);
+            AddComponent<UIAnimationToggleStates>(secondToggle, toggle => (toggle.toggle, toggle.animator, toggle.animationNameON, toggle.animationNameOFF) = (secondToggle, second, AnimationHashes.OnEnable, AnimationHashes.OnDisable));
             row.Switch(out var own);
             own.Node.Add<Animator>().Add("OnToggleOn", Motions.Pop).Add("OnToggleOff", Motions.Pop);
             AddComponent<UIToggleOnAnimation>(own);
         });
         tiles.Add("A button that can't be used", row =>
         {
-            row.Button(out var button, "Closed").Tall(36);
+            row.Button(out var button, "Closed").Height(36);
             row.Icon("lock", 20).With(out Icon icon);
             button.Interactable = false;
             AddComponent<UIButtonInteractableStyle>(button, style => style.imagesToColor = [icon]);
-            row.Button(out var faded, "Faded").Tall(36);
-            faded.Interactable = false;
-            AddComponent<ApplyButtonStateToChildren>(faded, style => (style.affectAlphaOnly, style.disabledColor) = (true, SKColors.White.WithAlpha(90)));
+            row.Button(out var fadedButton, "Faded").Height(36);
+            fadedButton.Interactable = false;
+            AddComponent<ApplyButtonStateToChildren>(fadedButton, style => (style.affectAlphaOnly, style.disabledColor) = (true, SKColors.White.WithAlpha(90)));
         });
         tiles.Add("Where one can go; a developers' thing hides itself", row =>
         {
-            row.Tab(out var home, "Home").Tall(32);
-            AddComponent<NavigationButton>(home, leads => leads.goToScreen = nameof(UIScreenType.HomeScreen));
+            row.Tab(out var homeTab, "Home").Height(32);
+            AddComponent<NavigationButton>(homeTab, navigation => navigation.goToScreen = nameof(UIScreenType.HomeScreen));
             row.IconButton(out var console, "edit", 36);
             new Ui(page.Node).Add(out UIButtonConsole commands).Fill();
-            AddComponent<UIConsoleButton>(console, opens => opens.buttonConsole = commands);
+            AddComponent<UIConsoleButton>(console, consoleButton => consoleButton.buttonConsole = commands);
             row.TextLine(out var hidden, "Debug");
             AddComponent<DebugButtonDisable>(hidden);
         });
     }
 
-    private static void Pictures(Tiles tiles)
+    private static void LayoutPictures(Tiles tiles)
     {
         tiles.Add("Area, line, triangles, mask", row =>
         {
@@ -87,10 +87,10 @@ public static partial class Gallery
         {
             var icons = new Icon[4];
             for (var i = 0; i < icons.Length; i++) row.Icon(out icons[i], new[] { "helmet", "flag", "wheel", "engine" }[i], 22);
-            row.TextLine(out var any, "Random");
-            AddComponent<UIRandomImage>(any, picks => picks.availableImages = [icons[0].Node, icons[1].Node]);
-            AddComponent<ActivateForVehicleType>(any, cars => cars.wgp = [icons[2].Node]);
-            AddComponent<ActiveForIphoneX>(any, phones => phones.other = [icons[3].Node]);
+            row.TextLine(out var randomImage, "Random");
+            AddComponent<UIRandomImage>(randomImage, imagePicker => imagePicker.availableImages = [icons[0].Node, icons[1].Node]);
+            AddComponent<ActivateForVehicleType>(randomImage, cars => cars.wgp = [icons[2].Node]);
+            AddComponent<ActiveForIphoneX>(randomImage, phoneImages => phoneImages.other = [icons[3].Node]);
             row.TextLine(out var desktop, "Desktop");
             AddComponent<UIPlatformEnable>(desktop, platform => platform.activeForPlatforms = ["Desktop"]);
             AddComponent<UIPlatformIcon>(desktop);
@@ -101,10 +101,10 @@ public static partial class Gallery
             row.Space();
             row.Icon("tyre", 24).With(out Icon to);
             AddComponent<UITyreCompoundColour>(to, tyre => tyre.tyre = to).SetTyre((int)TyreSet.Compound.Soft);
-            row.Put("Flight", out CanvasParticles flight).Size(1, 1);
-            (flight.Target, flight.Sprite) = (to.Node, new DrawnSprite(20, 20, static (canvas, rect, colour) => canvas.Disc(rect.MidX, rect.MidY, 6, Theme.Amber)));
-            AddComponent<UICanvasParticlesAminEventHandler>(from, groups => groups.GroupOne = [flight]).PlayGroupOne();
-            AddComponent<AnimationHelper>(from, helper => helper.particleSystem = flight).PlayParticleSystem();
+            row.Put("Flight", out CanvasParticles particles).Size(1, 1);
+            (particles.Target, particles.Sprite) = (to.Node, new DrawnSprite(20, 20, static (canvas, rect, colour) => canvas.Disc(rect.MidX, rect.MidY, 6, Theme.Amber)));
+            AddComponent<UICanvasParticlesAminEventHandler>(from, particleGroups => particleGroups.GroupOne = [particles]).PlayGroupOne();
+            AddComponent<AnimationHelper>(from, helper => helper.particleSystem = particles).PlayParticleSystem();
         });
         tiles.Add("A countdown; an entrance in two halves; a link", row =>
         {
@@ -113,11 +113,11 @@ public static partial class Gallery
             row.Icon("trophy", 22).With(out Animator second);
             first.Add("Play", Motions.Pop);
             second.Add("Play", Motions.Pop);
-            AddComponent<UIHomeScreenRaceButtonAnimEventHandler>(first, halves => (halves.part1Animators, halves.part2Animators) = ([first], [second])).StartPart1();
-            row.TextLine(out var terms, "<link=terms>Terms</link>");
-            AddComponent<UITextURLOpener>(terms);
+            AddComponent<UIHomeScreenRaceButtonAnimEventHandler>(first, animatorGroups => (animatorGroups.part1Animators, animatorGroups.part2Animators) = ([first], [second])).StartPart1();
+            row.TextLine(out var termsLink, "<link=terms>Terms</link>");
+            AddComponent<UITextURLOpener>(termsLink);
             row.Add(out TravelArrangeCardSlot slot).Size(60, 40);
-            slot.Setup(Game.instance.player.team.driver1!, _ => terms.Text = "Chosen");
+            slot.Setup(Game.instance.player.team.driver1!, _ => termsLink.Text = "Chosen");
         });
     }
 
@@ -133,14 +133,14 @@ public static partial class Gallery
         }
     }
 
-    private static void Lists(Tiles tiles)
+    private static void LayoutLists(Tiles tiles)
     {
         tiles.Add("Ten thousand rows in three").Box(box =>
         {
             var list = new Node("List", box.Node, active: false).Add<UILoadList>();
             list.Node.Rect.Fill();
             (list.itemTemplate, list.instancePoolSize, list.elementHeight) = (new(Ui.Make<NumberRow>), 3, 18);
-            list.LayOut(new Ui(list.Node));
+            list.RunLayout(new Ui(list.Node));
             list.Node.SetActive(true);
             list.OnStart();
             list.OnScrollRect = Show;
@@ -155,15 +155,15 @@ public static partial class Gallery
         {
             for (var i = 0; i < 12; i++) row.TextLine(out _, $"Stage {i + 1}").Size(70, 34);
         }).Fill();
-        AddComponent<ScrollRectInteractableAnimation>(view, drift => (drift.scrollRect, drift.startDelay) = (view, 1));
-        AddComponent<UISnappingStagedScroll>(view, snaps => (snaps.scrollRect, snaps.objects) = (view, [.. view.Content.Children]));
+        AddComponent<ScrollRectInteractableAnimation>(view, scrollAnimation => (scrollAnimation.scrollRect, scrollAnimation.startDelay) = (view, 1));
+        AddComponent<UISnappingStagedScroll>(view, snappingScroll => (snappingScroll.scrollRect, snappingScroll.objects) = (view, [.. view.Content.Children]));
         foreach (var stage in view.Content.Children) stage.Add<UIRectCuller>();
         tiles.Add("Tabs that stay at the edge").Box(box =>
         {
             var (bar, bottom) = (box.Row(_ => { }).AlongTop(14).Node, box.Row(_ => { }).AlongBottom(14).Node);
             box.Scroll(out var tabs, column =>
             {
-                for (var i = 0; i < 6; i++) column.Small($"Section {i + 1}").Tall(20).With<CanvasGroup>();
+                for (var i = 0; i < 6; i++) column.Small($"Section {i + 1}").Height(20).With<CanvasGroup>();
             }).Fill(0, 14, 0, 14);
             AddComponent<UIStagedScrollCascading>(tabs, cascade =>
             {
@@ -183,36 +183,36 @@ public static partial class Gallery
         });
         tiles.Add("As wide as what it lies in", row =>
         {
-            row.Box(box => box.Name("Wide").Fill(12)).On(Surface.Row).As(out var wide);
-            AddComponent<CVNLayoutElement>(wide, element => element.setMinWidthToParentSize = true);
+            row.Box(box => box.Name("Wide").Fill(12)).On(Surface.Row).As(out var stretchedBox);
+            AddComponent<CVNLayoutElement>(stretchedBox, element => element.setMinWidthToParentSize = true);
         });
         tiles.Add("A dialog that goes with its animation", row =>
         {
-            row.Button(out var open, "Open").Tall(36);
+            row.Button(out var open, "Open").Height(36);
             open.Clicked.Add(() =>
             {
                 var dialog = UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()!;
                 dialog.Show();
-                var ending = dialog.Node.GetOrAdd<CloseAnimEventCatcher>();
-                ending.dialogBoxToClose = dialog;
-                ending.Run(After(2, ending.CloseDialogBox));
+                var closeCatcher = dialog.Node.GetOrAdd<CloseAnimEventCatcher>();
+                closeCatcher.dialogBoxToClose = dialog;
+                closeCatcher.Run(RunLater(2, closeCatcher.CloseDialogBox));
             });
         });
     }
 
-    private static IEnumerator<Wait> After(float seconds, Action act)
+    private static IEnumerator<Wait> RunLater(float seconds, Action action)
     {
         yield return Wait.Seconds(seconds);
-        act();
+        action();
     }
 
-    private static void Numbers(Tiles tiles)
+    private static void LayoutNumbers(Tiles tiles)
     {
-        tiles.Add("A thousand draws round the middle").Put("Spread", out Graphic spread).Fill();
+        tiles.Add("A thousand draws round the middle").Put("Spread", out Graphic histogram).Fill();
         var heights = new int[40];
         for (var i = 0; i < 1000; i++)
             heights[(int)StatisticsUtility.GetClampedSampleFromDistribution(StatisticsUtility.StatisticalDistribution.normal, 20, 6, 0, 39, 10)]++;
-        spread.Painter = (canvas, rect) =>
+        histogram.Painter = (canvas, rect) =>
         {
             for (var i = 0; i < heights.Length; i++)
                 canvas.Fill(Shapes.At(rect.Left + i * 7, rect.Bottom - heights[i] * rect.Height / 90, 6, heights[i] * rect.Height / 90), Theme.Bone2);
@@ -223,9 +223,9 @@ public static partial class Gallery
             {
                 lines.Small(out var upper);
                 lines.Small(out var lower);
-                AddComponent<UILocaliseLabelSplitText>(upper, split => split.splitTexts = [new() { textFieldsToPopulate = [upper] }, new() { textFieldsToPopulate = [lower] }])
+                AddComponent<UILocaliseLabelSplitText>(upper, splitLabel => splitLabel.splitTexts = [new() { textFieldsToPopulate = [upper] }, new() { textFieldsToPopulate = [lower] }])
                     .SetTextFromID(Texts.DeleteAccountTitle);
-            }, 0).Wide(150);
+            }, 0).Width(150);
             row.Name(out var amount).With<CountingLabel>();
         });
     }

@@ -6,20 +6,20 @@ public static partial class Gallery
 {
     private static readonly Dictionary<string, Action<Ui>> Pages = new()
     {
-        ["controls"] = Controls, ["cards"] = Cards, ["identity"] = Identity, ["widgets"] = Widgets, ["stats"] = Stats, ["shop"] = Shop,
-        ["grid"] = Grid, ["race"] = Race, ["orders"] = Orders, ["finish"] = Finish, ["scenery"] = Scenery,
-        ["people"] = People, ["drivers"] = Drivers, ["flags"] = Flags, ["formats"] = Formats,
+        ["controls"] = LayoutControls, ["cards"] = Cards, ["identity"] = LayoutIdentity, ["widgets"] = LayoutWidgets, ["stats"] = Stats, ["shop"] = LayoutShop,
+        ["grid"] = Grid, ["race"] = Race, ["orders"] = LayoutOrders, ["finish"] = LayoutFinish, ["scenery"] = LayoutScenery,
+        ["people"] = LayoutPeople, ["drivers"] = Drivers, ["flags"] = Flags, ["formats"] = LayoutFormats,
     };
 
-    public static IEnumerable<string> Names => Pages.Keys;
+    public static IEnumerable<string> PageNames => Pages.Keys;
 
     public static Node Open(string name)
     {
         var page = new Node(name);
         page.Add<Canvas>().SortingOrder = 100;
         var ui = new Ui(page);
-        ui.Put<Graphic>("Ground", out var ground).Fill();
-        ground.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Hex("1A1C30"), Theme.Hex("0F111B")));
+        ui.Put<Graphic>("Ground", out var background).Fill();
+        background.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Hex("1A1C30"), Theme.Hex("0F111B")));
         Pages[name](ui);
         return page;
     }
@@ -27,15 +27,15 @@ public static partial class Gallery
     /// <summary>Opens all pages of the gallery, with arrows to go from page to page.</summary>
     public static void OpenAll()
     {
-        Node[] pages = [.. Names.Select(Open)];
+        Node[] pages = [.. PageNames.Select(Open)];
         var bottom = new Node("Leaf");
         bottom.Add<Canvas>().SortingOrder = 101;
-        new Ui(bottom).Stepper(out var leaf).BottomRight(8, 8, 200, 48);
-        leaf.isListCyclic = true;
-        leaf.Setup([.. Names], Show);
+        new Ui(bottom).Stepper(out var pageStepper).BottomRight(8, 8, 200, 48);
+        pageStepper.isListCyclic = true;
+        pageStepper.Setup([.. PageNames], Show);
         Show();
 
-        void Show() => GameUtility.SetActive(pages, true, leaf.index);
+        void Show() => GameUtility.SetActive(pages, true, pageStepper.index);
     }
 
     /// <summary>
@@ -56,21 +56,21 @@ public static partial class Gallery
     /// <summary>A column of small components, each with a caption that says what it does.</summary>
     private sealed class Tiles(Ui page)
     {
-        private const float Wide = 412, High = 62, Gap = 8;
+        private const float TileWidth = 412, TileHeight = 62, Gap = 8;
         private const int Rows = 9;
 
-        private int _count;
+        private int _tileCount;
 
         public Ui Add(string name)
         {
-            var (column, row) = (_count / Rows, _count++ % Rows);
-            Ui inside = null!;
+            var (column, row) = (_tileCount / Rows, _tileCount++ % Rows);
+            Ui content = null!;
             page.Box(tile =>
             {
-                tile.Small(name, TextColour.Faint).At(8, 2, Wide - 16, 16);
-                tile.Box(box => inside = box).Fill(8, 18, 8, 2);
-            }, name).On(Surface.Row).At(12 + column * (Wide + Gap), 8 + row * (High + Gap), Wide, High);
-            return inside;
+                tile.Small(name, TextColour.Faint).At(8, 2, TileWidth - 16, 16);
+                tile.Box(box => content = box).Fill(8, 18, 8, 2);
+            }, name).On(Surface.Row).At(12 + column * (TileWidth + Gap), 8 + row * (TileHeight + Gap), TileWidth, TileHeight);
+            return content;
         }
 
         public void Add(string name, Action<Ui> row) => Add(name).Row(row).Fill();

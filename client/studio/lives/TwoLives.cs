@@ -9,9 +9,9 @@ public sealed class TwoLives : IDisposable
 
     private readonly string _folder;
     private readonly int _seed;
-    private readonly StagedService _service;
-    private readonly List<RaceLife> _players = [];
-    private RaceLife _active;
+    private readonly SteppedService _service;
+    private readonly List<RandomCareer> _players = [];
+    private RandomCareer _active;
 
     public TwoLives(string folder, int seed, DateTimeOffset now)
     {
@@ -21,22 +21,22 @@ public sealed class TwoLives : IDisposable
         _service.Stepped += LetOthersPlay;
     }
 
-    public string Where => _active.Where;
+    public string Where => _active.ScreenDescription;
 
     /// <summary>All races of both players, and in how many of them they have met.</summary>
-    public string Told => $"{string.Join(" | ", _players.Select(player => player.Told))}, {_players.SelectMany(player => player.Matches).GroupBy(match => match).Count(match => match.Count() > 1)} together";
+    public string Told => $"{string.Join(" | ", _players.Select(player => player.RaceSummary))}, {_players.SelectMany(player => player.Matches).GroupBy(match => match).Count(match => match.Count() > 1)} together";
 
     /// <summary>Makes a career for each player. Each life begins with a copy of them.</summary>
     public static void Prepare(string folder, DateTimeOffset now)
     {
-        using var service = new StagedService(Path.Combine(folder, "service"), 1, now);
+        using var service = new SteppedService(Path.Combine(folder, "service"), 1, now);
         for (var number = 0; number < 2; number++)
-            using (var player = new RaceLife(service, folder, 1, number)) player.Prepare();
+            using (var player = new RandomCareer(service, folder, 1, number)) player.Prepare();
     }
 
-    private RaceLife Open()
+    private RandomCareer Open()
     {
-        var player = new RaceLife(_service, _folder, _seed, _players.Count);
+        var player = new RandomCareer(_service, _folder, _seed, _players.Count);
         _players.Add(player);
         if (_players is [var first, var second]) (first.Friend, second.Friend) = (second, first);
         return player;
@@ -57,10 +57,10 @@ public sealed class TwoLives : IDisposable
         var isSecond = step.StartsWith(Second);
         if (isSecond && _players.Count == 1) Open();
         Activate(_players[isSecond ? 1 : 0]);
-        return _active.Do(isSecond ? step[Second.Length..] : step) ?? _players.Select(player => player.Fault).FirstOrDefault(fault => fault != null);
+        return _active.RunStep(isSecond ? step[Second.Length..] : step) ?? _players.Select(player => player.Fault).FirstOrDefault(fault => fault != null);
     }
 
-    private void Activate(RaceLife player)
+    private void Activate(RandomCareer player)
     {
         _active = player;
         player.Act();
@@ -72,7 +72,7 @@ public sealed class TwoLives : IDisposable
         foreach (var player in _players)
         {
             Activate(player);
-            if (player.Do("end") is { } fault) return fault;
+            if (player.RunStep("end") is { } fault) return fault;
         }
         return null;
     }
@@ -87,7 +87,7 @@ public sealed class TwoLives : IDisposable
         Activate(_players[next]);
         return next == 0 ? _active.Next(dice) : Second + _active.Next(dice);
 
-        bool CanFollow(RaceLife player)
+        bool CanFollow(RandomCareer player)
         {
             Activate(player);
             return player.CanFollow;

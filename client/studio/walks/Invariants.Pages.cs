@@ -3,71 +3,71 @@ using System.Text.RegularExpressions;
 /// <summary>Checks that a page looks the same after a refresh, and keeps what the player has typed, chosen or begun.</summary>
 public static partial class Invariants
 {
-    private const string Same = "A redrawn screen looks the same";
-    private const int Entering = 75, Waiting = 30 * 30;
+    private const string SameAfterRefresh = "A redrawn screen looks the same";
+    private const int FramesToOpen = 75, Waiting = 30 * 30;
 
     /// <summary>Checks that the current page looks the same after a refresh. Takes some seconds of game time.</summary>
     /// <returns>What differs after the refresh; null if nothing does.</returns>
-    public static string? Anew(World world)
+    public static string? FindRefreshDifference(World world)
     {
         var (ui, page) = (UIManager.instance, UIManager.instance.currentScreen);
         // Skips the benchmark's page, because it is running a measurement.
-        if (page is BenchmarkScreen || !world.RunUntil(Stands, Entering)) return null;
+        if (page is BenchmarkScreen || !world.RunUntil(IsPageStill, FramesToOpen)) return null;
         // A page shows more under the pointer, so that is moved away.
         world.MovePointer(0, 0);
         // Waits until no race starts and no work ends within the next seconds, because that would change the page.
-        var (races, work) = (Game.instance.raceQueueManager, App.instance.notifications);
-        work.Plan();
-        world.RunUntil(() => Enum.GetValues<GameModes>().All(mode => IsFar(races.GetTimeTo(mode))) && work.Scheduled.All(entry => IsFar(entry.Reminder.Due - Services.Current.Clock.UtcNow)), Waiting);
-        world.RunFrames(Entering);
-        if (!Stands()) return null;
-        var before = Look(page!);
-        if (Blinks(page!) is { } gone) return $"{Same}: {ui.currentScreenName} {gone.Node.Name} was gone for a moment";
-        world.RunFrames(Entering);
-        if (!Stands()) return null;
-        var after = Look(page!);
-        foreach (var (what, count) in before)
-            if (after.GetValueOrDefault(what) is var now && now != count) return $"{Same}: {ui.currentScreenName} {what} was there {count} times, is {now} times";
-        return after.Keys.FirstOrDefault(what => !before.ContainsKey(what)) is { } more ? $"{Same}: {ui.currentScreenName} {more} wasn't there" : null;
+        var (races, notifications) = (Game.instance.raceQueueManager, App.instance.notifications);
+        notifications.PlanReminders();
+        world.RunUntil(() => Enum.GetValues<GameModes>().All(mode => IsFarAway(races.GetTimeToNextStart(mode))) && notifications.PlannedReminders.All(entry => IsFarAway(entry.Reminder.Due - Services.Current.Clock.UtcNow)), Waiting);
+        world.RunFrames(FramesToOpen);
+        if (!IsPageStill()) return null;
+        var contentBefore = CountPageContent(page!);
+        if (FindBlinkingControl(page!) is { } missingControl) return $"{SameAfterRefresh}: {ui.currentScreenName} {missingControl.Node.Name} was gone for a moment";
+        world.RunFrames(FramesToOpen);
+        if (!IsPageStill()) return null;
+        var after = CountPageContent(page!);
+        foreach (var (item, count) in contentBefore)
+            if (after.GetValueOrDefault(item) is var now && now != count) return $"{SameAfterRefresh}: {ui.currentScreenName} {item} was there {count} times, is {now} times";
+        return after.Keys.FirstOrDefault(item => !contentBefore.ContainsKey(item)) is { } newItem ? $"{SameAfterRefresh}: {ui.currentScreenName} {newItem} wasn't there" : null;
 
-        bool Stands() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !FaultyBackend.Current.IsBad
+        bool IsPageStill() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !FaultyBackend.Current.IsFaulty
             // While its offers are out of date, the shop is about to load them again.
             && !Game.instance.storeManager.isOutOfDate;
-        static bool IsFar(TimeSpan left) => left.TotalSeconds is < -8 or > 12;
+        static bool IsFarAway(TimeSpan left) => left.TotalSeconds is < -8 or > 12;
     }
 
     /// <summary>Refreshes a page, and checks that none of its controls are removed meanwhile.</summary>
     /// <returns>A control that was gone for a moment, and so has lost the focus or a press that had begun on it; null if there is none.</returns>
-    public static Control? Blinks(UIScreen page)
+    public static Control? FindBlinkingControl(UIScreen page)
     {
-        Control[] controls = [.. page.Node.Below<Control>(alsoInactive: false)];
-        foreach (var control in controls) control.VisualState.Force(hover: true);
+        Control[] controls = [.. page.Node.GetAllBelow<Control>(shouldIncludeInactive: false)];
+        foreach (var control in controls) control.VisualState.ForceState(hover: true);
         page.Refresh();
-        var gone = Array.Find(controls, control => control.IsAlive() && control.Node.Active && !control.VisualState.Hovered);
-        foreach (var control in controls) control.VisualState.Force(focus: Input.Focus == control);
-        return gone;
+        var missingControl = Array.Find(controls, control => control.IsAlive() && control.Node.Active && !control.VisualState.Hovered);
+        foreach (var control in controls) control.VisualState.ForceState(focus: Input.FocusedControl == control);
+        return missingControl;
     }
 
     /// <summary>Call before the window's size changes.</summary>
     /// <returns>A function to call after the change: it returns what can't be pressed any more, or null. Lists may have room for less, but must still show what was chosen.</returns>
-    public static Func<string?> Within(World world)
+    public static Func<string?> CreateResizeCheck(World world)
     {
         if (UIManager.instance is not { isReady: true, isChangingScreen: false, currentScreen: { } page, dialogBoxManager: { } dialogs } ui) return static () => null;
-        var (before, lesson, open) = (dialogs.openDialogs.ToArray(), Novice.Lesson, ScreenInspector.Controls(world));
+        var (openDialogs, lesson, open) = (dialogs.openDialogs.ToArray(), NovicePlayer.Lesson, ScreenInspector.GetClickableControls(world));
         return () => UIManager.instance == ui && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.dialogBoxManager == dialogs && ui.currentScreen == page
-            && dialogs.openDialogs.SequenceEqual(before) && Novice.Lesson == lesson
-            && open.Find(control => control.IsAlive() && control is { AcceptsInput: true, Node.Active: true } && ScreenInspector.IsSeen(control.Node) && !world.CanClick(control.Node)
+            && dialogs.openDialogs.SequenceEqual(openDialogs) && NovicePlayer.Lesson == lesson
+            && open.Find(control => control.IsAlive() && control is { AcceptsInput: true, Node.Active: true } && ScreenInspector.IsVisible(control.Node) && !world.CanClick(control.Node)
                 && (control is Toggle { On: true } || control.Node.GetAbove<ScrollView>() == null)
                 // On a card with several controls, another one may now cover the middle of this one.
-                && !(world.IsInSight(control.Node) && control.Node.Parent is { } card && world.CanClick(card))) is { } lost
-            ? $"Every button can be pressed in every window size: {ui.currentScreenName} {ScreenInspector.PathOf(lost.Node)} \"{ScreenInspector.TextOf(lost.Node)}\"" : null;
+                && !(world.IsMiddleVisible(control.Node) && control.Node.Parent is { } card && world.CanClick(card))) is { } coveredControl
+            ? $"Every button can be pressed in every window size: {ui.currentScreenName} {ScreenInspector.GetPath(coveredControl.Node)} \"{ScreenInspector.GetText(coveredControl.Node)}\"" : null;
     }
 
     /// <summary>Finds a place on screen where two texts alternate from frame to frame.</summary>
-    private static string? Restless(InvariantChecker checker)
+    private static string? FindAlternatingText(InvariantChecker checker)
     {
         if (UIManager.instance.currentScreen is SessionHUD) return null;
-        var (first, second, third) = (Words(), Next(), Next());
+        var (first, second, third) = (ReadTexts(), Next(), Next());
         // Only a text that changes and changes back is a fault: others may just be typed or counted.
         if (first.Count != second.Count || first.Count != third.Count) return null;
         for (var i = 0; i < first.Count; i++)
@@ -76,15 +76,15 @@ public static partial class Invariants
 
         static List<string> Next()
         {
-            World.Current.Frame();
-            return Words();
+            World.Current.RunFrame();
+            return ReadTexts();
         }
-        static List<string> Words() => [.. ScreenInspector.Roots.SelectMany(root => root.Below<Label>(alsoInactive: false)).Select(label => label.Text)];
+        static List<string> ReadTexts() => [.. ScreenInspector.Roots.SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false)).Select(label => label.Text)];
     }
 
     /// <summary>Finds a text that can't be read. In a race this has to last, because things that come and go there are faint for a moment.</summary>
-    private static string? Illegible(InvariantChecker checker) =>
-        checker.Texts.Look() is var text && UIManager.instance.currentScreen is SessionHUD ? checker.IfItLasts(nameof(Illegible), text) : text;
+    private static string? FindUnreadableText(InvariantChecker checker) =>
+        checker.Texts.FindUnreadableText() is var text && UIManager.instance.currentScreen is SessionHUD ? checker.ReportIfLasting(nameof(FindUnreadableText), text) : text;
 
     /// <summary>Matches times, which may have changed by the time that a page is refreshed.</summary>
     [GeneratedRegex(@"\d+:\d\d|\b\d+ ?(d|h|m|s|min|j|g|T|д|ч|м|с)\b")]
@@ -94,25 +94,25 @@ public static partial class Invariants
     /// Counts the texts and controls on a page, and what the player has typed, scrolled
     /// or focused, by path. The order doesn't count, because a list may be sorted anew.
     /// </summary>
-    public static Dictionary<string, int> Look(UIScreen page)
+    public static Dictionary<string, int> CountPageContent(UIScreen page)
     {
-        var look = new Dictionary<string, int>();
+        var counts = new Dictionary<string, int>();
         Add(page.Node, "");
-        return look;
+        return counts;
 
         void Add(Node node, string path)
         {
             // Skips what changes by itself: offers, chat, news, leaderboards and votes.
-            if (!node.Active || node == (page as HomeScreen)?.newsLine.Node || node.Get<UIHomeScreenDynamicBanner>() != null || node.Get<StoreScreenLead>() != null || node.Get<UILobbyMemberChat>() != null || node.Get<LeaderboardPanel>() != null
-                || page is GMAOverviewScreen { voteAmountText: var shares } && Array.Exists(shares, share => share.Node == node)) return;
+            if (!node.Active || node == (page as HomeScreen)?.newsLine.Node || node.Get<UIHomeScreenDynamicBanner>() != null || node.Get<StoreScreenMainOffer>() != null || node.Get<UILobbyMemberChat>() != null || node.Get<LeaderboardPanel>() != null
+                || page is GMAOverviewScreen { voteAmountText: var voteShares } && Array.Exists(voteShares, share => share.Node == node)) return;
             if (node.Get<Label>() is { VisibleText.Length: > 0 } label && !Time().IsMatch(label.VisibleText)) Count($"{path} \"{label.VisibleText}\"");
             if (node.Get<Control>() is { } control and not Scrollbar) Count($"{path} {(control.AcceptsInput ? "open" : "closed")}{(control is Toggle { On: true } ? " and on" : "")}");
             if (node.Get<ScrollView>() is { } view && view.Offset != default) Count($"{path} scrolled to {view.Offset:0}");
             if (node.Get<TextInput>() is { Text.Length: > 0 } input) Count($"{path} typed {input.Text}");
-            if (Input.Focus?.Node == node) Count($"{path} at the keyboard");
+            if (Input.FocusedControl?.Node == node) Count($"{path} at the keyboard");
             foreach (var child in node.Children) Add(child, $"{path}/{child.Name}");
         }
 
-        void Count(string what) => look[what] = look.GetValueOrDefault(what) + 1;
+        void Count(string item) => counts[item] = counts.GetValueOrDefault(item) + 1;
     }
 }

@@ -6,58 +6,58 @@ using VLTShared;
 public static partial class Invariants
 {
     /// <summary>The number of frames within which every player whose race can't begin is sent home.</summary>
-    private const int LongestWait = 120 * 30;
+    private const int MaxWaitFrames = 120 * 30;
 
     /// <summary>The number of frames within which a room notices that a member doesn't answer any more.</summary>
-    private const int Unnoticed = 20 * 30;
+    private const int FramesUntilNoticed = 20 * 30;
 
-    private delegate string? RoomTruth(PlayerLocation location, PlayWithFriends rooms);
+    private delegate string? RoomCheck(PlayerLocation location, PlayWithFriends rooms);
 
-    private static PlayerLocation? Place => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? FaultyBackend.Matches?.WhereIs(MultiplayerClient.instance.data.mPlayfabPlayerID) : null;
+    private static PlayerLocation? Place => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? FaultyBackend.MatchServerHub?.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID) : null;
 
     /// <summary>
     /// Makes an invariant count only between races. It isn't checked while the player is
     /// being led back to his room, or until the server knows that he has left a race.
     /// </summary>
-    private static Func<InvariantChecker, string?> AtHome(RoomTruth broken) => _ =>
-        Place is { } location && Game.instance.stateManager.IsInState(EGameState.Frontend) && Open<FriendsLobbyReconnectDialogBox>() == null && !PlayWithFriends.instance.lobbyManager.dataManager.mLeavesRace ? broken(location, PlayWithFriends.instance) : null;
+    private static Func<InvariantChecker, string?> BetweenRaces(RoomCheck check) => _ =>
+        Place is { } location && Game.instance.stateManager.IsInState(EGameState.Frontend) && Open<FriendsLobbyReconnectDialogBox>() == null && !PlayWithFriends.instance.lobbyManager.dataManager.mIsLeavingRace ? check(location, PlayWithFriends.instance) : null;
 
-    private static string? Misseen(PlayerLocation location, PlayWithFriends rooms)
+    private static string? FindRoomDifference(PlayerLocation location, PlayWithFriends rooms)
     {
         if (!rooms.mIsPlayerInLobby) return null;
         if (location.Room is not var (code, state)) return "the player is in none";
         if (rooms.dataManager.GetUniqueCode() != code) return "the player is in another one";
         var room = rooms.lobbyManager;
-        return Difference("Room", Words(room.dataManager.mState, room.GetRaceDetails(), room.GetLobbyOptions(), room.GetGroupData().Select(slot => (slot.playfabID, slot.status, slot.isReady))),
-                Words(state.state, state.raceDetails, state.lobbyOptions, state.slots.Select(slot => (slot.playfabID, slot.status, slot.isReady))))
+        return FindDifference("Room", DescribeRoom(room.dataManager.mState, room.GetRaceDetails(), room.GetLobbyOptions(), room.GetGroupData().Select(slot => (slot.playfabID, slot.status, slot.isReady))),
+                DescribeRoom(state.state, state.raceDetails, state.lobbyOptions, state.slots.Select(slot => (slot.playfabID, slot.status, slot.isReady))))
             ?? (state.state == GroupState.Queue && Open<RaceStartDialogBox>() == null ? "it counts down, and nobody says so" : null);
 
-        static object Words(GroupState state, PWFRaceDetails race, PWFLobbyOptions options, IEnumerable<(string Player, GroupSlotStatus Status, bool IsReady)> slots) =>
+        static object DescribeRoom(GroupState state, PWFRaceDetails race, PWFLobbyOptions options, IEnumerable<(string Player, GroupSlotStatus Status, bool IsReady)> slots) =>
             new { State = $"{state}", Race = race, Options = options, Slots = slots.Select(slot => $"{slot}").ToArray() };
     }
 
-    private static string? Uninvited(PlayerLocation location, PlayWithFriends rooms) =>
+    private static string? FindPageWithoutRoom(PlayerLocation location, PlayWithFriends rooms) =>
         UIManager.instance.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen && !rooms.mIsPlayerInLobby && Dialogs.Count == 0 ? UIManager.instance.currentScreenName : null;
 
-    private static string? Expected(InvariantChecker checker) => checker.IfItLasts(nameof(Expected), Place?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
-        && Array.Exists(room.slots, slot => slot.status == GroupSlotStatus.Player && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) ? $"he is on {UIManager.instance.currentScreenName}" : null, Unnoticed);
+    private static string? FindAbsentMember(InvariantChecker checker) => checker.ReportIfLasting(nameof(FindAbsentMember), Place?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
+        && Array.Exists(room.slots, slot => slot.status == GroupSlotStatus.Player && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) ? $"he is on {UIManager.instance.currentScreenName}" : null, FramesUntilNoticed);
 
     /// <summary>Finds a player who isn't in the race of his room. In other races, the computer takes over from a player who leaves.</summary>
-    private static string? Missed(PlayerLocation location, PlayWithFriends rooms) => location.Room is (_, { state: GroupState.Race }) && Dialogs.Count == 0 ? $"he is on {UIManager.instance.currentScreenName}" : null;
+    private static string? FindMemberOutsideRace(PlayerLocation location, PlayWithFriends rooms) => location.Room is (_, { state: GroupState.Race }) && Dialogs.Count == 0 ? $"he is on {UIManager.instance.currentScreenName}" : null;
 
-    private static string? Unreturned(PlayerLocation location, PlayWithFriends rooms) =>
+    private static string? FindUnreturnedFee(PlayerLocation location, PlayWithFriends rooms) =>
         UIManager.instance.currentScreen is HomeScreen && Dialogs.Count == 0 && location is { Race: null, IsInQueue: false } && !Game.instance.raceQueueManager.isInQueue
-            && FromBackend(call => call.Player.Has(RaceEntryFunctions.FeeKey) ? Json.Write(call.Player.Get<Career.PaidFee>(RaceEntryFunctions.FeeKey)) : null) is { } fee ? fee : null;
+            && ReadBackend(call => call.Player.Has(RaceEntryFunctions.FeeKey) ? Json.Write(call.Player.Get<Career.PaidFee>(RaceEntryFunctions.FeeKey)) : null) is { } fee ? fee : null;
 
-    private static string? Stranded(InvariantChecker checker) => checker.IfItLasts(nameof(Stranded), Place is { } location && Game.instance.stateManager.currentState is { type: var state }
+    private static string? FindEndlessWait(InvariantChecker checker) => checker.ReportIfLasting(nameof(FindEndlessWait), Place is { } location && Game.instance.stateManager.currentState is { type: var state }
         && (state is EGameState.MultiplayerMatchmaking or EGameState.MultiplayerResources or EGameState.MultiplayerSetupState or EGameState.MultiplayerJoinLobbyState
-            || location is { Race: null, IsInQueue: false } && state is > EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState) ? $"{state}" : null, LongestWait);
+            || location is { Race: null, IsInQueue: false } && state is > EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState) ? $"{state}" : null, MaxWaitFrames);
 
-    private static string? Misplaced(InvariantChecker checker)
+    private static string? FindResultDifference(InvariantChecker checker)
     {
         if (Place?.Race?.Results is not { } results || Game.instance.stateManager.currentState is not { type: EGameState.MultiplayerPostRaceState }) return null;
-        var driven = results.Results.SelectMany(team => new[] { (team.D1Pos, team.ID), (team.D2Pos, team.ID) }).OrderBy(car => car.Item1).Select(car => car.ID);
-        var shown = Game.instance.sessionManager.eventResultsManager.driverResults.Select(car => car.teamFrontend.GetPlayfabID());
-        return shown.SequenceEqual(driven) ? null : $"{string.Join(' ', shown)} here, {string.Join(' ', driven)} there";
+        var storedResults = results.Results.SelectMany(team => new[] { (team.D1Pos, team.ID), (team.D2Pos, team.ID) }).OrderBy(car => car.Item1).Select(car => car.ID);
+        var shownResults = Game.instance.sessionManager.eventResultsManager.driverResults.Select(car => car.teamFrontend.GetPlayfabID());
+        return shownResults.SequenceEqual(storedResults) ? null : $"{string.Join(' ', shownResults)} here, {string.Join(' ', storedResults)} there";
     }
 }

@@ -3,52 +3,52 @@ using Backend;
 using Career;
 
 /// <summary>A rule that has to hold on every page and in every race, whatever the player presses.</summary>
-/// <param name="Broken">Returns why the rule is broken; null if it holds.</param>
-/// <param name="OnAnyLine">Whether the rule also has to hold on a bad connection.</param>
-public sealed record Invariant(string Says, Func<InvariantChecker, string?> Broken, bool OnAnyLine = false);
+/// <param name="FindViolation">Returns why the rule is broken; null if it holds.</param>
+/// <param name="AppliesOnBadConnection">Whether the rule also has to hold on a bad connection.</param>
+public sealed record Invariant(string Description, Func<InvariantChecker, string?> FindViolation, bool AppliesOnBadConnection = false);
 
 /// <summary>All rules that a walk checks after each step, on every page that it reaches.</summary>
 public static partial class Invariants
 {
     public static readonly Invariant[] All =
     [
-        new("The log has no errors", checker => checker.Errors.FirstOrDefault(), OnAnyLine: true),
+        new("The log has no errors", checker => checker.Errors.FirstOrDefault(), AppliesOnBadConnection: true),
         new("No error dialog opens", _ => Open<PlayfabErrorDialogBox>() is { playfabErrorNormalHeader.Active: true } error ? error.playfabErrorText.VisibleText : null),
-        new("Open dialogs belong to the current screen", LeftOver),
+        new("Open dialogs belong to the current screen", FindLeftOverDialog),
         new("The dialog that opened last is in front", Hidden),
-        new("No control changes in every frame", Restless),
-        new("Nothing flickers", checker => checker.Momentary),
-        new("No text is cut off", static _ => ScreenInspector.CutOff),
-        new("Every text is readable on its background", Illegible),
-        new("Texts don't overlap", static _ => IsBetweenRaces ? Legibility.FindOverlap(ContactSheet.Root) : null),
-        new("Requests are only about things that were on screen", checker => checker.Unseen.FirstOrDefault()),
-        new("A button opens what it belongs to", Misled),
-        new("Every price was on screen before it was paid", Unpriced),
-        new("Every gain is shown to the player", Untold),
-        new("One press pays only once", Twice),
-        new("A repeated request pays only once", Resent),
-        new("Game and backend have the same data", Differing),
-        new("The bars show the right balances", Miscounted),
-        new("Data next to a name belongs to it", static _ => IsBetweenRaces ? Misnamed().FirstOrDefault() : null),
-        new("Something happens at the end of every countdown", Mistimed),
-        new("Every player sees the real state of his room", AtHome(Misseen)),
-        new("A player on a room's screen is in that room", AtHome(Uninvited)),
-        new("A room doesn't wait for a player who has left it", Expected),
-        new("A race with friends includes every player in the room", AtHome(Missed)),
-        new("An entry fee is only held for a race", AtHome(Unreturned)),
-        new("No player waits for a race that doesn't exist", Stranded),
-        new("All players get the same result", Misplaced),
-        new("A car follows its orders", InRace(Misheard)),
-        new("A car's panel shows its real state", InRace(Misshown)),
-        new("The race displays show the right values", Misread),
-        new("A car gets the chosen tyres", InRace(Misfitted)),
-        new("A car that has finished or retired has no open choices", InRace(Belated)),
-        new("An open choice doesn't move or close by itself", InRace(Lost)),
-        new("Selections don't change by themselves", InRace(Undone)),
-        new("No dialog covers a race", InRace(Covered)),
-        new("Cars and camera move plausibly", checker => checker.OddMoves.FirstOrDefault()),
-        new("A covered race is paused", Unwatched, OnAnyLine: true),
-        new("Every enabled button does something", Dead),
+        new("No control changes in every frame", FindAlternatingText),
+        new("Nothing flickers", checker => checker.FirstFlicker),
+        new("No text is cut off", static _ => ScreenInspector.CutOffText),
+        new("Every text is readable on its background", FindUnreadableText),
+        new("Texts don't overlap", static _ => IsBetweenRaces ? LegibilityChecker.FindOverlap(ContactSheet.PageRoot) : null),
+        new("Requests are only about things that were on screen", checker => checker.UnseenReferences.FirstOrDefault()),
+        new("A button opens what it belongs to", FindWrongDestination),
+        new("Every price was on screen before it was paid", FindUnshownPrice),
+        new("Every gain is shown to the player", FindUnshownGain),
+        new("One press pays only once", FindDoublePayment),
+        new("A repeated request pays only once", FindRepeatedPayment),
+        new("Game and backend have the same data", FindCareerDifference),
+        new("The bars show the right balances", FindWrongBalance),
+        new("Data next to a name belongs to it", static _ => IsBetweenRaces ? FindMisplacedData().FirstOrDefault() : null),
+        new("Something happens at the end of every countdown", FindWrongCountdown),
+        new("Every player sees the real state of his room", BetweenRaces(FindRoomDifference)),
+        new("A player on a room's screen is in that room", BetweenRaces(FindPageWithoutRoom)),
+        new("A room doesn't wait for a player who has left it", FindAbsentMember),
+        new("A race with friends includes every player in the room", BetweenRaces(FindMemberOutsideRace)),
+        new("An entry fee is only held for a race", BetweenRaces(FindUnreturnedFee)),
+        new("No player waits for a race that doesn't exist", FindEndlessWait),
+        new("All players get the same result", FindResultDifference),
+        new("A car follows its orders", InRace(FindIgnoredOrder)),
+        new("A car's panel shows its real state", InRace(FindWrongDriverWidget)),
+        new("The race displays show the right values", FindWrongDisplay),
+        new("A car gets the chosen tyres", InRace(FindWrongTyres)),
+        new("A car that has finished or retired has no open choices", InRace(FindLateChoice)),
+        new("An open choice doesn't move or close by itself", InRace(FindMovedPanel)),
+        new("Selections don't change by themselves", InRace(FindChangedSelection)),
+        new("No dialog covers a race", InRace(FindCoveringDialog)),
+        new("Cars and camera move plausibly", checker => checker.ImplausibleMovements.FirstOrDefault()),
+        new("A covered race is paused", FindUnpausedRace, AppliesOnBadConnection: true),
+        new("Every enabled button does something", FindDeadButton),
     ];
 
     private static IReadOnlyList<UIDialogBox> Dialogs => UIManager.instance.dialogBoxManager.openDialogs;
@@ -61,62 +61,62 @@ public static partial class Invariants
     /// A dialog that is left over from the last page. A countdown in a room may stay, because it
     /// goes on wherever its members are, and so may a dialog under a post, which is read first.
     /// </summary>
-    private static string? LeftOver(InvariantChecker checker) => checker.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
+    private static string? FindLeftOverDialog(InvariantChecker checker) => checker.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
         : Dialogs.FirstOrDefault(dialog => checker.Dialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())
             // All notices use one dialog, so this may be a new one of the next page.
-            && !(dialog is GenericConfirmationDialogBox notice && !checker.HasSeen(notice.text.VisibleText))) is { } stays
-            ? $"{stays.GetType().Name} came along from {checker.Page?.GetType().Name}" : null;
+            && !(dialog is GenericConfirmationDialogBox notice && !checker.WasOnRecentPage(notice.text.VisibleText))) is { } leftOverDialog
+            ? $"{leftOverDialog.GetType().Name} came along from {checker.Page?.GetType().Name}" : null;
 
-    private static string? Hidden(InvariantChecker checker) => Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } closed ? $"{closed.GetType().Name} can't be seen"
+    private static string? Hidden(InvariantChecker checker) => Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } hiddenDialog ? $"{hiddenDialog.GetType().Name} can't be seen"
         : Dialogs.MaxBy(dialog => dialog.Node.Index) is { } front && front != Dialogs[^1] ? $"{front.GetType().Name} covers {Dialogs[^1].GetType().Name}" : null;
 
     /// <summary>A press beside the name of one driver or engine that has led to a page which only names others.</summary>
-    private static string? Misled(InvariantChecker checker)
+    private static string? FindWrongDestination(InvariantChecker checker)
     {
-        if (checker.Meant is not var (meant, kind) || !IsBetweenRaces) return null;
+        if (checker.PressedSubject is not var (pressedName, kind) || !IsBetweenRaces) return null;
         if (checker.Page == UIManager.instance.currentScreen || UIManager.instance.navigationType == UIManager.NavigationType.Back || Dialogs.Count > 0) return null;
-        var there = NamesIn(UIManager.instance.currentScreen!.Node, kind);
-        return there.Count > 0 && !there.Contains(meant) ? $"{meant} on {checker.Page?.GetType().Name}, {there.First()} on {UIManager.instance.currentScreenName}" : null;
+        var shownNames = FindNames(UIManager.instance.currentScreen!.Node, kind);
+        return shownNames.Count > 0 && !shownNames.Contains(pressedName) ? $"{pressedName} on {checker.Page?.GetType().Name}, {shownNames.First()} on {UIManager.instance.currentScreenName}" : null;
     }
 
     /// <summary>The driver or engine that a press on this node is about; null if none or several are named.</summary>
-    public static (string Name, int Kind)? NameBeside(Node? node)
+    public static (string Name, int Kind)? FindNameBeside(Node? node)
     {
         for (; node != null && IsBetweenRaces; node = node.Parent)
             for (var kind = 0; kind < 2; kind++)
-                if (NamesIn(node, kind) is { Count: > 0 } names) return names.Count == 1 ? (names.First(), kind) : null;
+                if (FindNames(node, kind) is { Count: > 0 } names) return names.Count == 1 ? (names.First(), kind) : null;
         return null;
     }
 
-    private static HashSet<string> NamesIn(Node node, int kind)
+    private static HashSet<string> FindNames(Node node, int kind)
     {
         var cards = Game.instance.inventoryManager;
-        var known = (kind == 0 ? cards.Drivers.Select(driver => driver.data.LastName) : cards.Engines.Select(EngineLooks.NameOf)).ToHashSet(StringComparer.OrdinalIgnoreCase);
-        return [.. node.Below<Label>(alsoInactive: false).Select(label => label.VisibleText).Where(known.Contains)];
+        var cardNames = (kind == 0 ? cards.Drivers.Select(driver => driver.data.LastName) : cards.Engines.Select(EngineLooks.GetName)).ToHashSet(StringComparer.OrdinalIgnoreCase);
+        return [.. node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText).Where(cardNames.Contains)];
     }
 
-    private static string? Resent(InvariantChecker checker) =>
-        checker.Paid.CountBy(paid => (paid.Call, paid.Sign)).Where(call => call.Value > 1).Select(call => $"{call.Key}").FirstOrDefault();
+    private static string? FindRepeatedPayment(InvariantChecker checker) =>
+        checker.Payments.CountBy(paid => (paid.Call, paid.Sign)).Where(call => call.Value > 1).Select(call => $"{call.Key}").FirstOrDefault();
 
     /// <summary>What a call to the backend refers to, if the player hasn't seen it on the last pages.</summary>
-    public static IEnumerable<string> Unseen(InvariantChecker checker, object request)
+    public static IEnumerable<string> FindUnseenReferences(InvariantChecker checker, object request)
     {
         // The player can't know yet who applies next.
         if (!Game.IsActiveAndComplete() || request is not ExecuteFunctionRequest call || call.Function.StartsWith(nameof(IStaffFunctions.Engineer_FillApplicantSlot))) yield break;
-        using var asked = JsonDocument.Parse(call.ArgumentJson);
-        foreach (var field in asked.RootElement.EnumerateObject())
-            if (NameOf(field, checker) is { Length: > 0 } name && !checker.HasSeen(name)) yield return $"{call.Function} is about {name} ({field.Name})";
+        using var arguments = JsonDocument.Parse(call.ArgumentJson);
+        foreach (var field in arguments.RootElement.EnumerateObject())
+            if (GetReferencedName(field, checker) is { Length: > 0 } name && !checker.WasOnRecentPage(name)) yield return $"{call.Function} is about {name} ({field.Name})";
     }
 
     /// <summary>The name by which the player knows what a call refers to by its id; null if it has none.</summary>
-    private static string? NameOf(JsonProperty field, InvariantChecker checker)
+    private static string? GetReferencedName(JsonProperty field, InvariantChecker checker)
     {
         var (game, cars, value) = (Game.instance, CarRenderManager.instance, field.Value);
         if (value.ValueKind == JsonValueKind.String)
             return (field.Name, value.GetString()!) switch
             {
                 ("DriverID" or "driverID" or "DriverToReplaceID" or "cardID", var id) => game.balanceDataManager.GetDriverBalanceData(id)?.LastName,
-                ("CardID" or "ItemId", var id) => game.inventoryManager.GetEngineCard(id) is { } engine ? EngineLooks.NameOf(engine) : null,
+                ("CardID" or "ItemId", var id) => game.inventoryManager.GetEngineCard(id) is { } engine ? EngineLooks.GetName(engine) : null,
                 // First names are separate texts.
                 ("Applicant", var name) => name.Split(' ')[^1],
                 ("StratId", var id) => Localisation.Localise(game.balanceDataManager.GetStrategyBalanceData(id)?.trait?.name),
@@ -127,7 +127,7 @@ public static partial class Invariants
         {
             // A player who chooses a car, and no livery for it, gets it in the one that it had last. So he need only have seen the car.
             "liveryID" or "livID" when cars.GetLivery(number) is { } livery => Localisation.Localise(
-                cars.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && checker.Saw(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : cars.GetVehicle(livery.VehicleID)?.nameCVNID),
+                cars.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && checker.WasOnLastPage(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : cars.GetVehicle(livery.VehicleID)?.nameCVNID),
             "vehicleID" => Localisation.Localise(cars.GetVehicle(number)?.nameCVNID),
             "PartId" => Localisation.Localise(Workshop.NameOf((PartType)number)),
             "ProjectID" => Localisation.Localise(ProjectsManager.GetProject(number)?.name),
@@ -136,17 +136,17 @@ public static partial class Invariants
     }
 
     /// <summary>Reads the player's record in the backend; null while he has no career there.</summary>
-    private static T? FromBackend<T>(Func<ServerCall, T> read) =>
+    private static T? ReadBackend<T>(Func<ServerCall, T> read) =>
         Game.IsActiveAndComplete() && MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } player ? FaultyBackend.Server.RunAs(player, read) : default;
 
     /// <summary>
     /// Finds a press that has paid twice: calls that differ only in their id.
     /// A call that is only sent again has the same id, and costs nothing.
     /// </summary>
-    private static string? Twice(InvariantChecker checker) => checker.Paid.Select(paid => paid.Call).Distinct().CountBy(call => call switch
+    private static string? FindDoublePayment(InvariantChecker checker) => checker.Payments.Select(paid => paid.Call).Distinct().CountBy(call => call switch
     {
-        ExecuteFunctionRequest asked => asked with { CallId = null },
-        PurchaseItemRequest bought => bought with { CallId = null },
+        ExecuteFunctionRequest functionRequest => functionRequest with { CallId = null },
+        PurchaseItemRequest purchaseRequest => purchaseRequest with { CallId = null },
         _ => call,
-    }).Where(wish => wish.Value > checker.Steps).Select(wish => $"{wish.Key}").FirstOrDefault();
+    }).Where(requestCount => requestCount.Value > checker.StepsSinceCheck).Select(requestCount => $"{requestCount.Key}").FirstOrDefault();
 }

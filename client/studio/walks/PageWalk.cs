@@ -1,62 +1,62 @@
 /// <summary>A walk through all pages between races, in every tier and with careers in all kinds of trouble.</summary>
-public sealed class PageWalk : Walk
+public sealed class PageWalk : RandomWalk
 {
-    private const int Tiers = 7;
+    private const int TierCount = 7;
     private const string Back = "key Escape";
-    private static readonly string[] Troubles = ["silent", "late", "deaf", "patchy"];
+    private static readonly string[] ConnectionFaults = ["silent", "late", "deaf", "patchy"];
 
     private static readonly Key[] Keys = [Key.Tab, Key.Left, Key.Right, Key.Enter, Key.Enter, Key.Enter];
 
     /// <summary>Steps that skip to the end of some work or of the day, whatever page is open.</summary>
-    private static readonly string[] Turns = ["over work", "over day"];
+    private static readonly string[] TimeSkips = ["over work", "over day"];
 
-    private readonly HashSet<string> _outlived = [];
-    private string? _last;
+    private readonly HashSet<string> _testedEnds = [];
+    private string? _lastStep;
 
-    public override IEnumerable<string> Begin(Random dice) => ["home", $"tier {dice.Next(1, Tiers + 1)} {dice.Next(1000)}", "alone", "watch"];
+    public override IEnumerable<string> GetFirstSteps(Random dice) => ["home", $"tier {dice.Next(1, TierCount + 1)} {dice.Next(1000)}", "alone", "watch"];
 
-    public override string? Next(World world, Walker walker) => _last = Choose(world, walker);
+    public override string? Next(World world, RandomPresser walker) => _lastStep = ChooseStep(world, walker);
 
-    private string? Choose(World world, Walker walker)
+    private string? ChooseStep(World world, RandomPresser walker)
     {
-        var dice = walker.Dice;
+        var random = walker.RandomNumbers;
         // Now and then restarts the game while the connection is bad, because starts fail most easily then.
-        if (FaultyBackend.Current.IsBad && dice.Next(12) is < 4 and var luck) return luck == 0 ? "away 10" : "line good";
+        if (FaultyBackend.Current.IsFaulty && random.Next(12) is < 4 and var chance) return chance == 0 ? "away 10" : "line good";
         if (!Game.IsActiveAndComplete() || UIManager.instance is not { isReady: true, currentScreen: not null })
         {
-            if (FaultyBackend.Current.IsBad && dice.Next(4) == 0) return Break(dice);
+            if (FaultyBackend.Current.IsFaulty && random.Next(4) == 0) return BreakConnection(random);
             // The start may have ended with a dialog that needs an answer.
-            return (UIManager.instance?.dialogBoxManager?.openDialogs is { Count: > 0 } ? walker.Press(world) : null) ?? "wait 1";
+            return (UIManager.instance?.dialogBoxManager?.openDialogs is { Count: > 0 } ? walker.ChooseNextPress(world) : null) ?? "wait 1";
         }
         if (!Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
-        var isAlone = UIManager.instance.dialogBoxManager.openDialogs.Count == 0;
+        var hasNoDialog = UIManager.instance.dialogBoxManager.openDialogs.Count == 0;
         // Something has just ended: check that the page has updated itself.
-        if (isAlone && _last?.StartsWith("over") == true) return "anew";
+        if (hasNoDialog && _lastStep?.StartsWith("over") == true) return "anew";
         // Each kind of countdown has to run out once while the page shows it.
-        if (ScreenInspector.Countdowns().FirstOrDefault(countdown => !_outlived.Contains(Kind(countdown))) is { } due && dice.Next(3) == 0 && _outlived.Add(Kind(due))) return $"over {ScreenInspector.PathOf(due.Node)}";
+        if (ScreenInspector.GetCountdowns().FirstOrDefault(countdown => !_testedEnds.Contains(GetKind(countdown))) is { } untestedCountdown && random.Next(3) == 0 && _testedEnds.Add(GetKind(untestedCountdown))) return $"over {ScreenInspector.GetPath(untestedCountdown.Node)}";
         // On each page, in each tier, some work has to be finished once, and the day has to change once.
         var place = $"{Game.instance.player.playerChampionshipData.currentSeriesID} {UIManager.instance.currentScreenName}";
-        if (isAlone && !FaultyBackend.Current.IsBad && dice.Next(4) == 0 && Array.Find(Turns, turn => _outlived.Add($"{place} {turn}")) is { } turn) return turn;
+        if (hasNoDialog && !FaultyBackend.Current.IsFaulty && random.Next(4) == 0 && Array.Find(TimeSkips, timeSkip => _testedEnds.Add($"{place} {timeSkip}")) is { } timeSkip) return timeSkip;
         // After moving the focus to a control, mostly press a key there.
-        if (_last?.StartsWith("focus") == true && dice.Next(4) > 0) return $"key {Keys[dice.Next(Keys.Length)]}";
-        return dice.Next(200) switch
+        if (_lastStep?.StartsWith("focus") == true && random.Next(4) > 0) return $"key {Keys[random.Next(Keys.Length)]}";
+        return random.Next(200) switch
         {
             < 1 => "close",
-            < 3 => $"away {dice.Next(1, 5)}",
-            < 5 => $"away {dice.Next(10, 2000)}",
-            < 6 when !FaultyBackend.Current.IsBad => "elsewhere",
+            < 3 => $"away {random.Next(1, 5)}",
+            < 5 => $"away {random.Next(10, 2000)}",
+            < 6 when !FaultyBackend.Current.IsFaulty => "elsewhere",
             < 11 => "over",
             < 14 => "over work",
             < 16 => "over day",
-            < 22 => Break(dice),
-            < 36 when isAlone => "anew",
+            < 22 => BreakConnection(random),
+            < 36 when hasNoDialog => "anew",
             // The connection fails more often while a dialog is open, because most answers call the backend.
-            < 46 when !isAlone => Break(dice),
+            < 46 when !hasNoDialog => BreakConnection(random),
             < 62 => Back,
-            _ => walker.Press(world, byKeys: dice.Next(5) == 0) ?? Back,
+            _ => walker.ChooseNextPress(world, byKeyboard: random.Next(5) == 0) ?? Back,
         };
     }
 
-    private static string Kind(UITextCountdown countdown) => Walker.WithoutNumbers(ScreenInspector.PathOf(countdown.Node));
-    private static string Break(Random dice) => $"line {Troubles[dice.Next(Troubles.Length)]} {dice.Next(6)}";
+    private static string GetKind(UITextCountdown countdown) => RandomPresser.RemoveDigits(ScreenInspector.GetPath(countdown.Node));
+    private static string BreakConnection(Random random) => $"line {ConnectionFaults[random.Next(ConnectionFaults.Length)]} {random.Next(6)}";
 }

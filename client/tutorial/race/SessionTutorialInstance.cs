@@ -10,13 +10,13 @@ public sealed class SessionTutorialSplineHolder
 }
 
 /// <summary>Runs a scripted race: moves its cars through the stages, and updates the race display.</summary>
-public sealed class SessionTutorialInstance : IRaceOrders
+public sealed class SessionTutorialInstance : IRaceOrderReceiver
 {
     public int sessionTutorialID = -1;
     public SessionTutorialSplineHolder[] tutorialSplines = [];
 
     /// <summary>The index of the car that the camera follows in each stage.</summary>
-    private int[] mFollowed = [];
+    private int[] mFollowedCars = [];
     private ScriptedRace mRace = new();
     private readonly List<TutorialVehicleStateController> mTutorialStateControllers = [];
     private Action? onAnimationComplete;
@@ -29,13 +29,13 @@ public sealed class SessionTutorialInstance : IRaceOrders
     public int GetAnimationStepCount() => tutorialSplines.Length == 0 ? 0 : tutorialSplines[0].GetClipCount();
 
     /// <summary>Ignores all orders except the choice of tyres: the race is scripted, and the display has already shown them.</summary>
-    public void Take(MultiplayerOrder order)
+    public void Receive(MultiplayerOrder order)
     {
         if (order is ORDPitVehicle { changeTyre: true } stop && mTutorialStateControllers.ElementAtOrDefault(order.targetVehicleID) is { } controller)
             controller.chosenTyres = TyreSet.GetTyreCompound((TyreOption)stop.tyreOption);
     }
 
-    public float? ExpectPitTime(int car, bool tyres, bool repair) => null;
+    public float? EstimatePitTime(int car, bool tyres, bool repair) => null;
 
     // ---- From the file ----
 
@@ -44,38 +44,38 @@ public sealed class SessionTutorialInstance : IRaceOrders
     public void Load(ScriptedRace inRace)
     {
         mRace = inRace;
-        mFollowed = [.. inRace.Stages.Select(stage => stage.Follow)];
+        mFollowedCars = [.. inRace.Stages.Select(stage => stage.Follow)];
         tutorialSplines = [.. Enumerable.Range(0, inRace.Stages[0].Cars.Count).Select(car => new SessionTutorialSplineHolder
         {
             animationSplines = [.. inRace.Stages.Select(stage => Read(stage.Cars[car]))],
         })];
         ValidateSteps();
-        foreach (var ways in tutorialSplines)
-            for (var stage = 1; stage < ways.GetClipCount(); stage++) ways.animationSplines[stage - 1].Next = ways.animationSplines[stage];
-        DriveOn(tutorialSplines[mFollowed[^1]].animationSplines[^1]);
+        foreach (var carPaths in tutorialSplines)
+            for (var stage = 1; stage < carPaths.GetClipCount(); stage++) carPaths.animationSplines[stage - 1].Next = carPaths.animationSplines[stage];
+        ExtendBeyondFinish(tutorialSplines[mFollowedCars[^1]].animationSplines[^1]);
     }
 
     /// <summary>
     /// Extends a path beyond the finish line. The script ends when the followed car reaches the line, but
     /// its picture is a little behind, so the race would end before the player has seen it cross the line.
     /// </summary>
-    private static void DriveOn(Spline way)
+    private static void ExtendBeyondFinish(Spline path)
     {
-        const float metres = 200;
-        var (before, line) = (way.ControlPoints[^2], way.ControlPoints[^1]);
-        var beyond = way.Add(line.Position + Vector3.Normalize(line.Position - before.Position) * metres);
-        (beyond.VehicleState = new(beyond.Distance)).Set(DataType.SplineSpeed, line.VehicleState!.GetValue(DataType.SplineSpeed));
+        const float extraDistance = 200;
+        var (previousPoint, finishPoint) = (path.ControlPoints[^2], path.ControlPoints[^1]);
+        var addedPoint = path.Add(finishPoint.Position + Vector3.Normalize(finishPoint.Position - previousPoint.Position) * extraDistance);
+        (addedPoint.VehicleState = new(addedPoint.Distance)).Set(DataType.SplineSpeed, finishPoint.VehicleState!.GetValue(DataType.SplineSpeed));
     }
 
-    private static Spline Read(ScriptedWay way)
+    private static Spline Read(ScriptedCarPath scriptedPath)
     {
         var spline = new Spline();
-        for (var i = 0; i < way.X.Length; i++)
+        for (var i = 0; i < scriptedPath.X.Length; i++)
         {
-            var point = spline.Add(new(way.X[i], 0, way.Z[i]));
-            (point.VehicleState = new(point.Distance)).Set(DataType.SplineSpeed, way.Speed[i]);
+            var point = spline.Add(new(scriptedPath.X[i], 0, scriptedPath.Z[i]));
+            (point.VehicleState = new(point.Distance)).Set(DataType.SplineSpeed, scriptedPath.Speed[i]);
         }
-        foreach (var mark in way.Marks)
+        foreach (var mark in scriptedPath.Marks)
         {
             var point = spline.ControlPoints[mark.Point];
             var state = point.VehicleState!;
@@ -136,16 +136,16 @@ public sealed class SessionTutorialInstance : IRaceOrders
             controller.PlaceCar(0);
             if (spline.ControlPoints[0].StandingsState is { } standings) Show(standings);
         }
-        Follow(mFollowed[stage - 1]);
+        CutCameraTo(mFollowedCars[stage - 1]);
         if (mPlayQueued) PlayState();
         return true;
     }
 
     /// <summary>Switches the camera to this car at once, because a camera flight would lead through grandstands and trees.</summary>
-    private void Follow(int car)
+    private void CutCameraTo(int car)
     {
-        if (!App.IsActive() || App.instance.sessionCameraManager is not { } cameras || mTutorialStateControllers[car].vehicle is not { visualVehicle: { } figure } vehicle) return;
-        if (cameras.target != figure.Node) cameras.SetTarget(vehicle, false);
+        if (!App.IsActive() || App.instance.sessionCameraManager is not { } cameraManager || mTutorialStateControllers[car].vehicle is not { visualVehicle: { } figure } vehicle) return;
+        if (cameraManager.target != figure.Node) cameraManager.SetTarget(vehicle, false);
     }
 
     public void PlayCurrentState(Action callback)
@@ -169,11 +169,11 @@ public sealed class SessionTutorialInstance : IRaceOrders
     {
         foreach (var controller in mTutorialStateControllers) controller.Update(Clock.Delta, mRace.Pace);
         UpdateGaps();
-        if (mIsRunning) CheckRunning();
+        if (mIsRunning) CheckStageEnd();
         if (mStageToPrepare != -1 && TryPrepareStage(mStageToPrepare)) mStageToPrepare = -1;
     }
 
-    private void CheckRunning()
+    private void CheckStageEnd()
     {
         if (mTutorialStateControllers.Exists(controller => !controller.isFinished && controller.splineController.IsPlaying)) return;
         mIsRunning = false;
@@ -193,13 +193,13 @@ public sealed class SessionTutorialInstance : IRaceOrders
         {
             var path = controller.vehicle.pathController;
             var behind = leader.pathController.GetDistanceAlongTrackPath01() - path.GetDistanceAlongTrackPath01();
-            controller.vehicle.timer.gapToLeader = controller.TimeFor((behind - MathF.Round(behind)) * path.lapLength) * mRace.Pace;
+            controller.vehicle.timer.gapToLeader = controller.GetSecondsNeeded((behind - MathF.Round(behind)) * path.lapLength) * mRace.Pace;
         }
     }
 
     private void OnControlPointReached(SplineFollower follower, Spline.ControlPoint point)
     {
-        var controller = mTutorialStateControllers.Find(known => known.splineController == follower)!;
+        var controller = mTutorialStateControllers.Find(other => other.splineController == follower)!;
         if (point.RoadState is { } road) controller.EnterRoad(road);
         if (point.VehicleState is { } state) controller.ProcessVehicleState(state);
         if (point.PitState is { } stop) controller.ProcessVehiclePit(stop);

@@ -28,14 +28,14 @@ public sealed class Spline
         return ControlPoints[^1];
     }
 
-    /// <param name="after">The index of the last point before the distance.</param>
+    /// <param name="previousIndex">The index of the last point before the distance.</param>
     /// <returns>The position, and the direction of the path there.</returns>
-    public (Vector3 Place, Vector3 Ahead) At(float distance, int after)
+    public (Vector3 Place, Vector3 Ahead) At(float distance, int previousIndex)
     {
-        var (from, to) = (Point(after), Point(after + 1));
+        var (from, to) = (Point(previousIndex), Point(previousIndex + 1));
         if (to.Distance <= from.Distance) return (from.Position, default);
         var t = Math.Clamp((distance - from.Distance) / (to.Distance - from.Distance), 0, 1);
-        var (a, b, c, d) = (Point(after - 1).Position, from.Position, to.Position, Point(after + 2).Position);
+        var (a, b, c, d) = (Point(previousIndex - 1).Position, from.Position, to.Position, Point(previousIndex + 2).Position);
         return (b + (c - a + (2 * a - 5 * b + 4 * c - d + (3 * (b - c) + d - a) * t) * t) * (t / 2),
             c - a + (2 * (2 * a - 5 * b + 4 * c - d) + 3 * (3 * (b - c) + d - a) * t) * t);
     }
@@ -46,7 +46,7 @@ public sealed class Spline
 /// <summary>Moves along a spline, and reports each point that it passes. At the end it stays where it is.</summary>
 public sealed class SplineFollower
 {
-    private int _passed = -1;
+    private int _lastPassedIndex = -1;
 
     public event Action<SplineFollower, Spline.ControlPoint>? OnControlPointReached;
     public event Action<SplineFollower>? OnEndReached;
@@ -58,20 +58,20 @@ public sealed class SplineFollower
     public float Speed = 800;
 
     /// <summary>The distance from the start of the path, in metres.</summary>
-    public float AbsolutePosition { get; private set; }
+    public float DistanceFromStart { get; private set; }
 
-    public void Follow(Spline spline) => (Spline, AbsolutePosition, _passed, IsPlaying) = (spline, 0, -1, false);
+    public void SetPath(Spline spline) => (Spline, DistanceFromStart, _lastPassedIndex, IsPlaying) = (spline, 0, -1, false);
     public void Play() => IsPlaying = Spline != null;
     public void Pause() => IsPlaying = false;
 
-    public (Vector3 Place, Vector3 Ahead) Place => Spline!.At(AbsolutePosition, Math.Max(_passed, 0));
+    public (Vector3 Place, Vector3 Ahead) CurrentPose => Spline!.At(DistanceFromStart, Math.Max(_lastPassedIndex, 0));
 
     public void Update(float delta)
     {
-        if (!IsPlaying || Spline is not { } way) return;
-        AbsolutePosition = Math.Min(AbsolutePosition + Speed * delta, way.Length);
-        while (_passed + 1 < way.ControlPoints.Count && way.ControlPoints[_passed + 1].Distance <= AbsolutePosition)
-            OnControlPointReached?.Invoke(this, way.ControlPoints[++_passed]);
-        if (AbsolutePosition >= way.Length) OnEndReached?.Invoke(this);
+        if (!IsPlaying || Spline is not { } path) return;
+        DistanceFromStart = Math.Min(DistanceFromStart + Speed * delta, path.Length);
+        while (_lastPassedIndex + 1 < path.ControlPoints.Count && path.ControlPoints[_lastPassedIndex + 1].Distance <= DistanceFromStart)
+            OnControlPointReached?.Invoke(this, path.ControlPoints[++_lastPassedIndex]);
+        if (DistanceFromStart >= path.Length) OnEndReached?.Invoke(this);
     }
 }

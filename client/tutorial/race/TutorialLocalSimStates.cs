@@ -6,11 +6,11 @@ public sealed class TutorialLocalSimResourcesState() : LocalSimResourcesState(EG
 
 public sealed class TutorialLocalSimSetupState() : LocalSimSetupState(EGameState.TutorialLocalSimSetupState)
 {
-    protected override int TyreTime => Game.instance.tutorialManager.sessionTutorialId == TutorialManager.RACE_1
+    protected override int TyreChoiceSeconds => Game.instance.tutorialManager.sessionTutorialId == TutorialManager.RACE_1
         ? Game.instance.titleDataManager.balanceDataTable.tutorialSimQualifyingTimeArdennes : Game.instance.titleDataManager.balanceDataTable.tutorialSimQualifyingTimeTondela;
 
     /// <summary>The time for choosing tyres doesn't run while the player looks at the circuit or reads a step of the tutorial.</summary>
-    protected override bool IsCounting => base.IsCounting && !Game.instance.tutorialManager.IsAnyTutorialShowing
+    protected override bool IsTimeRunning => base.IsTimeRunning && !Game.instance.tutorialManager.IsAnyTutorialShowing
         && UI is { } ui && (ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen));
 }
 
@@ -18,18 +18,18 @@ public sealed class TutorialLocalSimPostQualifyingState() : LocalSimPostQualifyi
 
 public sealed class TutorialLocalSimPreRaceState() : LocalSimPreRaceState(EGameState.TutorialLocalSimPreRaceState)
 {
-    protected override bool IsHeld => Game.instance.tutorialManager.IsAnyTutorialShowing;
+    protected override bool IsStartDelayed => Game.instance.tutorialManager.IsAnyTutorialShowing;
 }
 
 public sealed class TutorialLocalSimRaceState() : LocalSimRaceState(EGameState.TutorialLocalSimRaceState)
 {
-    public override bool CanSkipRest => false;
+    public override bool CanSkipRemainingRace => false;
     public override bool IsPaused => base.IsPaused || Game.instance.tutorialManager.isRacePaused;
 }
 
 public sealed class TutorialLocalSimRaceEndState() : LocalSimRaceEndState(EGameState.TutorialLocalSimRaceEndState)
 {
-    protected override float Wait => 3;
+    protected override float SecondsToNextPage => 3;
     protected override void SendResults() => PostRaceRewards.SendTutorialSimRaceResults();
 }
 

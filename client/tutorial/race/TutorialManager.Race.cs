@@ -7,7 +7,7 @@ public sealed partial class TutorialManager
     /// The IDs of steps that need special treatment if the game starts at them: the
     /// rewards of a race have to be fetched, or the player has to be marked as new.
     /// </summary>
-    private const int WornTyres = -386685694, FreshTyres = 1524612093, FirstVisit = 1824423999;
+    private const int WornTyresStepID = -386685694, FreshTyresStepID = 1524612093, FirstVisitStepID = 1824423999;
 
     /// <summary>Sets <see cref="sessionTutorialId"/> from the steps that the player has completed.</summary>
     public void SetupTutorialRaceData()
@@ -17,15 +17,15 @@ public sealed partial class TutorialManager
         for (var row = GetTutorialData(mFirstTutorialID); row != null; row = GetTutorialData(row.nextTutorialId))
         {
             var step = GetTutorialByID(row.Id) as TutorialStep;
-            if (step != null) sessionTutorialId = StageAfter(step) ?? sessionTutorialId;
+            if (step != null) sessionTutorialId = GetStageAfter(step) ?? sessionTutorialId;
             if (row.Id != mNextTutorial && row.nextTutorialId != mNextTutorial) continue;
-            if (step?.ID is WornTyres or FreshTyres) PostRaceRewards.GetPostRaceStatsAndRewards();
-            else if (step?.ID == FirstVisit) Game.instance.userDataManager.SetNewUserFlag();
+            if (step?.ID is WornTyresStepID or FreshTyresStepID) PostRaceRewards.GetPostRaceStatsAndRewards();
+            else if (step?.ID == FirstVisitStepID) Game.instance.userDataManager.SetNewUserFlag();
             break;
         }
     }
 
-    private static int? StageAfter(TutorialStep step)
+    private static int? GetStageAfter(TutorialStep step)
     {
         foreach (var (action, stage) in new[]
         {
@@ -40,7 +40,7 @@ public sealed partial class TutorialManager
     /// The index of the next guided race in the trial's calendar. While
     /// the player is on his way into a race, the index of that race.
     /// </summary>
-    public int nextTrialRace => Game.instance.stateManager.isChangingState ? Game.instance.player.playerChampionshipData.raceIndex
+    public int nextTrialRaceIndex => Game.instance.stateManager.isChangingState ? Game.instance.player.playerChampionshipData.raceIndex
         : Ahead().Any(row => GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Contains(OnCompleteAction.GoToRace2)) ? 0 : 2;
 
     /// <summary>Starts the guided race that the championship's race index points to.</summary>
@@ -48,7 +48,7 @@ public sealed partial class TutorialManager
     {
         // A player whose connection broke before he had joined the trial joins it now.
         if (Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true) StartTrialRace();
-        else Game.instance.player.playerChampionshipData.JoinChampionship(Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionship), StartTrialRace);
+        else Game.instance.player.playerChampionshipData.JoinChampionship(Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), StartTrialRace);
     }
 
     private static void StartTrialRace()

@@ -5,7 +5,7 @@
 public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessionState)
 {
     public const int sessionTeamCount = 3;
-    private const int ShortRaceRules = 5, ElectricTeams = 11, ThirdTeamsLivery = 126;
+    private const int ShortRaceRulesID = 5, ElectricTeamCount = 11, ThirdTeamsLiveryID = 126;
 
     /// <summary>The drivers of the electric teams. One of these teams, picked at random, is the player's rival.</summary>
     private static readonly string[] formulaEFirstNames =
@@ -81,18 +81,18 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         UI?.ClearBackStack();
         session.StartSession();
         vehicles.OnSessionStart();
-        if (Game.instance.titleDataManager.GetRules(ShortRaceRules) is { } rules) session.raceRules.PrepareForSession([.. rules.ParseRuleFlags()]);
+        if (Game.instance.titleDataManager.GetRules(ShortRaceRulesID) is { } rules) session.raceRules.PrepareForSession([.. rules.ParseRuleFlags()]);
         session.OnRaceRulesLoaded();
-        StartStages(session);
+        StartScriptedRace(session);
     }
 
-    private void StartStages(SessionManager session)
+    private void StartScriptedRace(SessionManager session)
     {
         // The script begins in the middle of the race, with all cars under way.
         session.UpdateSessionFlag(SessionManager.Flag.Green, 0);
         foreach (var vehicle in Game.instance.vehicleManager.vehicles) vehicle.vehicleData.hasCrossedStartLine = true;
         mInstance = new() { sessionTutorialID = TutorialManager.TUTORIAL_INTRO };
-        session.raceOrders = mInstance;
+        session.orderReceiver = mInstance;
         mInstance.Load(SessionTutorialInstance.ReadFirstRace());
         Tutorials.sessionTutorialController.SetSessionTutorials(mInstance);
         Tutorials.sessionTutorialController.StartSessionTutorial();
@@ -109,7 +109,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     public override void Update()
     {
         base.Update();
-        if (LocalSimRaceState.IsCovered) return;
+        if (LocalSimRaceState.IsRaceCovered) return;
         mInstance?.Step();
         if (!Game.instance.sessionManager.isCircuitActive) return;
         Game.instance.sessionManager.SimulationUpdate();
@@ -124,11 +124,11 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     {
         Game.instance.teamManager.ClearTeams();
         Game.instance.championship.PrepareSimTeams();
-        var electric = RandomUtility.GetRandom(0, ElectricTeams);
-        string[] first = [.. tutorialFirstNames], last = [.. tutorialLastNames], letters = [.. tutorialThreeLetterNames];
-        Borrow(0, 2 * electric);
-        Borrow(1, 2 * electric + 1);
-        Borrow(3, electric >= 1 ? 2 * electric - 2 : 3);
+        var electricTeam = RandomUtility.GetRandom(0, ElectricTeamCount);
+        string[] first = [.. tutorialFirstNames], last = [.. tutorialLastNames], threeLetterNames = [.. tutorialThreeLetterNames];
+        UseElectricDriver(0, 2 * electricTeam);
+        UseElectricDriver(1, 2 * electricTeam + 1);
+        UseElectricDriver(3, electricTeam >= 1 ? 2 * electricTeam - 2 : 3);
 
         for (short i = 0; i < sessionTeamCount; i++)
         {
@@ -140,8 +140,8 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
             {
                 var opponent = (OpponentTeam)Game.instance.teamManager.AddOpponentTeam(record, "Bot1", simulationTeam);
                 for (var driver = 0; driver < SimulationTeamData.mainDriverCount; driver++)
-                    simulationTeam.GetSimulationDriver(driver)!.SetName(first[2 * i - 2 + driver], last[2 * i - 2 + driver], letters[2 * i - 2 + driver]);
-                opponent.SetupForScript(tutorialTeamNames[i * (Tutorials.sessionTutorialId + 1)], i == 1 ? formulaELiveries[electric] : ThirdTeamsLivery);
+                    simulationTeam.GetSimulationDriver(driver)!.SetName(first[2 * i - 2 + driver], last[2 * i - 2 + driver], threeLetterNames[2 * i - 2 + driver]);
+                opponent.SetupForScriptedRace(tutorialTeamNames[i * (Tutorials.sessionTutorialId + 1)], i == 1 ? formulaELiveries[electricTeam] : ThirdTeamsLiveryID);
             }
             Game.instance.teamManager.GetTeamByIndex(i)!.SetupQualifyingData(new()
             {
@@ -151,7 +151,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         Game.instance.player.team.PopulateSimulationDataFromTeam();
         Game.instance.teamManager.SetPlayerRival();
 
-        void Borrow(int place, int from) =>
-            (first[place], last[place], letters[place]) = (formulaEFirstNames[from], formulaELastNames[from], formulaEThreeLetterNames[from]);
+        void UseElectricDriver(int place, int from) =>
+            (first[place], last[place], threeLetterNames[place]) = (formulaEFirstNames[from], formulaELastNames[from], formulaEThreeLetterNames[from]);
     }
 }

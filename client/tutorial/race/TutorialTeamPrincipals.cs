@@ -24,21 +24,21 @@ public sealed class TutorialTeamPrincipals
 /// <summary>Shows the principal of the rival team in a new player's first race.</summary>
 public sealed class UIFormulaEPrincipal : UIElement
 {
-    private static readonly PortraitLook Rival = new() { Head = 3, Tone = 1, Age = 1, Hair = 4, HairColour = 4, Glasses = 4, Staff = true };
+    private static readonly PortraitLook Rival = new() { Head = 3, SkinTone = 1, Age = 1, Hair = 4, HairColour = 4, Glasses = 4, Staff = true };
 
-    public HeadPicture portrait;
+    public HeadPortrait portrait;
     public Label principalName, teamName;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Dialog;
         ui.Put("Head", out portrait).At(12, 8, 56, 56);
-        ui.Column(names =>
+        ui.Column(nameColumn =>
         {
-            names.Name(out principalName).ShrinkToFit(14);
-            names.Small(out teamName).ShrinkToFit(11);
+            nameColumn.Name(out principalName).ShrinkToFit(14);
+            nameColumn.Small(out teamName).ShrinkToFit(11);
         }, 0, Align.Centre).Fill(82, 8, 14, 8);
-        principalName.Plain = true;
+        principalName.IsPlainText = true;
         portrait.Look = UICharacterPortraitBody.Of(TeamColours.instance.rivalColour).On(Rival);
     }
 

@@ -39,8 +39,8 @@ public sealed class TutorialVehiclePitState
     /// <summary>Copies the stop's times into the car's data, so that the display shows the stop like any other.</summary>
     public void TriggerPitstop(RacingVehicle inVehicle)
     {
-        var repair = isFixingCondition ? conditionTime : 0;
-        inVehicle.vehicleData.UpdatePitStop(new() { totalPitTime = pitDuration + repair, tyrePitTime = pitDuration, fuelPitTime = 0, repairTimeImpact = repair, tyreCompound = (short)compoundIndex });
+        var repairTime = isFixingCondition ? conditionTime : 0;
+        inVehicle.vehicleData.UpdatePitStop(new() { totalPitTime = pitDuration + repairTime, tyrePitTime = pitDuration, fuelPitTime = 0, repairTimeImpact = repairTime, tyreCompound = (short)compoundIndex });
     }
 }
 

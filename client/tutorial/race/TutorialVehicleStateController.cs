@@ -19,7 +19,7 @@ public sealed class TutorialVehicleStateController
 
         /// <summary>Keeps the last value, because no later point has another one.</summary>
         public void FinishToEnd() => (mStartingValue, mEndPathDistance) = (mEndValue, 1);
-        public void Forget() => isInitialized = false;
+        public void Clear() => isInitialized = false;
 
         /// <summary>
         /// The value at a distance along the path. If both ends are equal, it is returned
@@ -32,20 +32,20 @@ public sealed class TutorialVehicleStateController
     }
 
     private const float mMinSpeed = 20;
-    private const TutorialVehicleDataType Lerped = TutorialVehicleDataType.TyreCompound;
+    private const TutorialVehicleDataType FirstInstantType = TutorialVehicleDataType.TyreCompound;
 
-    private readonly LerpingVehicleData[] mStateData = [.. Enumerable.Range(0, (int)Lerped).Select(_ => new LerpingVehicleData())];
+    private readonly LerpingVehicleData[] mStateData = [.. Enumerable.Range(0, (int)FirstInstantType).Select(_ => new LerpingVehicleData())];
     private RacingVehicle mRacingVehicle = null!;
     private SplineFollower mSplineController = null!;
     private float mPauseTimer = -1;
     private int mLap;
-    private bool mIsServed;
+    private bool mHasMadePitStop;
     private bool mIsFinished;
 
     public SplineFollower splineController => mSplineController;
     public RacingVehicle vehicle => mRacingVehicle;
     public bool isFinished => mIsFinished;
-    public static bool IsDataInstantSet(TutorialVehicleDataType type) => type is >= Lerped and < TutorialVehicleDataType.Count;
+    public static bool IsDataInstantSet(TutorialVehicleDataType type) => type is >= FirstInstantType and < TutorialVehicleDataType.Count;
 
     public void Setup(RacingVehicle inVehicle, SplineFollower inFollower) => (mRacingVehicle, mSplineController, mIsFinished) = (inVehicle, inFollower, false);
 
@@ -53,16 +53,16 @@ public sealed class TutorialVehicleStateController
 
     public void Prepare(Spline inSpline)
     {
-        mSplineController.Follow(inSpline);
+        mSplineController.SetPath(inSpline);
         (mIsFinished, mPauseTimer) = (false, -1);
         if (GetFirstState() is not { } first)
         {
-            foreach (var data in mStateData) data.Forget();
+            foreach (var data in mStateData) data.Clear();
             return;
         }
-        for (var type = TutorialVehicleDataType.Fuel; type < Lerped; type++)
+        for (var type = TutorialVehicleDataType.Fuel; type < FirstInstantType; type++)
             if (first.Contains(type)) mStateData[(int)type].Init(first.GetValue(type));
-            else mStateData[(int)type].Forget();
+            else mStateData[(int)type].Clear();
         ProcessVehicleState(first);
         UpdateVehicleData();
     }
@@ -92,17 +92,17 @@ public sealed class TutorialVehicleStateController
 
     public void ProcessVehiclePit(TutorialVehiclePitState inState)
     {
-        mIsServed = true;
-        if (chosenTyres is { } chosen) inState.compoundIndex = (int)chosen;
+        mHasMadePitStop = true;
+        if (chosenTyres is { } playersTyres) inState.compoundIndex = (int)playersTyres;
         inState.TriggerPitstop(mRacingVehicle);
         FitTyres((TyreSet.Compound)inState.compoundIndex);
     }
 
     public TutorialVehicleState? GetNextEventDataForType(TutorialVehicleDataType type)
     {
-        var at = mSplineController.AbsolutePosition;
+        var pathPosition = mSplineController.DistanceFromStart;
         foreach (var point in mSplineController.Spline!.ControlPoints)
-            if (point.Distance > at && !MathsUtility.Approximately(point.Distance, at) && point.VehicleState?.Contains(type) == true) return point.VehicleState;
+            if (point.Distance > pathPosition && !MathsUtility.Approximately(point.Distance, pathPosition) && point.VehicleState?.Contains(type) == true) return point.VehicleState;
         return null;
     }
 
@@ -121,10 +121,10 @@ public sealed class TutorialVehicleStateController
     /// <summary>The tyres that the player has chosen, which are fitted at the stop; null if he hasn't chosen any.</summary>
     public TyreSet.Compound? chosenTyres { get; set; }
 
-    private void FitTyres(TyreSet.Compound filmed)
+    private void FitTyres(TyreSet.Compound scriptedTyres)
     {
-        if (mIsServed && chosenTyres is { } chosen) filmed = chosen;
-        if (mRacingVehicle.vehicleData.tyreSet.mCompound != filmed) mRacingVehicle.vehicleData.tyreSet = TyreSet.CreateTyreSet(filmed);
+        if (mHasMadePitStop && chosenTyres is { } playersTyres) scriptedTyres = playersTyres;
+        if (mRacingVehicle.vehicleData.tyreSet.mCompound != scriptedTyres) mRacingVehicle.vehicleData.tyreSet = TyreSet.CreateTyreSet(scriptedTyres);
     }
 
     public void SetSpeed(float speed) => mSplineController.Speed = Math.Max(speed, mMinSpeed);
@@ -148,37 +148,37 @@ public sealed class TutorialVehicleStateController
 
     public void UpdateVehicleData()
     {
-        var (at, data) = (mSplineController.AbsolutePosition, mRacingVehicle.vehicleData);
-        if (ValueOf(TutorialVehicleDataType.Fuel) is { } fuel) data.fuel.fuelLapCount = fuel;
-        if (ValueOf(TutorialVehicleDataType.TyrePct) is { } tyres) data.tyreSet.SetCondition(tyres / 100);
-        if (ValueOf(TutorialVehicleDataType.Reliability) is { } condition) data.carConditionNormalized = Math.Clamp(condition / 100, 0, 1);
+        var (pathPosition, data) = (mSplineController.DistanceFromStart, mRacingVehicle.vehicleData);
+        if (GetCurrentValue(TutorialVehicleDataType.Fuel) is { } fuel) data.fuel.fuelLapCount = fuel;
+        if (GetCurrentValue(TutorialVehicleDataType.TyrePct) is { } tyres) data.tyreSet.SetCondition(tyres / 100);
+        if (GetCurrentValue(TutorialVehicleDataType.Reliability) is { } condition) data.carConditionNormalized = Math.Clamp(condition / 100, 0, 1);
         if (mPauseTimer > 0) return;
-        if (ValueOf(TutorialVehicleDataType.SplineSpeed) is { } speed) SetSpeed(speed);
-        if (ValueOf(TutorialVehicleDataType.FuelDelta) is { } delta) data.fuel.fuelLapDelta = delta;
+        if (GetCurrentValue(TutorialVehicleDataType.SplineSpeed) is { } speed) SetSpeed(speed);
+        if (GetCurrentValue(TutorialVehicleDataType.FuelDelta) is { } delta) data.fuel.fuelLapDelta = delta;
 
-        float? ValueOf(TutorialVehicleDataType type) => mStateData[(int)type] is { isInitialized: true } value ? value.GetFloat(at) : null;
+        float? GetCurrentValue(TutorialVehicleDataType type) => mStateData[(int)type] is { isInitialized: true } value ? value.GetFloat(pathPosition) : null;
     }
 
     /// <returns>How many real seconds the car needs for the next <paramref name="metres"/>, even if they reach into the next stage. At the end of the last stage, the time for its last metres is returned.</returns>
-    public float TimeFor(float metres)
+    public float GetSecondsNeeded(float metres)
     {
         if (metres <= 0 || mSplineController.Spline is not { Length: > 0 } spline) return 0;
-        var (at, left) = (mSplineController.AbsolutePosition, spline.Length - mSplineController.AbsolutePosition);
-        if (metres > left && spline.Next is { } next) return Seconds(spline, at, spline.Length) + Seconds(next, 0, metres - left);
-        var from = Math.Clamp(spline.Length - metres, 0, at);
+        var (pathPosition, left) = (mSplineController.DistanceFromStart, spline.Length - mSplineController.DistanceFromStart);
+        if (metres > left && spline.Next is { } next) return Seconds(spline, pathPosition, spline.Length) + Seconds(next, 0, metres - left);
+        var from = Math.Clamp(spline.Length - metres, 0, pathPosition);
         var end = Math.Min(from + metres, spline.Length);
         return Seconds(spline, from, end) * metres / (end - from);
     }
 
-    private static float Seconds(Spline way, float at, float end)
+    private static float Seconds(Spline path, float pathPosition, float end)
     {
         var seconds = 0f;
-        foreach (var point in way.ControlPoints)
+        foreach (var point in path.ControlPoints)
         {
             var next = Math.Min(point.Distance, end);
-            if (next <= at) continue;
-            seconds += (next - at) / Math.Max(point.VehicleState!.GetValue(TutorialVehicleDataType.SplineSpeed), mMinSpeed);
-            at = next;
+            if (next <= pathPosition) continue;
+            seconds += (next - pathPosition) / Math.Max(point.VehicleState!.GetValue(TutorialVehicleDataType.SplineSpeed), mMinSpeed);
+            pathPosition = next;
         }
         return seconds;
     }
@@ -187,7 +187,7 @@ public sealed class TutorialVehicleStateController
     public void PlaceCar(float speed)
     {
         if (mSplineController.Spline == null) return;
-        var ((position, ahead), car) = (mSplineController.Place, mRacingVehicle);
+        var ((position, ahead), car) = (mSplineController.CurrentPose, mRacingVehicle);
         car.speed = speed;
         car.SetPosition(position);
         if (ahead != default) car.SetRotation(SimMathf.NormalizeEulerAngle01(MathF.Atan2(ahead.X, ahead.Z) * SimMathf.Rad2Deg));

@@ -34,15 +34,15 @@ public class ActivateForGameState : UIWidget
         if (this.IsAlive() && UIGame.Current.IsActive) Apply(this, type == Type.EnableObject, availableStates.Contains(UIGame.Current.State));
     }
 
-    internal static void Apply(Component rule, bool wholeObject, bool allowed)
+    internal static void Apply(Component rule, bool isWholeObject, bool isAllowed)
     {
-        if (wholeObject)
+        if (isWholeObject)
         {
-            GameUtility.SetActive(rule.Node, allowed);
+            GameUtility.SetActive(rule.Node, isAllowed);
             return;
         }
-        GameUtility.SetInteractable(rule.Get<Toggle>(), allowed);
-        GameUtility.SetInteractable(rule.Get<Button>(), allowed);
+        GameUtility.SetInteractable(rule.Get<Toggle>(), isAllowed);
+        GameUtility.SetInteractable(rule.Get<Button>(), isAllowed);
     }
 }
 
@@ -152,7 +152,7 @@ public class UIEnableForGameMode : Component
         if (checkForGameMode)
         {
             GameUtility.SetActive(Node, mCurrentGameMode == gameMode);
-            if (!Node.ActiveSelf) return;
+            if (!Node.IsSwitchedOn) return;
         }
         if (checkForEventType && mCurrentGameMode != UIGame.EventMode) GameUtility.SetActive(Node, eventType == 0);
     }

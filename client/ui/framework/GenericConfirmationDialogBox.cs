@@ -5,7 +5,7 @@ public class GenericConfirmationDialogBox : QuestionDialogBox
     {
         dialog.Title(out title);
         dialog.Body(out text);
-        Answers(dialog);
+        AddAnswerButtons(dialog);
     });
 
     private static GenericConfirmationDialogBox? Free => UIManager.InstanceExists ? UIManager.instance.dialogBoxManager?.GetDialog<GenericConfirmationDialogBox>() : null;
@@ -24,5 +24,5 @@ public class GenericConfirmationDialogBox : QuestionDialogBox
     }
 
     /// <summary>Asks the player to confirm something. If he cancels, nothing happens.</summary>
-    public static void Confirm(string title, string text, string button, Action? confirmed) => Free?.Show(null, Texts.Cancel, confirmed, button, text, title);
+    public static void Confirm(string title, string text, string button, Action? onConfirmed) => Free?.Show(null, Texts.Cancel, onConfirmed, button, text, title);
 }

@@ -12,7 +12,7 @@ public sealed class MoviePlayer : Component
     private Action? mOnVideoFinished;
     private Label mTitle = null!;
     private float mTime;
-    private bool mLoops, mPlays;
+    private bool mIsLooping, mIsPlaying;
 
     public static bool HasInstance => sInstance != null;
 
@@ -29,12 +29,12 @@ public sealed class MoviePlayer : Component
     public static void EnsureInstanceExists()
     {
         if (HasInstance) return;
-        var root = UIScenes.NewCanvas("MoviePlayer", null, UIScenes.Tutorial + 1);
+        var root = UIScenes.CreateCanvas("MoviePlayer", null, UIScenes.Tutorial + 1);
         var player = sInstance = root.Add<MoviePlayer>();
         var ui = new Ui(root);
         ui.Put<Graphic>("Dark", out var dark).Fill();
         dark.Painter = static (canvas, rect) => canvas.Fill(rect, SKColors.Black);
-        ui.Text(out player.mTitle, "", TextStyles.Title, align: Align.Centre).Fill();
+        ui.Text(out player.mTitle, "", TextStyles.Title, alignment: Align.Centre).Fill();
         root.SetActive(true);
     }
 
@@ -42,13 +42,13 @@ public sealed class MoviePlayer : Component
     public void Play(string? inMovieName, Action? inOnVideoFinished = null, bool inLoop = false)
     {
         if (string.IsNullOrEmpty(inMovieName)) return;
-        (mOnVideoFinished, mLoops, mTime, mPlays) = (inOnVideoFinished, inLoop, 0, true);
+        (mOnVideoFinished, mIsLooping, mTime, mIsPlaying) = (inOnVideoFinished, inLoop, 0, true);
         mTitle.Text = inMovieName;
     }
 
-    public void Pause() => mPlays = false;
-    public void UnPause() => mPlays = true;
-    public bool IsPlaying() => mPlays;
+    public void Pause() => mIsPlaying = false;
+    public void UnPause() => mIsPlaying = true;
+    public bool IsPlaying() => mIsPlaying;
 
     public void Stop()
     {
@@ -58,19 +58,19 @@ public sealed class MoviePlayer : Component
 
     protected override void OnFrame()
     {
-        if (!mPlays || (mTime += Clock.RealDelta) < Length) return;
+        if (!mIsPlaying || (mTime += Clock.RealDelta) < Length) return;
         mTime = 0;
         var onFinished = mOnVideoFinished;
         mOnVideoFinished = null;
-        if (!mLoops) DestroyInstance();
+        if (!mIsLooping) DestroyInstance();
         onFinished?.Invoke();
     }
 
     public static void DestroyInstance()
     {
-        if (sInstance is not { } playing) return;
-        (playing.mOnVideoFinished, playing.mPlays, sInstance) = (null, false, null);
-        playing.Node.Destroy();
+        if (sInstance is not { } player) return;
+        (player.mOnVideoFinished, player.mIsPlaying, sInstance) = (null, false, null);
+        player.Node.Destroy();
     }
 }
 

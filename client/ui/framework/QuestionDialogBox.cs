@@ -9,10 +9,10 @@ public abstract class QuestionDialogBox : UIDialogBox
     public Action? OnDismissed;
     private bool mCanCancel;
 
-    protected void Answers(DialogFrame dialog) => dialog.Buttons(buttons =>
+    protected void AddAnswerButtons(DialogFrame dialog) => dialog.Buttons(buttons =>
     {
         backButtons = [buttons.Second().As(out cancelButtonObject).Label(out cancelLabel).Button()];
-        continueButton = buttons.Main().As(out continueButtonObject).Label(out confirmlabel).Button();
+        continueButton = buttons.MainButton().As(out continueButtonObject).Label(out confirmlabel).Button();
     });
 
     /// <summary>
@@ -33,28 +33,28 @@ public abstract class QuestionDialogBox : UIDialogBox
         Open();
     }
 
-    public override void OnContinueButton() => Answer(OnConfirm);
+    public override void OnContinueButton() => CloseAndRun(OnConfirm);
 
     public override void OnBackButton()
     {
-        if (mCanCancel) Answer(OnCancel);
+        if (mCanCancel) CloseAndRun(OnCancel);
     }
 
     /// <summary>
     /// Closes the dialog and runs the action for the chosen answer. Both actions are
     /// cleared first, because the action may ask the next question in this dialog.
     /// </summary>
-    private void Answer(Action? answer)
+    private void CloseAndRun(Action? chosenAction)
     {
         OnCancel = OnConfirm = OnDismissed = null;
         Hide();
-        answer?.Invoke();
+        chosenAction?.Invoke();
     }
 
     protected override void OnDeactivate()
     {
-        (var told, OnDismissed) = (OnDismissed, null);
-        told?.Invoke();
+        (var onDismissed, OnDismissed) = (OnDismissed, null);
+        onDismissed?.Invoke();
     }
 
     public override void OnUnload() => OnCancel = OnConfirm = OnDismissed = null;

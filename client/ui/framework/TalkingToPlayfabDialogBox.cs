@@ -13,17 +13,17 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     /// Whether the dialog has a sound. It has none, because it is usually gone
     /// before it can be seen, and the next page or dialog has its own sound.
     /// </summary>
-    public override bool isHeard => false;
+    public override bool hasSound => false;
 
     /// <summary>Closes after everything that can end the wait in this frame, and before the page below is refreshed.</summary>
     public override int FrameOrder => -15;
 
     /// <summary>Opens the dialog for as long as the wait goes on. Can be called from anywhere, and does nothing if there is no interface.</summary>
-    /// <param name="waits">Whether the wait still goes on. Asked in every frame.</param>
-    public static void ShowWhile(Func<bool> waits)
+    /// <param name="isWaiting">Whether the wait still goes on. Asked in every frame.</param>
+    public static void ShowWhile(Func<bool> isWaiting)
     {
-        if (!waits() || !UIManager.InstanceExists || UIManager.instance.dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>() is not { } dialog) return;
-        dialog.mPendingConditions.Add(waits);
+        if (!isWaiting() || !UIManager.InstanceExists || UIManager.instance.dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>() is not { } dialog) return;
+        dialog.mPendingConditions.Add(isWaiting);
         dialog.Open();
         UIManager.instance.OnScreenRegainingFocus();
     }
@@ -32,11 +32,11 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     /// Whether the game is still waiting. False as soon as the wait is over, even if the
     /// dialog hasn't closed yet, so that the dialog doesn't block what the caller does next.
     /// </summary>
-    public override bool IsActive() => base.IsActive() && mPendingConditions.Exists(static waits => waits());
+    public override bool IsActive() => base.IsActive() && mPendingConditions.Exists(static isWaiting => isWaiting());
 
     protected override void OnLateFrame()
     {
-        mPendingConditions.RemoveAll(static waits => !waits());
+        mPendingConditions.RemoveAll(static isWaiting => !isWaiting());
         if (mPendingConditions.Count == 0) Hide();
     }
 }

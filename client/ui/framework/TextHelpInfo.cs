@@ -32,7 +32,7 @@ public class TextHelpInfo : Component
 
     protected override void OnLateFrame()
     {
-        if (mIsActive && !mJustOpened && Input.Released) SetActive(false);
+        if (mIsActive && !mJustOpened && Input.WasPointerReleased) SetActive(false);
         mJustOpened = false;
     }
 }

@@ -5,30 +5,30 @@ public sealed class UIBackground : UIElement
 
     public Node frontEnd, raceEvent, standardAspectBackground;
     public Image raceEventImage;
-    private Graphic _veil;
-    private SkyGraphic _sky, _skyBefore;
-    private bool _isBefore;
-    private float _change = 1;
-    private bool _paused;
+    private Graphic _titleShade;
+    private SkyGraphic _backSky, _frontSky;
+    private bool _isFrontSkyCurrent;
+    private float _fadeProgress = 1;
+    private bool _isPaused;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();
         ui.Box(sky =>
         {
-            sky.Put("Sky", out _sky).Fill();
-            sky.Put("SkyBefore", out _skyBefore).Fill();
+            sky.Put("Sky", out _backSky).Fill();
+            sky.Put("SkyBefore", out _frontSky).Fill();
         }).As(out frontEnd);
         ui.Box(image => image.Put("Image", out raceEventImage).Fill()).Hidden().As(out raceEvent);
         ui.Box().Hidden().As(out standardAspectBackground);
 
-        Glide();
+        UpdateSkyFade();
 
         // Darkens the top of the scene, so that titles in front of it stay readable.
-        ui.Put("Veil", out _veil).Fill().Hidden();
+        ui.Put("Veil", out _titleShade).Fill().Hidden();
         // Touches pass through this shade, because the player can turn the scene behind it.
-        _veil.CatchesTouches = false;
-        _veil.Painter = static (canvas, rect) =>
+        _titleShade.CatchesTouches = false;
+        _titleShade.Painter = static (canvas, rect) =>
         {
             var top = rect with { Bottom = rect.Top + 190 };
             canvas.Fill(top, Shapes.Down(top, Theme.Dark0.Alpha(.78f), Theme.Dark0.Alpha(0)));
@@ -39,28 +39,28 @@ public sealed class UIBackground : UIElement
     /// Shows the evening sky as it is seen from a page, and fades from the previous
     /// view to this one. The previous one is kept for when the player goes back.
     /// </summary>
-    public void SetBackground(Type inType, SkyArt.Evening evening)
+    public void SetBackground(Type inType, SkyArt.EveningSky evening)
     {
-        var was = frontEnd.ActiveSelf;
+        var wasSkyShown = frontEnd.IsSwitchedOn;
         SetBackground(inType);
-        if (!frontEnd.ActiveSelf || (_isBefore ? _skyBefore : _sky).Evening == evening) return;
-        _isBefore = !_isBefore;
-        (_isBefore ? _skyBefore : _sky).Evening = evening;
-        _change = was ? 0 : 1;
-        Glide();
+        if (!frontEnd.IsSwitchedOn || (_isFrontSkyCurrent ? _frontSky : _backSky).Sky == evening) return;
+        _isFrontSkyCurrent = !_isFrontSkyCurrent;
+        (_isFrontSkyCurrent ? _frontSky : _backSky).Sky = evening;
+        _fadeProgress = wasSkyShown ? 0 : 1;
+        UpdateSkyFade();
     }
 
-    private void Glide()
+    private void UpdateSkyFade()
     {
-        var share = Ease.InOutQuad(_change);
-        _skyBefore.Node.Rect.Fade = _isBefore ? share : 1 - share;
-        _sky.Node.Rect.Fade = _isBefore && _change >= 1 ? 0 : 1;
+        var share = Ease.InOutQuad(_fadeProgress);
+        _frontSky.Node.Rect.Fade = _isFrontSkyCurrent ? share : 1 - share;
+        _backSky.Node.Rect.Fade = _isFrontSkyCurrent && _fadeProgress >= 1 ? 0 : 1;
     }
 
     public void SetBackground(Type inType)
     {
         ClearBackground();
-        _paused = inType is not (Type.BackgroundVideo or Type.CarVideo);
+        _isPaused = inType is not (Type.BackgroundVideo or Type.CarVideo);
         switch (inType)
         {
             case Type.BackgroundVideo or Type.CarVideo: frontEnd.SetActive(true); break;
@@ -70,7 +70,7 @@ public sealed class UIBackground : UIElement
         }
         standardAspectBackground.SetActive(false);
         // During a race, there is no title in front of the scene.
-        _veil.Node.SetActive(!frontEnd.ActiveSelf && inType != Type.Race);
+        _titleShade.Node.SetActive(!frontEnd.IsSwitchedOn && inType != Type.Race);
     }
 
     public void ClearBackground()
@@ -85,13 +85,13 @@ public sealed class UIBackground : UIElement
         if (UIGame.Current.IsActive) UIGame.Current.ShowCircuit(circuit_camera_usage);
     }
 
-    public void PauseAll() => _paused = true;
-    public void PlayBackgroundGeneral() => _paused = false;
+    public void PauseAll() => _isPaused = true;
+    public void PlayBackgroundGeneral() => _isPaused = false;
 
     protected override void OnFrame()
     {
-        if (_change >= 1 || _paused) return;
-        _change = Math.Min(1, _change + Clock.SmoothDelta / .4f);
-        Glide();
+        if (_fadeProgress >= 1 || _isPaused) return;
+        _fadeProgress = Math.Min(1, _fadeProgress + Clock.SmoothDelta / .4f);
+        UpdateSkyFade();
     }
 }

@@ -34,7 +34,7 @@ public abstract class UIDialogBox : UIElement
 
     protected override void OnCreate()
     {
-        mAnimator = Node.FirstBelow<Animator>();
+        mAnimator = Node.GetFirstBelow<Animator>();
         continueButton?.Clicked.AddPermanent(() => OnContinueButton());
         foreach (var button in backButtons) button.Clicked.AddPermanent(() => OnBackButton());
     }
@@ -43,8 +43,8 @@ public abstract class UIDialogBox : UIElement
     {
         mAnimator?.SetBool("closeDialogBox", false);
         // The dialog may show other entries than last time, so scroll its lists to the top.
-        foreach (var list in Node.Below<ScrollView>()) list.Offset = default;
-        if (isHeard && UIGame.Current.IsActive) UIGame.Current.PlaySound("screenTransition");
+        foreach (var list in Node.GetAllBelow<ScrollView>()) list.Offset = default;
+        if (hasSound && UIGame.Current.IsActive) UIGame.Current.PlaySound("screenTransition");
         if (Game.IsActive()) Game.instance.tutorialManager?.HideAllTooltips();
     }
 
@@ -65,10 +65,10 @@ public abstract class UIDialogBox : UIElement
     }
 
     /// <summary>Whether the dialog opens and closes with a sound, like a page.</summary>
-    public virtual bool isHeard => true;
+    public virtual bool hasSound => true;
 
     public virtual void OnUnload() { }
-    public virtual bool IsActive() => Node.ActiveSelf;
+    public virtual bool IsActive() => Node.IsSwitchedOn;
     public virtual bool ProcessesButtonInput() => true;
     public virtual void OnContinueButton() { }
     public virtual void OnBackButton() { }
@@ -88,11 +88,11 @@ public abstract class UIDialogBox : UIElement
     }
 
     /// <summary>The button that the back key presses; null if that key does nothing.</summary>
-    protected virtual Button? wayBack => backButtons.FirstOrDefault();
+    protected virtual Button? backKeyButton => backButtons.FirstOrDefault();
 
     public virtual void OnAndroidBackButton()
     {
-        if (wayBack is { Interactable: true } button && button.IsAlive() && button.Node.Active) OnBackButton();
+        if (backKeyButton is { Interactable: true } button && button.IsAlive() && button.Node.Active) OnBackButton();
     }
 
     public bool continueButtonActive { set => GameUtility.SetActive(continueButton, value); }

@@ -21,7 +21,7 @@ public sealed class UIDialogBoxManager : UIElement
         tutorialHolder = ui.Node.Add<UIDialogBoxTutorialHolder>();
         ui.Add(out topBar);
         topBar.Node.Add<Canvas>().SortingOrder = UIScenes.Dialogs + 1;
-        topBar.Get<Canvas>()!.OwnOrder = true;
+        topBar.Get<Canvas>()!.HasOwnSortingOrder = true;
     }
 
     public void OnStart()
@@ -31,7 +31,7 @@ public sealed class UIDialogBoxManager : UIElement
         HideAll(false);
         tutorialHolder.SaveTutorialMasks();
         mWidgets.Clear();
-        Node.Below(mWidgets);
+        Node.GetAllBelow(mWidgets);
         foreach (var widget in mWidgets) widget.OnStart();
     }
 
@@ -66,7 +66,7 @@ public sealed class UIDialogBoxManager : UIElement
     {
         if (!mIsReady) return null;
         foreach (var dialog in mDialogBoxes)
-            if (dialog is T found) return found;
+            if (dialog is T cachedDialog) return cachedDialog;
         return null;
     }
 
@@ -79,10 +79,10 @@ public sealed class UIDialogBoxManager : UIElement
         node.Rect.Fill();
         var dialog = (UIDialogBox)Activator.CreateInstance(type)!;
         node.Add(dialog);
-        dialog.LayOut(new Ui(node));
+        dialog.RunLayout(new Ui(node));
         tutorialHolder.SaveTutorialMasks();
-        foreach (var list in node.Below<UIGridList>()) list.OnStart();
-        foreach (var widget in node.Below<UIWidget>())
+        foreach (var list in node.GetAllBelow<UIGridList>()) list.OnStart();
+        foreach (var widget in node.GetAllBelow<UIWidget>())
         {
             widget.OnStart();
             mWidgets.Add(widget);
@@ -106,8 +106,8 @@ public sealed class UIDialogBoxManager : UIElement
         // Each dialog is in the list only once. If it is shown again, it moves to the top.
         mOpenDialogBoxes.Remove(dialog);
         if (dialog.ProcessesButtonInput()) mOpenDialogBoxes.Add(dialog);
-        ShowWhatLiesBelow();
-        if (dialog.isHeard) UIGame.Current.PlaySound("screenTransition");
+        UpdatePageVisibility();
+        if (dialog.hasSound) UIGame.Current.PlaySound("screenTransition");
     }
 
     public void Hide(UIDialogBox dialog)
@@ -115,13 +115,13 @@ public sealed class UIDialogBoxManager : UIElement
         if (!mIsReady) return;
         mOpenDialogBoxes.Remove(dialog);
         dialog.Node.SetActive(false);
-        ShowWhatLiesBelow();
+        UpdatePageVisibility();
         if (dialog is not TalkingToPlayfabDialogBox)
         {
-            World.Current.HoldPicture();
+            World.Current.HoldFrame();
             UIManager.instance.OnScreenRegainingFocus();
         }
-        if (dialog.isHeard && !UIGame.Current.IsPlayingSound("screenTransition")) UIGame.Current.PlaySound("screenTransition");
+        if (dialog.hasSound && !UIGame.Current.IsPlayingSound("screenTransition")) UIGame.Current.PlaySound("screenTransition");
     }
 
     /// <param name="enableScreenCanvases">False leaves the screen hidden, for a caller that changes it at once.</param>
@@ -130,7 +130,7 @@ public sealed class UIDialogBoxManager : UIElement
         if (!mIsReady) return;
         foreach (var dialog in mDialogBoxes) dialog.Node.SetActive(false);
         mOpenDialogBoxes.Clear();
-        if (enableScreenCanvases) ShowWhatLiesBelow();
+        if (enableScreenCanvases) UpdatePageVisibility();
         UIManager.instance.OnScreenRegainingFocus();
         topBar.Hide();
     }
@@ -141,25 +141,25 @@ public sealed class UIDialogBoxManager : UIElement
         foreach (var dialog in mOpenDialogBoxes.ToArray()) dialog.Hide();
     }
 
-    public void LeavePage()
+    public void CloseDialogsOfPage()
     {
         foreach (var dialog in mOpenDialogBoxes.FindAll(dialog => dialog.closesWithPage)) dialog.Hide();
     }
 
-    private void ShowWhatLiesBelow()
+    private void UpdatePageVisibility()
     {
         var open = mOpenDialogBoxes;
         var screen = !open.Exists(d => d.hideScreenCanvases);
-        foreach (var below in UIManager.instance.currentScreen?.canvases ?? []) below.Enabled = screen;
-        if (UIManager.instance.navigationBars is { } bars) bars.SetBelowDialog(!screen, open.Exists(TakesTheBars));
+        foreach (var pageCanvas in UIManager.instance.currentScreen?.canvases ?? []) pageCanvas.Enabled = screen;
+        if (UIManager.instance.navigationBars is { } bars) bars.SetBelowDialog(!screen, open.Exists(ShouldHideBars));
         UIGame.Current.SetCameras(!open.Exists(d => d.disableSessionCamera), !open.Exists(d => d.hideCarRendererCameras));
     }
 
-    private const float BarsFoot = 64;
+    private const float BarHeight = 64;
 
     /// <summary>Whether a dialog hides the navigation bars, because it has a wallet of its own, or is so high that it would overlap them.</summary>
-    private bool TakesTheBars(UIDialogBox dialog) =>
-        dialog.showFinanceTopBar || dialog.Node.Find("Dialog") is { } box && box.Rect.Height > canvas.Size.Y - 2 * BarsFoot;
+    private bool ShouldHideBars(UIDialogBox dialog) =>
+        dialog.showFinanceTopBar || dialog.Node.Find("Dialog") is { } dialogPanel && dialogPanel.Rect.Height > canvas.Size.Y - 2 * BarHeight;
 
     public bool IsDialogOpen() => mDialogBoxes.Exists(dialog => dialog.IsActive());
 
@@ -181,7 +181,7 @@ public sealed class UIDialogBoxTutorialHolder : Component
     public void SaveTutorialMasks()
     {
         ResetTutorialMasks();
-        Node.Below(TutorialMasks);
+        Node.GetAllBelow(TutorialMasks);
     }
 
     public void ResetTutorialMasks() => TutorialMasks.Clear();

@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>
-/// The data and functions of the game that the interface needs. While the game runs, <c>LiveGame</c>
+/// The data and functions of the game that the interface needs. While the game runs, <c>LiveUIGame</c>
 /// provides them; during start-up and in tests, the values that were set here are used.
 /// </summary>
 public class UIGame
@@ -26,23 +26,23 @@ public class UIGame
     public const int EventMode = 4;
 
     /// <summary>Whether the tutorial locks all controls except those that it has unlocked.</summary>
-    public virtual bool InRingFence { get; set; }
+    public virtual bool IsInRingFenceMode { get; set; }
     public virtual int SessionTutorial { get; set; } = -1;
 
-    public virtual bool InRaceQueue { get; set; }
-    public virtual bool RaceQueueNotifies { get; set; }
+    public virtual bool IsInRaceQueue { get; set; }
+    public virtual bool IsRaceReminderOn { get; set; }
     public virtual TimeSpan TimeToRace { get; set; }
     public virtual int PlayersOnline { get; set; }
     public virtual bool HasVIP { get; set; }
     public virtual bool HasVIPReward { get; set; }
 
     public Dictionary<CurrencyType, int> Wallet { get; } = [];
-    public virtual int Balance(CurrencyType currency) => Wallet.GetValueOrDefault(currency);
+    public virtual int GetBalance(CurrencyType currency) => Wallet.GetValueOrDefault(currency);
     public virtual int AvailableStaff { get; set; }
     public virtual int BusyStaff { get; set; }
 
     /// <summary>The current race, for the top bars before and after it; null if there is none.</summary>
-    public virtual RaceHead? Race { get; set; }
+    public virtual RaceHeaderData? Race { get; set; }
 
     /// <summary>Called when the player presses "continue" and the screen doesn't handle that itself.</summary>
     public virtual void Continue() { }
@@ -58,9 +58,9 @@ public class UIGame
     /// Switches the cameras of the race and of the studio on or off.
     /// A dialog switches off the cameras whose picture it covers.
     /// </summary>
-    public virtual void SetCameras(bool session, bool cars) { }
+    public virtual void SetCameras(bool session, bool studio) { }
 
-    public virtual void NoteForCrashReports(string key, string value) { }
+    public virtual void AddToCrashReports(string key, string value) { }
 
     public virtual string PlayerName { get; set; } = "";
     public virtual string TeamName { get; set; } = "";
@@ -75,7 +75,7 @@ public class UIGame
     public virtual void ReloadIntoFrontend() { }
 
     /// <summary>Called when the player taps a currency in the wallet: opens its shop or its explanation.</summary>
-    public virtual void OpenWallet(CurrencyType currency) { }
+    public virtual void OpenCurrencyPage(CurrencyType currency) { }
 
     public void RaiseStateChanged() => StateChanged?.Invoke();
 }
@@ -84,7 +84,7 @@ public enum InfoPage { Privacy, Terms, Support, News, Friends, Update }
 
 /// <summary>The details of a race that the top bars show.</summary>
 /// <param name="Country">The country's name, as in the table of nationalities.</param>
-public sealed record RaceHead(string? CircuitNameKey, string Country, int Laps, string? TraitNameKey = null);
+public sealed record RaceHeaderData(string? CircuitNameKey, string Country, int Laps, string? TraitNameKey = null);
 
 public sealed partial class Services
 {

@@ -12,10 +12,10 @@ public sealed class UIHQSceneManager
     {
         if (mHeadquartersBackground != null || !Scenes.IsRegistered(HQ_SCENE)) return;
         var load = Scenes.Load(HQ_SCENE);
-        UIManager.instance.Run(Steps());
-        IEnumerator<Wait> Steps()
+        UIManager.instance.Run(WaitForScene());
+        IEnumerator<Wait> WaitForScene()
         {
-            while (!load.Done) yield return Wait.Frame;
+            while (!load.Done) yield return Wait.NextFrame;
             mScene = Scenes.Find(HQ_SCENE);
             mHeadquartersBackground = mScene?.First<HeadquartersBackground>();
         }
@@ -38,7 +38,7 @@ public sealed class UIHQSceneManager
     public bool Prepare()
     {
         if (mHeadquartersBackground == null) return true;
-        if (FactoryScene.Current is { } factory) return factory.isShaped;
+        if (FactoryScene.Current is { } factory) return factory.areMeshesReady;
         mHeadquartersBackground.Node.SetActive(true);
         mHeadquartersBackground.Hide();
         // Building the land is enough work for one frame. The walls are checked at the next call.
@@ -73,17 +73,17 @@ public class HeadquartersBackground : Component
     public void Show()
     {
         Node.SetActive(true);
-        var (level, upgrading) = state();
+        var (level, isUpgrading) = state();
         hqLevels[0].SetActive(level == 0);
-        var focus = Vector3.Zero;
+        var centreSum = Vector3.Zero;
         for (var k = 1; k < hqLevels.Length; k++)
         {
             hqLevels[k].SetActive(k <= level);
-            if (k <= level || (k == level + 1 && upgrading)) focus += hqLevelCentres[k];
+            if (k <= level || (k == level + 1 && isUpgrading)) centreSum += hqLevelCentres[k];
         }
         GameUtility.SetActive(shadowLevels, true, level);
-        mCameraFocusPoint = level > 0 ? focus / (level + (upgrading ? 1 : 0)) : hqLevelCentres[0];
-        for (var i = 0; i < hqUpgradingLevels.Length; i++) hqUpgradingLevels[i].SetActive(upgrading && level == i + 1);
+        mCameraFocusPoint = level > 0 ? centreSum / (level + (isUpgrading ? 1 : 0)) : hqLevelCentres[0];
+        for (var i = 0; i < hqUpgradingLevels.Length; i++) hqUpgradingLevels[i].SetActive(isUpgrading && level == i + 1);
     }
 
     public void Hide() => Node.SetActive(false);

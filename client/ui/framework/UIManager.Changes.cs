@@ -6,7 +6,7 @@ public sealed class UIScreenNavData(UIScreen inScreen)
     public readonly UIScreen screen = inScreen;
 
     /// <summary>Restores the state in which the player left the page; null if the page always shows the same.</summary>
-    public readonly Action? recall = inScreen.Remember();
+    public readonly Action? restoreState = inScreen.CreateRestoreAction();
 
     public bool IsEqual(UIScreenNavData? inNavigationData) => inNavigationData?.screen == screen;
     public bool IsEqual(UIScreen? inScreen) => inScreen == screen;
@@ -24,10 +24,10 @@ public sealed partial class UIManager
     private Action? mBackButtonAction;
     private UIScreenNavData? mDesiredNavigation;
     private NavigationType mNavigationType;
-    private bool mHasDeferredCommand, mIsChangingScreen, mIsOutOfDate;
+    private bool mHasDeferredCommand, mIsChangingScreen, mIsPageOutOfDate;
 
     /// <summary>How many changes of page have been requested, and the number of the one that began last.</summary>
-    private int mAsked, mBegun;
+    private int mRequestedChanges, mLastStartedChange;
 
     public UIScreen? currentScreen => mCurrentScreen;
     public string currentScreenName => mCurrentScreenName;
@@ -62,21 +62,21 @@ public sealed partial class UIManager
             if (inDeferredCheck) Debug.LogWarning($"Prevented ChangeScreen from {mCurrentScreenLabel} to {inScreenType} during screen Fade");
             return;
         }
-        var own = ++mAsked;
+        var own = ++mRequestedChanges;
         if (GetScreen(inScreenType) != null)
         {
-            Go();
+            OpenLoadedScreen();
             return;
         }
 
         mIsChangingScreen = true;
-        StartScreenLoading(true, Go, inScreenType);
+        StartScreenLoading(true, OpenLoadedScreen, inScreenType);
         TalkingToPlayfabDialogBox.ShowWhile(() => isLoadingScreens);
 
-        void Go()
+        void OpenLoadedScreen()
         {
             // Does nothing if another change has begun while this page was loading, for instance to a race, or through a friend's link.
-            if (own < mBegun) return;
+            if (own < mLastStartedChange) return;
             if (GetScreen(inScreenType) is not { } screen)
             {
                 // The caller's actions aren't run, because they would fill a page that isn't there.
@@ -84,7 +84,7 @@ public sealed partial class UIManager
                 Debug.LogWarning($"{inScreenType} can't be opened, because it didn't load.");
                 return;
             }
-            if (screen != mCurrentScreen) mBegun = own;
+            if (screen != mCurrentScreen) mLastStartedChange = own;
             // If the page is already open, it is closed and opened again, because it will show something else.
             var isOpen = inPreScreenChangeAction != null && screen == mCurrentScreen;
             if (isOpen)
@@ -93,7 +93,7 @@ public sealed partial class UIManager
                 screen.OnExit(screen);
             }
             inPreScreenChangeAction?.Invoke();
-            if (isOpen) Enter(screen);
+            if (isOpen) EnterPage(screen);
             ChangeScreen(CreateNavigationData(screen), inTransition, inDuration, inNavigationType, inScreenChangingAction);
             inPostScreenChangeAction?.Invoke();
         }
@@ -133,30 +133,30 @@ public sealed partial class UIManager
 
     private IEnumerator<Wait> DoScreenTransition(ScreenTransition inTransition, float inDuration, Action? inScreenChangingAction)
     {
-        mIsInHurry = false;
+        mIsFadeHurried = false;
         switch (inTransition)
         {
             case ScreenTransition.Fade:
                 mHasDeferredCommand = true;
-                for (var steps = FadeOverlay(EasingUtility.InSin, 0, 1, inDuration / 2); steps.MoveNext();) yield return Wait.Frame;
+                for (var steps = FadeOverlay(EasingUtility.InSin, 0, 1, inDuration / 2); steps.MoveNext();) yield return Wait.NextFrame;
                 PerformChangeScreen(inScreenChangingAction);
-                yield return Wait.Frame;
+                yield return Wait.NextFrame;
                 mHasDeferredCommand = false;
-                for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration / 2); steps.MoveNext();) yield return Wait.Frame;
+                for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration / 2); steps.MoveNext();) yield return Wait.NextFrame;
                 break;
 
             case ScreenTransition.FadeFrom:
                 // If the change takes no time, a single dark frame would look like a flash.
                 if (inDuration > 0) ShowOverlay(1);
                 PerformChangeScreen(inScreenChangingAction);
-                yield return Wait.Frame;
-                for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();) yield return Wait.Frame;
+                yield return Wait.NextFrame;
+                for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();) yield return Wait.NextFrame;
                 break;
 
             case ScreenTransition.FadeIn:
-                for (var steps = FadeOverlay(EasingUtility.InSin, 0, 1, inDuration); steps.MoveNext();) yield return Wait.Frame;
+                for (var steps = FadeOverlay(EasingUtility.InSin, 0, 1, inDuration); steps.MoveNext();) yield return Wait.NextFrame;
                 PerformChangeScreen(inScreenChangingAction);
-                yield return Wait.Frame;
+                yield return Wait.NextFrame;
                 break;
 
             case ScreenTransition.Wipe or ScreenTransition.TutorialWipe when Wipe(inTransition) is { } wipe:
@@ -166,38 +166,38 @@ public sealed partial class UIManager
 
             default:
                 PerformChangeScreen(inScreenChangingAction);
-                yield return Wait.Frame;
+                yield return Wait.NextFrame;
                 break;
         }
-        yield return Wait.Frame;
+        yield return Wait.NextFrame;
     }
 
     private UIScreenWipeBase? Wipe(ScreenTransition transition) => transition == ScreenTransition.TutorialWipe ? mTutorialWipe
         : mScreenWipes.Length > 0 ? mScreenWipes[Services.Current.Random.Next(mScreenWipes.Length)] : null;
 
-    private void ShowOverlay(float alpha, bool uncovers = false)
+    private void ShowOverlay(float alpha, bool isUncovering = false)
     {
         screenFade.SetActive(true);
         screenFade.Node.Rect.Fade = alpha;
         // While the overlay fades away, the page below can be used as soon as it can be seen.
-        screenFade.CatchesTouches = !uncovers || alpha > .5f;
+        screenFade.CatchesTouches = !isUncovering || alpha > .5f;
     }
 
     private int mFades;
-    private bool mIsInHurry;
+    private bool mIsFadeHurried;
 
     private IEnumerator<bool> FadeOverlay(Func<float, float, float, float> ease, float from, float to, float duration)
     {
-        const int hurried = 6;
+        const int hurriedSpeed = 6;
         var own = ++mFades;
         ShowOverlay(from);
         for (var t = 0f; t < duration;)
         {
             // A press during the fade makes it faster, because the player wants to
             // go on. The press doesn't reach the page while the page can't be seen.
-            mIsInHurry |= Input.Pressed;
-            t += Clock.SmoothDelta * (mIsInHurry ? hurried : 1);
-            ShowOverlay(ease(from, to, Math.Clamp(t / duration, 0, 1)), uncovers: to < from);
+            mIsFadeHurried |= Input.WasPointerPressed;
+            t += Clock.SmoothDelta * (mIsFadeHurried ? hurriedSpeed : 1);
+            ShowOverlay(ease(from, to, Math.Clamp(t / duration, 0, 1)), isUncovering: to < from);
             yield return true;
             // Stops if another fade has begun, because the player has already gone on to the next page.
             if (own != mFades) yield break;
@@ -206,14 +206,14 @@ public sealed partial class UIManager
     }
 
     /// <summary>Covers the page until the next fade uncovers it.</summary>
-    public void Cover() => ShowOverlay(1);
+    public void CoverPage() => ShowOverlay(1);
 
     /// <summary>Uncovers the page again. The caller runs this routine on a component of its own.</summary>
     public IEnumerator<Wait> ScreenFadeOut(float inDuration)
     {
-        mIsInHurry = false;
+        mIsFadeHurried = false;
         ShowOverlay(1);
-        for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();) yield return Wait.Frame;
+        for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();) yield return Wait.NextFrame;
     }
 
     // ---- The step from the old screen to the new one ----
@@ -225,7 +225,7 @@ public sealed partial class UIManager
         // While the game is being left, every change leads to the loading screen, because any other page would outlive its game.
         if (App.IsLeavingGame && GetScreen<TitleLoadingScreen>() is { } title) (next, inScreenChangingAction) = (title, null);
 
-        dialogBoxManager?.LeavePage();
+        dialogBoxManager?.CloseDialogsOfPage();
         UpdateNavigationStacks(next);
         if (mCurrentScreen != null)
         {
@@ -237,10 +237,10 @@ public sealed partial class UIManager
         mCurrentScreenName = next.Node.Name;
         mCurrentScreenLabel = next.screenName;
         inScreenChangingAction?.Invoke();
-        background.SetBackground(next.backgroundType, next.evening);
-        UIGame.Current.NoteForCrashReports("Screen", mCurrentScreenName);
-        mIsOutOfDate = false;
-        Enter(next);
+        background.SetBackground(next.backgroundType, next.eveningSky);
+        UIGame.Current.AddToCrashReports("Screen", mCurrentScreenName);
+        mIsPageOutOfDate = false;
+        EnterPage(next);
         mOnScreenChange?.Invoke();
         next.hasFocus = true;
         mDesiredNavigation = null;
@@ -249,22 +249,22 @@ public sealed partial class UIManager
         foreach (var help in textHelpInfos.ToArray()) help.Setup();
         // The page is visible before its next frame, so its clocks and the like are updated now.
         if (mCurrentScreen == next) next.OnUpdate();
-        World.Current.HoldPicture();
-        ShowWhatIsWhole();
+        World.Current.HoldFrame();
+        ShowNewFrameWhenReady();
     }
 
     /// <summary>
     /// Shows the new picture after a page has opened or a dialog has closed. The previous picture stays while the next page loads,
     /// while the player waits for an answer that opens another page or dialog, and for up to 0.1 s while any other request is open.
     /// </summary>
-    private void ShowWhatIsWhole()
+    private void ShowNewFrameWhenReady()
     {
-        const float usualAnswer = .1f;
-        var isAwaited = mIsChangingScreen || IsHeld || !IsBackendIdle && World.Current.HeldFor < usualAnswer;
-        if (!isAwaited || isScreenFadeActive) World.Current.ShowPicture();
+        const float usualReplySeconds = .1f;
+        var isMoreExpected = mIsChangingScreen || IsWaitingForReply || !IsBackendIdle && World.Current.HoldSeconds < usualReplySeconds;
+        if (!isMoreExpected || isScreenFadeActive) World.Current.ReleaseFrame();
     }
 
-    private void Enter(UIScreen page)
+    private void EnterPage(UIScreen page)
     {
         page.OnEnter();
         // Some pages open another one at once, and needn't be refreshed.
@@ -310,15 +310,15 @@ public sealed partial class UIManager
     /// Call when what the page shows may have changed. The page is refreshed at the end
     /// of the frame, or as soon as the answer has arrived for which the player waits.
     /// </summary>
-    public void OnScreenRegainingFocus() => mIsOutOfDate = true;
+    public void OnScreenRegainingFocus() => mIsPageOutOfDate = true;
 
-    private bool IsHeld => dialogBoxManager is { openDialogs: [.., TalkingToPlayfabDialogBox] };
+    private bool IsWaitingForReply => dialogBoxManager is { openDialogs: [.., TalkingToPlayfabDialogBox] };
 
-    private void RefreshWhatIsOld()
+    private void RefreshIfOutOfDate()
     {
         // Waits while the pointer is pressed, because a refresh would interrupt the player's drag or press.
-        if (!mIsOutOfDate || IsHeld || Input.Down || !UIGame.Current.IsComplete) return;
-        mIsOutOfDate = false;
+        if (!mIsPageOutOfDate || IsWaitingForReply || Input.Down || !UIGame.Current.IsComplete) return;
+        mIsPageOutOfDate = false;
         RefreshCurrentPage();
     }
 
@@ -349,9 +349,9 @@ public sealed partial class UIManager
         if (mBackStack.Count == 0) return;
         if (mCurrentScreen != null) mForwardStack.Push(CreateNavigationData(mCurrentScreen));
         var entry = mBackStack.Pop();
-        entry.recall?.Invoke();
+        entry.restoreState?.Invoke();
         entry.screen.MarkEnterFromBackButton();
-        if (entry.screen.fadesInOnReturn) ChangeScreen(entry, ScreenTransition.Fade, .5f, NavigationType.Back);
+        if (entry.screen.shouldFadeInOnReturn) ChangeScreen(entry, ScreenTransition.Fade, .5f, NavigationType.Back);
         else ChangeScreen(entry, ScreenTransition.None, 0, NavigationType.Back);
     }
 

@@ -27,32 +27,32 @@ public sealed partial class UIManager
     public T? GetScreen<T>() where T : UIScreen
     {
         foreach (var screen in mScreens)
-            if (screen is T found && found.IsAlive()) return found;
+            if (screen is T foundScreen && foundScreen.IsAlive()) return foundScreen;
         return null;
     }
 
     public T? FindScreen<T>(string inSceneName) where T : class
     {
         foreach (var root in Scenes.Find(inSceneName)?.Roots ?? [])
-            if (root.Get<T>() is { } found) return found;
+            if (root.Get<T>() is { } foundScreen) return foundScreen;
         return null;
     }
 
     /// <summary>Loads the dialogs and the bars, which stay for the whole run.</summary>
     public void Load()
     {
-        Run(Steps());
-        IEnumerator<Wait> Steps()
+        Run(LoadDialogsAndBars());
+        IEnumerator<Wait> LoadDialogsAndBars()
         {
-            yield return Wait.Frame;
+            yield return Wait.NextFrame;
             if (!Scenes.IsLoaded(UIScenes.DialogBoxes))
-                for (var load = Scenes.Load(UIScenes.DialogBoxes); !load.Done;) yield return Wait.Frame;
+                for (var load = Scenes.Load(UIScenes.DialogBoxes); !load.Done;) yield return Wait.NextFrame;
             dialogBoxManager = FindScreen<UIDialogBoxManager>(UIScenes.DialogBoxes)!;
             dialogBoxManager?.OnStart();
 
-            yield return Wait.Frame;
+            yield return Wait.NextFrame;
             if (!Scenes.IsLoaded(UIScenes.NavigationMenu))
-                for (var load = Scenes.Load(UIScenes.NavigationMenu); !load.Done;) yield return Wait.Frame;
+                for (var load = Scenes.Load(UIScenes.NavigationMenu); !load.Done;) yield return Wait.NextFrame;
             navigationBars = FindScreen<UINavigationBars>(UIScenes.NavigationMenu)!;
             navigationBars?.OnStart();
         }
@@ -68,17 +68,17 @@ public sealed partial class UIManager
         navigationBars?.OnUnload();
         dialogBoxManager = null!;
         navigationBars = null!;
-        Run(Steps());
-        IEnumerator<Wait> Steps()
+        Run(UnloadDialogsAndBars());
+        IEnumerator<Wait> UnloadDialogsAndBars()
         {
-            yield return Wait.Frame;
+            yield return Wait.NextFrame;
             if (Scenes.Unload(UIScenes.DialogBoxes) is { } dialogs)
             {
-                while (!dialogs.Done) yield return Wait.Frame;
-                yield return Wait.Frame;
+                while (!dialogs.Done) yield return Wait.NextFrame;
+                yield return Wait.NextFrame;
             }
             if (Scenes.Unload(UIScenes.NavigationMenu) is { } bars)
-                while (!bars.Done) yield return Wait.Frame;
+                while (!bars.Done) yield return Wait.NextFrame;
             mUnloadingCount--;
         }
     }
@@ -100,7 +100,7 @@ public sealed partial class UIManager
     {
         foreach (var type in UIScreenSet.GetScreens(inScreenSetType))
         {
-            if (!inForceCheck && UIScreenAttribute.Of(type) == UIScreenAttribute.LoadType.Temporary) continue;
+            if (!inForceCheck && UIScreenAttribute.GetLoadType(type) == UIScreenAttribute.LoadType.Temporary) continue;
             if (IsTutorialScreen(type) ? !Scenes.IsLoaded(type.ToString()) : GetScreen(type) == null) return false;
         }
         return true;
@@ -114,23 +114,23 @@ public sealed partial class UIManager
 
     private IEnumerator<Wait> DoScreenLoading(bool inForceLoad, Action? inOnComplete, UIScreenType[] inScreens)
     {
-        yield return Wait.Frame;
+        yield return Wait.NextFrame;
         var requests = new List<(UIScreenType Type, SceneOperation Load)>();
         foreach (var type in inScreens)
         {
             if (Scenes.IsLoaded(type.ToString())) continue;
-            if (!inForceLoad && UIScreenAttribute.Of(type) == UIScreenAttribute.LoadType.Temporary) continue;
+            if (!inForceLoad && UIScreenAttribute.GetLoadType(type) == UIScreenAttribute.LoadType.Temporary) continue;
             requests.Add((type, Scenes.Load(type.ToString())));
-            yield return Wait.Frame;
-            foreach (var required in UIScreenRequiredAttribute.Of(type))
+            yield return Wait.NextFrame;
+            foreach (var required in UIScreenRequiredAttribute.GetRequiredScreens(type))
             {
                 if (requests.Exists(r => r.Type == required)) continue;
                 requests.Add((required, Scenes.Load(required.ToString())));
-                yield return Wait.Frame;
+                yield return Wait.NextFrame;
             }
         }
 
-        var found = new UIScreen?[requests.Count];
+        var loadedScreens = new UIScreen?[requests.Count];
         var done = new bool[requests.Count];
         while (Array.Exists(done, d => !d))
         {
@@ -139,11 +139,11 @@ public sealed partial class UIManager
                 if (done[i] || !requests[i].Load.Done) continue;
                 done[i] = true;
                 var type = requests[i].Type;
-                if (!IsTutorialScreen(type) && (found[i] = FindScreen<UIScreen>(type.ToString())) == null)
+                if (!IsTutorialScreen(type) && (loadedScreens[i] = FindScreen<UIScreen>(type.ToString())) == null)
                     Debug.LogError($"Attempting to load a non-existent screen {type}");
                 else mLoadingProgress += .9f / requests.Count;
             }
-            if (Array.Exists(done, d => !d)) yield return Wait.Frame;
+            if (Array.Exists(done, d => !d)) yield return Wait.NextFrame;
         }
 
         for (var i = 0; i < requests.Count; i++)
@@ -154,7 +154,7 @@ public sealed partial class UIManager
                 mLoadingProgress += .1f / requests.Count;
                 continue;
             }
-            if (found[i] is not { } screen) continue;
+            if (loadedScreens[i] is not { } screen) continue;
             if (!screen.IsAlive())
             {
                 Debug.LogError($"Screen load failed {type}");
@@ -165,13 +165,13 @@ public sealed partial class UIManager
             screen.OnStart();
             mScreens.Add(screen);
             mLoadingProgress += .1f / requests.Count;
-            yield return Wait.Frame;
+            yield return Wait.NextFrame;
         }
 
         if (inOnComplete != null)
         {
-            yield return Wait.Frame;
-            while (Services.Current.KeepsPace && Array.Exists(found, screen => screen is { isPrepared: false })) yield return Wait.Frame;
+            yield return Wait.NextFrame;
+            while (Services.Current.HasRealTimeFrames && Array.Exists(loadedScreens, screen => screen is { isPrepared: false })) yield return Wait.NextFrame;
         }
         mLoadingCount--;
         inOnComplete?.Invoke();
@@ -180,10 +180,10 @@ public sealed partial class UIManager
     public void StartScreenUnloading(Action? inOnComplete, params UIScreenType[] inScreens)
     {
         mUnloadingCount++;
-        Run(Steps());
-        IEnumerator<Wait> Steps()
+        Run(UnloadOneByOne());
+        IEnumerator<Wait> UnloadOneByOne()
         {
-            yield return Wait.Frame;
+            yield return Wait.NextFrame;
             var requests = new List<SceneOperation>();
             foreach (var type in inScreens)
             {
@@ -204,7 +204,7 @@ public sealed partial class UIManager
             }
             foreach (var request in requests)
             {
-                while (!request.Done) yield return Wait.Frame;
+                while (!request.Done) yield return Wait.NextFrame;
                 mLoadingProgress += 1f / requests.Count;
             }
             inOnComplete?.Invoke();

@@ -9,7 +9,7 @@ public sealed partial class UIManager : Component
     public static event Action? OnScreenRefresh { add => instance.mOnScreenRefresh += value; remove => instance.mOnScreenRefresh -= value; }
 
     public static UIManager instance => Services.Current.UIManager ?? throw new InvalidOperationException("No interface has been created yet.");
-    public static bool InstanceExists => Services.Exist && Services.Current.UIManager != null;
+    public static bool InstanceExists => Services.HasCurrent && Services.Current.UIManager != null;
 
     public readonly List<TextHelpInfo> textHelpInfos = [];
     public UIDialogBoxManager dialogBoxManager = null!;
@@ -32,28 +32,28 @@ public sealed partial class UIManager : Component
     public bool isReady => dialogBoxManager is { isReady: true } && navigationBars is { isReady: true };
 
     /// <summary>Whether the current press of the pointer began on the interface.</summary>
-    public bool isPointerOverUIObject => Input.PointerOverUI;
+    public bool isPointerOverUIObject => Input.IsPressOnInterface;
 
     /// <summary>Creates the manager, with the background behind the screens and the fades in front of them.</summary>
     public static UIManager Create()
     {
-        UIScenes.Register();
+        UIScenes.RegisterScenes();
         var root = new Node("UIManager");
         var manager = new UIManager();
         Services.Current.UIManager = manager;
 
-        var behind = UIScenes.NewCanvas("Background", root, UIScenes.Behind);
+        var behind = UIScenes.CreateCanvas("Background", root, UIScenes.Behind);
         manager.background = Ui.Make<UIBackground>(behind);
         behind.SetActive(true);
 
-        var over = UIScenes.NewCanvas("Fade", root, UIScenes.Fade);
-        manager.screenFade = new Node("ScreenFade", over, active: false).Add<Graphic>();
+        var fadeCanvas = UIScenes.CreateCanvas("Fade", root, UIScenes.Fade);
+        manager.screenFade = new Node("ScreenFade", fadeCanvas, active: false).Add<Graphic>();
         manager.screenFade.Node.Rect.Fill();
         manager.screenFade.Painter = (canvas, rect) => canvas.DrawColor(manager.mFadeColour, SkiaSharp.SKBlendMode.SrcOver);
-        Ui.Make<SlantWipe>(over).Node.SetActive(false);
-        Ui.Make<LampWipe>(over).Node.SetActive(false);
-        Ui.Make<UITutorialScreenWipe>(over).Node.SetActive(false);
-        over.SetActive(true);
+        Ui.Make<SlantWipe>(fadeCanvas).Node.SetActive(false);
+        Ui.Make<LampWipe>(fadeCanvas).Node.SetActive(false);
+        Ui.Make<UITutorialScreenWipe>(fadeCanvas).Node.SetActive(false);
+        fadeCanvas.SetActive(true);
 
         root.Add(manager);
         return manager;
@@ -63,56 +63,56 @@ public sealed partial class UIManager : Component
     {
         mScreens.Clear();
         screenFade.SetActive(false);
-        mScreenWipes = [.. Node.Below<UIScreenWipe>()];
-        mTutorialWipe = Node.FirstBelow<UITutorialScreenWipe>();
+        mScreenWipes = [.. Node.GetAllBelow<UIScreenWipe>()];
+        mTutorialWipe = Node.GetFirstBelow<UITutorialScreenWipe>();
     }
 
     /// <summary>
     /// Whether the page belongs to a game that is being left. It isn't updated
     /// any more, and only stays visible until the next page covers it.
     /// </summary>
-    private bool IsPageOver => App.IsLeavingGame && mCurrentScreen is not TitleLoadingScreen;
+    private bool IsPageOfLeftGame => App.IsLeavingGame && mCurrentScreen is not TitleLoadingScreen;
 
     protected override void OnFrame()
     {
-        if (IsPageOver) return;
+        if (IsPageOfLeftGame) return;
         mCurrentScreen?.OnUpdate();
         if (navigationBars is { isReady: true }) navigationBars.OnUpdate();
         if (dialogBoxManager is { isReady: true }) dialogBoxManager.OnUpdate();
-        RouteBackKey();
+        HandleBackKey();
     }
 
     protected override void OnLateFrame()
     {
-        if (IsPageOver) return;
-        RefreshWhatIsOld();
+        if (IsPageOfLeftGame) return;
+        RefreshIfOutOfDate();
         mCurrentScreen?.OnLateUpdate();
         if (navigationBars is { isReady: true }) navigationBars.OnLateUpdate();
         if (dialogBoxManager is { isReady: true }) dialogBoxManager.OnLateUpdate();
-        ShowWhatIsWhole();
+        ShowNewFrameWhenReady();
     }
 
     /// <summary>
     /// Handles the back key. Each press closes one thing: the menu, the last
     /// dialog, an open part of the page, or the page itself, in this order.
     /// </summary>
-    private void RouteBackKey()
+    private void HandleBackKey()
     {
         if (!isReady || !Input.Back || IsLedByTutorial) return;
         if (Game.IsActive() && !dialogBoxManager.IsDialogOpen() && Game.instance.tutorialManager.OnBackKey())
         {
-            Input.UseBack();
+            Input.TakeBackPress();
             return;
         }
         if (navigationBars.menu.Active) navigationBars.menu.Get<UINavigationPanel>()?.OnBackingButton();
         else if (dialogBoxManager.IsDialogOpen()) dialogBoxManager.OnAndroidBackButton();
-        else if (isChangingScreen || mCurrentScreen?.OnBackKey() != true && !GoBack()) return;
-        Input.UseBack();
+        else if (isChangingScreen || mCurrentScreen?.OnBackKey() != true && !TryGoBack()) return;
+        Input.TakeBackPress();
     }
 
     private static bool IsLedByTutorial => Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false };
 
-    private bool GoBack()
+    private bool TryGoBack()
     {
         if (!navigationBars.IsBackActiveAndInteractable() || Game.IsActive() && Game.instance.stateManager.mCurrentState?.ProcessBackButtonInput() == false) return false;
         navigationBars.OnBackButton();
@@ -133,13 +133,13 @@ public sealed partial class UIManager : Component
     public static void RegisterTextHelpInfo(TextHelpInfo inInfo) => instance.textHelpInfos.Add(inInfo);
     public static void UnRegisterTextHelpInfo(TextHelpInfo inInfo) => instance.textHelpInfos.Remove(inInfo);
 
-    public void StateChangeLog(string message) => Debug.Log($"Frame {Clock.Frame}: {message}");
+    public void StateChangeLog(string message) => Debug.Log($"Frame {Clock.FrameNumber}: {message}");
 
     /// <summary>Shows a dialog once none is open, or gives up after some time.</summary>
     public void TryShowDialogWhenReady(Action? inShowDialogAction, Action? inTimeOutAction, float inTimeoutSec = timeOutDurationSec)
     {
-        Run(Steps());
-        IEnumerator<Wait> Steps()
+        Run(ShowWhenReady());
+        IEnumerator<Wait> ShowWhenReady()
         {
             var start = Clock.Time;
             while (true)
@@ -154,7 +154,7 @@ public sealed partial class UIManager : Component
                     inShowDialogAction?.Invoke();
                     yield break;
                 }
-                yield return Wait.Frame;
+                yield return Wait.NextFrame;
             }
         }
     }
@@ -163,10 +163,10 @@ public sealed partial class UIManager : Component
 
     public void LoadHQScene(Action? inOnComplete)
     {
-        Run(Steps());
-        IEnumerator<Wait> Steps()
+        Run(LoadOnce());
+        IEnumerator<Wait> LoadOnce()
         {
-            yield return Wait.Frame;
+            yield return Wait.NextFrame;
             if (mFrontendHQ == null)
             {
                 mFrontendHQ = new UIHQSceneManager();

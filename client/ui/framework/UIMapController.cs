@@ -61,7 +61,7 @@ public class UIMapController : PointerTarget
             return;
         }
         mOnFinishAction = onFinishAction;
-        contentRect.Rect.Rebuild();
+        contentRect.Rect.UpdateLayout();
         var view = scrollTransform.Rect.Size;
         var range = Vector2.Max(contentRect.Rect.Size - view, Vector2.One);
 
@@ -93,30 +93,30 @@ public class UIMapController : PointerTarget
         mYposition.Update();
         if (mWasAnimating && !IsAnimating)
         {
-            (var finish, mOnFinishAction) = (mOnFinishAction, null);
+            (var onFinished, mOnFinishAction) = (mOnFinishAction, null);
             scrollRect.NormalizedPosition = new(mXposition.value, mYposition.value);
             contentRect.Rect.Scale = new(mCurrentZoomLevel.X, mCurrentZoomLevel.Y);
-            finish?.Invoke();
+            onFinished?.Invoke();
         }
         mWasAnimating = IsAnimating;
-        scrollRect.Inertia = !IsAnimating;
+        scrollRect.HasInertia = !IsAnimating;
         if (IsAnimating)
         {
             scrollRect.StopMovement();
             scrollRect.NormalizedPosition = new(mXposition.value, mYposition.value);
-            if (mUseZoom && !isZoomedOut) Travel(Math.Max(Share(mXposition), Share(mYposition)));
+            if (mUseZoom && !isZoomedOut) UpdateTravelZoom(Math.Max(GetProgress(mXposition), GetProgress(mYposition)));
         }
         if (mSetPositionInstant) scrollRect.NormalizedPosition = new(mXposition.value, mYposition.value);
         mSetPositionInstant = false;
         if (mIsReady) canvasGroup.Alpha = Math.Min(1, canvasGroup.Alpha + Clock.SmoothDelta * 4);
 
-        static float Share(AnimatedFloat of) => float.IsNaN(of.value01) ? 0 : Math.Clamp(of.value01, 0, 1);
+        static float GetProgress(AnimatedFloat of) => float.IsNaN(of.value01) ? 0 : Math.Clamp(of.value01, 0, 1);
     }
 
     /// <summary>Zooms out on the first half of the way, and in again on the second.</summary>
-    private void Travel(float way)
+    private void UpdateTravelZoom(float progress)
     {
-        var back = way < .5f ? EasingUtility.OutSin(0, 1, way * 2) : 1 - EasingUtility.InSin(0, 1, (way - .5f) * 2);
+        var back = progress < .5f ? EasingUtility.OutSin(0, 1, progress * 2) : 1 - EasingUtility.InSin(0, 1, (progress - .5f) * 2);
         var zoom = mCurrentZoomLevel - zoomWhenFocusingOffset * Math.Clamp(back, 0, 1);
         contentRect.Rect.Scale = new(zoom.X, zoom.Y);
     }

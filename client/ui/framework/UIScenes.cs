@@ -8,51 +8,51 @@ public static class UIScenes
     // The order in which the layers are drawn: higher ones are in front.
     public const int Behind = -10, Screens = 0, Hud = 6, Bars = 10, Dialogs = 20, Payouts = 25, Tutorial = 30, Fade = 40, Blocker = 50;
 
-    private static readonly Dictionary<string, Type> ScreenClasses = ClassesOf(typeof(UIScreen));
+    private static readonly Dictionary<string, Type> ScreenClasses = FindClasses(typeof(UIScreen));
 
     /// <summary>Every dialog by its class's name.</summary>
-    public static readonly Dictionary<string, Type> DialogClasses = ClassesOf(typeof(UIDialogBox));
+    public static readonly Dictionary<string, Type> DialogClasses = FindClasses(typeof(UIDialogBox));
 
-    private static Dictionary<string, Type> ClassesOf(Type type) => typeof(UIScenes).Assembly.GetTypes()
+    private static Dictionary<string, Type> FindClasses(Type type) => typeof(UIScenes).Assembly.GetTypes()
         .Where(t => t.IsSubclassOf(type) && !t.IsAbstract).ToDictionary(t => t.Name);
 
     /// <summary>
     /// All screens that are pages. The screens of the tutorial
     /// aren't pages, because they are shown in front of the pages.
     /// </summary>
-    public static IEnumerable<UIScreenType> Pages => Enum.GetValues<UIScreenType>().Where(type => type != UIScreenType.None && !UIManager.IsTutorialScreen(type));
+    public static IEnumerable<UIScreenType> PageTypes => Enum.GetValues<UIScreenType>().Where(type => type != UIScreenType.None && !UIManager.IsTutorialScreen(type));
 
-    public static void Register()
+    public static void RegisterScenes()
     {
-        foreach (var type in Pages)
+        foreach (var type in PageTypes)
         {
             var name = type.ToString();
             if (!ScreenClasses.TryGetValue(name, out var screen)) throw new InvalidOperationException($"UIScreenType names {name}, but no page is called so.");
             Scenes.Register(name, _ => BuildScreen(name, screen));
         }
-        FactoryScene.Register();
-        TutorialScene.Register();
+        FactoryScene.RegisterScene();
+        TutorialSceneBuilder.RegisterScenes();
         Scenes.Register(DialogBoxes, _ =>
         {
-            var root = NewCanvas(DialogBoxes, null, Dialogs);
+            var root = CreateCanvas(DialogBoxes, null, Dialogs);
             Build<UIDialogBoxManager>(root);
             root.SetActive(true);
         });
         Scenes.Register(NavigationMenu, _ =>
         {
-            var root = NewCanvas(NavigationMenu, null, Bars);
+            var root = CreateCanvas(NavigationMenu, null, Bars);
             Build<UINavigationBars>(root);
             root.SetActive(true);
         });
     }
 
     /// <summary>Pages that have no <see cref="UIScreenType"/>.</summary>
-    public static IEnumerable<string> LoosePages => ScreenClasses.Keys
-        .Where(name => HasLoose(name) && !ScreenClasses.Values.Any(other => other.BaseType == ScreenClasses[name])).Order(StringComparer.Ordinal);
+    public static IEnumerable<string> PagesWithoutType => ScreenClasses.Keys
+        .Where(name => IsPageWithoutType(name) && !ScreenClasses.Values.Any(other => other.BaseType == ScreenClasses[name])).Order(StringComparer.Ordinal);
 
-    public static bool HasLoose(string name) => !Enum.TryParse<UIScreenType>(name, out _) && ScreenClasses.ContainsKey(name);
+    public static bool IsPageWithoutType(string name) => !Enum.TryParse<UIScreenType>(name, out _) && ScreenClasses.ContainsKey(name);
 
-    public static UIScreen BuildLoose(string name)
+    public static UIScreen BuildPageWithoutType(string name)
     {
         var screen = BuildScreen(name, ScreenClasses[name]);
         screen.Node.SetActive(true);
@@ -61,17 +61,17 @@ public static class UIScenes
 
     private static UIScreen BuildScreen(string name, Type type)
     {
-        var root = NewCanvas(name, null, name == nameof(UIScreenType.SessionHUD) ? Hud : Screens);
+        var root = CreateCanvas(name, null, name == nameof(UIScreenType.SessionHUD) ? Hud : Screens);
         var screen = (UIScreen)Activator.CreateInstance(type)!;
         root.Add(screen);
         if (screen.screenName.Length == 0) screen.screenName = name;
-        screen.LayOut(new Ui(root));
+        screen.RunLayout(new Ui(root));
         return screen;
     }
 
-    private static void Build<T>(Node root) where T : UIElement, new() => root.Add(new T()).LayOut(new Ui(root));
+    private static void Build<T>(Node root) where T : UIElement, new() => root.Add(new T()).RunLayout(new Ui(root));
 
-    public static Node NewCanvas(string name, Node? parent, int order)
+    public static Node CreateCanvas(string name, Node? parent, int order)
     {
         var root = new Node(name, parent, active: false);
         var canvas = root.Add<Canvas>();
@@ -80,18 +80,18 @@ public static class UIScenes
     }
 
     /// <summary>The widget fields that an element's layout has left empty, except those that are marked with the reason.</summary>
-    public static IEnumerable<string> EmptyFields(UIElement element)
+    public static IEnumerable<string> FindEmptyFields(UIElement element)
     {
         for (var type = element.GetType(); type != null && type != typeof(UIElement) && type != typeof(Component); type = type.BaseType)
             foreach (var field in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.DeclaredOnly))
             {
-                if (!IsWidget(field.FieldType) || field.GetCustomAttribute<NotBuiltAttribute>() != null) continue;
+                if (!IsWidgetType(field.FieldType) || field.GetCustomAttribute<NotBuiltAttribute>() != null) continue;
                 var value = field.GetValue(element);
                 if (value == null || (value is Array array && array.Cast<object?>().Any(item => item == null))) yield return $"{type.Name}.{field.Name}";
             }
     }
 
-    private static bool IsWidget(Type type)
+    private static bool IsWidgetType(Type type)
     {
         if (type.IsArray) type = type.GetElementType()!;
         return type == typeof(Node) || typeof(Component).IsAssignableFrom(type);

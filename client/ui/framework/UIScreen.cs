@@ -7,14 +7,14 @@ public abstract class UIScreen : UIElement
     public string screenName = "";
 
     /// <summary>The person whose gender decides the form of <see cref="screenName"/>; null if the page isn't about a person.</summary>
-    public virtual IPerson? spokenOf => null;
+    public virtual IPerson? titleSubject => null;
 
     /// <summary>What the navigation bars show on this page.</summary>
     public NavigationBarSettings navBarSettings = new();
     public UIBackground.Type backgroundType = UIBackground.Type.BackgroundVideo;
 
     /// <summary>The evening sky behind this page, as seen from one of several viewpoints. Set by the page's layout.</summary>
-    public SkyArt.Evening evening = SkyArt.Evening.Usual;
+    public SkyArt.EveningSky eveningSky = SkyArt.EveningSky.Default;
 
     public bool ipadBackgroundActive = true;
     public bool showLoadingOnEnter;
@@ -43,10 +43,10 @@ public abstract class UIScreen : UIElement
     public bool ignoreGameStateForToggleGroup => mIgnoreGameStateForToggleGroup;
 
     /// <summary>Whether the page fades in slowly when the player comes back to it. True for pages with a car.</summary>
-    public virtual bool fadesInOnReturn => false;
+    public virtual bool shouldFadeInOnReturn => false;
 
     /// <summary>Whether the page itself counts down to the race that the player waits for.</summary>
-    public virtual bool hasRaceClock => false;
+    public virtual bool hasRaceCountdown => false;
 
     /// <summary>
     /// Whether the page can be shown. False while other cores are still
@@ -60,12 +60,12 @@ public abstract class UIScreen : UIElement
     {
         mCanvases = Get<Canvas>() is { } canvas ? [canvas] : [];
         GameUtility.SetActive(otherRootContainers, false);
-        mTutorialRingFencers = [.. Node.Below<TutorialRingFencer>()];
-        foreach (var rule in Node.Below<ActivateForGameState>()) rule.OnStart();
-        foreach (var rule in Node.Below<ActivateForSession>()) rule.OnStart();
-        foreach (var list in Node.Below<UIGridList>()) list.OnStart();
-        foreach (var anchor in mTutorialTransforms) anchor.OnStart();
-        mWidgets = [.. Node.Below<UIWidget>()];
+        mTutorialRingFencers = [.. Node.GetAllBelow<TutorialRingFencer>()];
+        foreach (var rule in Node.GetAllBelow<ActivateForGameState>()) rule.OnStart();
+        foreach (var rule in Node.GetAllBelow<ActivateForSession>()) rule.OnStart();
+        foreach (var list in Node.GetAllBelow<UIGridList>()) list.OnStart();
+        foreach (var tutorialTransform in mTutorialTransforms) tutorialTransform.OnStart();
+        mWidgets = [.. Node.GetAllBelow<UIWidget>()];
         foreach (var widget in mWidgets) widget.OnStart();
     }
 
@@ -82,7 +82,7 @@ public abstract class UIScreen : UIElement
         foreach (var list in scrollsToReset) list.Offset = default;
         canUseEscapeButton = true;
         dontAddToBackStack = false;
-        UIGame.Current.WarnOfDisabledPurchases(navBarSettings.showPurchaseDisabledWarning && UIGame.Current.InRaceQueue);
+        UIGame.Current.WarnOfDisabledPurchases(navBarSettings.showPurchaseDisabledWarning && UIGame.Current.IsInRaceQueue);
         foreach (var widget in mWidgets) widget.OnScreenEnter();
     }
 
@@ -95,7 +95,7 @@ public abstract class UIScreen : UIElement
         Bars?.SetupNavigationBars(navBarSettings);
         UpdateContinueButtonLabel();
         UpdateTutorialLocks();
-        foreach (var price in Node.Below<UIPurchaseButton>(alsoInactive: false)) price.Refresh();
+        foreach (var price in Node.GetAllBelow<UIPurchaseButton>(shouldIncludeInactive: false)) price.Refresh();
     }
 
     public virtual void OnExit()
@@ -115,7 +115,7 @@ public abstract class UIScreen : UIElement
 
     /// <summary>Remembers what the page shows, so that the back button can restore it. For pages that can show different things.</summary>
     /// <returns>An action that makes the page show again what it shows now; null if it always shows the same.</returns>
-    public virtual Action? Remember() => null;
+    public virtual Action? CreateRestoreAction() => null;
 
     public virtual void OnUpdate()
     {
@@ -124,7 +124,7 @@ public abstract class UIScreen : UIElement
 
     public virtual void OnLateUpdate()
     {
-        foreach (var anchor in mTutorialTransforms) anchor.OnLateUpdate();
+        foreach (var tutorialTransform in mTutorialTransforms) tutorialTransform.OnLateUpdate();
         foreach (var widget in mWidgets) widget.OnLateUpdate();
     }
 
@@ -136,7 +136,7 @@ public abstract class UIScreen : UIElement
     }
 
     /// <summary>Goes back to the previous page. Call when what this page is about no longer exists.</summary>
-    protected void StepBack()
+    protected void ReturnToPreviousPage()
     {
         if (UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == this) ui.OnBackButton();
     }
@@ -192,6 +192,6 @@ public abstract class UIScreen : UIElement
     public void SaveTutorialMasks()
     {
         TutorialMasks.Clear();
-        Node.Below(TutorialMasks);
+        Node.GetAllBelow(TutorialMasks);
     }
 }

@@ -16,14 +16,14 @@ public class UIScreenLHSToggleableCarStats : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        (mCarIndex == 0 ? car1Toggle : car2Toggle).SetQuietly(true);
+        (mCarIndex == 0 ? car1Toggle : car2Toggle).SetWithoutEvent(true);
         carStatsWidget.Setup(mCarIndex);
     }
 
-    private void OnCar1(bool val) => Choose(val, 0);
-    private void OnCar2(bool val) => Choose(val, 1);
+    private void OnCar1(bool val) => ChooseCar(val, 0);
+    private void OnCar2(bool val) => ChooseCar(val, 1);
 
-    private void Choose(bool val, int car)
+    private void ChooseCar(bool val, int car)
     {
         if (!val) return;
         mCarIndex = car;

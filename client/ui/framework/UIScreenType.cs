@@ -46,10 +46,10 @@ public sealed class UIScreenAttribute(UIScreenAttribute.LoadType type) : Attribu
 
     public readonly LoadType loadType = type;
 
-    private static readonly Dictionary<UIScreenType, LoadType> Types = Enum.GetValues<UIScreenType>().ToDictionary(type => type,
+    private static readonly Dictionary<UIScreenType, LoadType> LoadTypes = Enum.GetValues<UIScreenType>().ToDictionary(type => type,
         type => typeof(UIScreenType).GetField(type.ToString())!.GetCustomAttribute<UIScreenAttribute>()?.loadType ?? Permanent);
 
-    public static LoadType Of(UIScreenType type) => Types.GetValueOrDefault(type, Permanent);
+    public static LoadType GetLoadType(UIScreenType type) => LoadTypes.GetValueOrDefault(type, Permanent);
 }
 
 /// <summary>The screens that have to be loaded together with this one.</summary>
@@ -58,7 +58,7 @@ public sealed class UIScreenRequiredAttribute(params UIScreenType[] types) : Att
 {
     public readonly UIScreenType[] screenTypes = types;
 
-    public static UIScreenType[] Of(UIScreenType type) =>
+    public static UIScreenType[] GetRequiredScreens(UIScreenType type) =>
         typeof(UIScreenType).GetField(type.ToString())?.GetCustomAttribute<UIScreenRequiredAttribute>()?.screenTypes ?? [];
 }
 
@@ -67,7 +67,7 @@ public static class UIScreenSet
 {
     public enum Type { Boot, Login, Core, Frontend, Simulation, Tutorial, Count, NotSet }
 
-    private static readonly UIScreenType[][] Sets =
+    private static readonly UIScreenType[][] ScreenSets =
     [
         [UIScreenType.LegalScreen],
         [UIScreenType.LoginScreen],
@@ -106,5 +106,5 @@ public static class UIScreenSet
 
     /// <exception cref="NotImplementedException">The value is a marker, not a set.</exception>
     public static UIScreenType[] GetScreens(Type inType) =>
-        (uint)inType < (uint)Sets.Length ? Sets[(int)inType] : throw new NotImplementedException(inType.ToString());
+        (uint)inType < (uint)ScreenSets.Length ? ScreenSets[(int)inType] : throw new NotImplementedException(inType.ToString());
 }

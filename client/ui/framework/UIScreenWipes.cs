@@ -29,7 +29,7 @@ public abstract class UIScreenWipeBase : UIElement
         mAnimator.DefaultState = "Sweep";
 
         // The event is always raised, because the page must change even if the wipe is switched off halfway.
-        mAnimator.At("Sweep", .5f, DoScreenChange, always: true);
+        mAnimator.At("Sweep", .5f, DoScreenChange, isAlwaysRaised: true);
     }
 
     protected abstract void Draw(SKCanvas canvas, SKRect rect, float progress);
@@ -52,7 +52,7 @@ public abstract class UIScreenWipeBase : UIElement
     private IEnumerator<Wait> HideAtEnd()
     {
         yield return Wait.EndOfFrame;
-        while (mAnimator.Time < 1) yield return Wait.Frame;
+        while (mAnimator.Time < 1) yield return Wait.NextFrame;
         Reset();
         Node.SetActive(false);
     }
@@ -67,9 +67,9 @@ public abstract class UIScreenWipeBase : UIElement
     public void DoScreenChange()
     {
         if (mTargetScreenType == UIScreenType.None) return;
-        var (target, changing) = (mTargetScreenType, mOnScreenChange);
+        var (target, onChanging) = (mTargetScreenType, mOnScreenChange);
         (mTargetScreenType, mOnScreenChange) = (UIScreenType.None, null);
-        UIManager.instance.ChangeScreenFull(target, inScreenChangingAction: changing);
+        UIManager.instance.ChangeScreenFull(target, inScreenChangingAction: onChanging);
     }
 
     public void Reset()
@@ -80,14 +80,14 @@ public abstract class UIScreenWipeBase : UIElement
     }
 
     /// <summary>Draws a slanted band that comes in from the left and leaves to the right.</summary>
-    protected static void Band(SKCanvas canvas, SKRect rect, float progress, SKColor colour, float lag)
+    protected static void DrawBand(SKCanvas canvas, SKRect rect, float progress, SKColor colour, float delay)
     {
-        var lean = rect.Height * Theme.Lean;
-        var width = rect.Width + lean * 2;
-        var front = Ease.InOutCubic(Math.Clamp(progress * 2.2f - lag, 0, 1)) * width;
-        var back = Ease.InOutCubic(Math.Clamp(progress * 2.2f - 1.2f + lag, 0, 1)) * width;
+        var slant = rect.Height * Theme.Lean;
+        var width = rect.Width + slant * 2;
+        var front = Ease.InOutCubic(Math.Clamp(progress * 2.2f - delay, 0, 1)) * width;
+        var back = Ease.InOutCubic(Math.Clamp(progress * 2.2f - 1.2f + delay, 0, 1)) * width;
         if (front - back < 1) return;
-        using var band = Shapes.Polygon((back - lean, 0, 0), (front - lean + lean, 0, 0), (front - lean, rect.Height, 0), (back - lean * 2, rect.Height, 0));
+        using var band = Shapes.Polygon((back - slant, 0, 0), (front - slant + slant, 0, 0), (front - slant, rect.Height, 0), (back - slant * 2, rect.Height, 0));
         canvas.Fill(band, colour);
     }
 }
@@ -107,9 +107,9 @@ public sealed class SlantWipe : UIScreenWipe
 {
     protected override void Draw(SKCanvas canvas, SKRect rect, float progress)
     {
-        Band(canvas, rect, progress, Theme.Amber, 0);
-        Band(canvas, rect, progress, Theme.Dark3Top, .04f);
-        Band(canvas, rect, progress, Theme.Dark1, .09f);
+        DrawBand(canvas, rect, progress, Theme.Amber, 0);
+        DrawBand(canvas, rect, progress, Theme.Dark3Top, .04f);
+        DrawBand(canvas, rect, progress, Theme.Dark1, .09f);
     }
 }
 
@@ -118,9 +118,9 @@ public sealed class LampWipe : UIScreenWipe
 {
     protected override void Draw(SKCanvas canvas, SKRect rect, float progress)
     {
-        Band(canvas, rect, progress, Theme.Sky[3], 0);
-        Band(canvas, rect, progress, Theme.Sky[1], .05f);
-        Band(canvas, rect, progress, Theme.Dark0, .1f);
+        DrawBand(canvas, rect, progress, Theme.Sky[3], 0);
+        DrawBand(canvas, rect, progress, Theme.Sky[1], .05f);
+        DrawBand(canvas, rect, progress, Theme.Dark0, .1f);
     }
 }
 
@@ -141,10 +141,10 @@ public sealed class UITutorialScreenWipe : UIScreenWipeBase
             var race = i + 1;
             ui.Column(column =>
             {
-                column.Text(out var title, "", TextStyles.Title, align: Align.Centre);
+                column.Text(out var title, "", TextStyles.Title, alignment: Align.Centre);
                 title.SetLocalisedText(Texts.RaceNumber, race);
-                column.Segments(out var steps, 3).Tall(8);
-                steps.Filled = race;
+                column.Segments(out var steps, 3).Height(8);
+                steps.FilledCount = race;
             }, 16).Centre(280, 70).As(out raceData[i]);
         }
     }
@@ -160,8 +160,8 @@ public sealed class UITutorialScreenWipe : UIScreenWipeBase
 
     protected override void Draw(SKCanvas canvas, SKRect rect, float progress)
     {
-        Band(canvas, rect, progress, Theme.Amber, 0);
-        Band(canvas, rect, progress, Theme.Dark1, .05f);
+        DrawBand(canvas, rect, progress, Theme.Amber, 0);
+        DrawBand(canvas, rect, progress, Theme.Dark1, .05f);
         foreach (var node in raceData) node.Rect.Fade = Math.Clamp(8 * (.36f - MathF.Abs(progress - .5f)), 0, 1);
     }
 }

@@ -4,13 +4,13 @@ using SkiaSharp;
 public class CircuitMap : UIElement
 {
     public Graphic track, cars;
-    private SKPath? _line;
-    private SKRect _bounds;
-    private readonly List<(float X, float Y, SKColor Colour, bool Own)> _places = [];
-    private System.Numerics.Vector3? _safetyCar;
-    private SimVector3[] _points = [];
-    private string _circuit = "";
-    private float _left;
+    private SKPath? _trackPath;
+    private SKRect _trackBounds;
+    private readonly List<(float X, float Y, SKColor Colour, bool Own)> _carPositions = [];
+    private System.Numerics.Vector3? _safetyCarPosition;
+    private SimVector3[] _trackPoints = [];
+    private string _circuitName = "";
+    private float _secondsToUpdate;
 
     protected override void Layout(Ui ui)
     {
@@ -21,63 +21,63 @@ public class CircuitMap : UIElement
         cars.Painter = PaintCars;
     }
 
-    protected override void OnActivate() => _circuit = "";
+    protected override void OnActivate() => _circuitName = "";
 
     protected override void OnFrame()
     {
-        _left -= Clock.RealDelta;
-        if (_left > 0 || RaceDisplay.Race is not { } race) return;
-        _left = .1f;
-        if (race.Circuit != _circuit || _points.Length == 0) Trace(race);
-        if (_points.Length == 0) return;
-        _places.Clear();
+        _secondsToUpdate -= Clock.RealDelta;
+        if (_secondsToUpdate > 0 || RaceDisplay.Race is not { } race) return;
+        _secondsToUpdate = .1f;
+        if (race.Circuit != _circuitName || _trackPoints.Length == 0) TraceTrack(race);
+        if (_trackPoints.Length == 0) return;
+        _carPositions.Clear();
         foreach (var car in race.Standings)
-            if (!car.IsOut) _places.Add((car.WorldPosition.x, car.WorldPosition.z, car.TeamColour, car.IsPlayers));
-        _safetyCar = race.Flag == RaceFlag.SafetyCar ? race.SafetyCarAt : null;
+            if (!car.IsOutOfRace) _carPositions.Add((car.WorldPosition.x, car.WorldPosition.z, car.TeamColour, car.IsPlayerCar));
+        _safetyCarPosition = race.Flag == RaceFlag.SafetyCar ? race.SafetyCarPosition : null;
         cars.Repaint();
     }
 
-    private void Trace(IRaceView race)
+    private void TraceTrack(IRaceView race)
     {
-        _points = race.TrackLine;
-        if (_points.Length == 0) return;
-        _circuit = race.Circuit;
-        _line?.Dispose();
+        _trackPoints = race.TrackLine;
+        if (_trackPoints.Length == 0) return;
+        _circuitName = race.Circuit;
+        _trackPath?.Dispose();
         using var builder = new SKPathBuilder();
-        builder.AddPoly([.. _points.Select(point => new SKPoint(point.x, -point.z))], close: true);
-        _line = builder.Detach();
-        _bounds = _line.Bounds;
+        builder.AddPoly([.. _trackPoints.Select(point => new SKPoint(point.x, -point.z))], close: true);
+        _trackPath = builder.Detach();
+        _trackBounds = _trackPath.Bounds;
         track.Repaint();
     }
 
-    private (float Scale, float X, float Y) Fit(SKRect rect)
+    private (float Scale, float X, float Y) FitTrack(SKRect rect)
     {
-        var scale = Math.Min((rect.Width - 28) / _bounds.Width, (rect.Height - 24) / _bounds.Height);
-        return (scale, rect.MidX - _bounds.MidX * scale, rect.MidY - _bounds.MidY * scale);
+        var scale = Math.Min((rect.Width - 28) / _trackBounds.Width, (rect.Height - 24) / _trackBounds.Height);
+        return (scale, rect.MidX - _trackBounds.MidX * scale, rect.MidY - _trackBounds.MidY * scale);
     }
 
     private void PaintTrack(SKCanvas canvas, SKRect rect)
     {
-        if (_line == null || _bounds.IsEmpty) return;
+        if (_trackPath == null || _trackBounds.IsEmpty) return;
 
         // Darken the background, because the line would be hard to see in front of crowds and sky.
         canvas.Fill(rect, Theme.Dark1.Alpha(.55f), Theme.PanelCorner);
-        var (scale, x, y) = Fit(rect);
-        using var shown = new SKPath(_line);
-        shown.Transform(new SKMatrix(scale, 0, x, 0, scale, y, 0, 0, 1));
-        canvas.Stroke(shown, Theme.Dark0.Alpha(.7f), 7);
-        canvas.Stroke(shown, Theme.Bone, 3);
-        var start = shown.GetPoint(0);
+        var (scale, x, y) = FitTrack(rect);
+        using var scaledTrack = new SKPath(_trackPath);
+        scaledTrack.Transform(new SKMatrix(scale, 0, x, 0, scale, y, 0, 0, 1));
+        canvas.Stroke(scaledTrack, Theme.Dark0.Alpha(.7f), 7);
+        canvas.Stroke(scaledTrack, Theme.Bone, 3);
+        var start = scaledTrack.GetPoint(0);
         canvas.Fill(Shapes.At(start.X - 2, start.Y - 7, 4, 14), Theme.Amber);
     }
 
     private void PaintCars(SKCanvas canvas, SKRect rect)
     {
-        if (_line == null || _bounds.IsEmpty) return;
-        var (scale, x, y) = Fit(rect);
-        for (var i = _places.Count - 1; i >= 0; i--) if (!_places[i].Own) Dot(_places[i]);
-        foreach (var own in _places) if (own.Own) Dot(own);
-        if (_safetyCar is { } leading) Dot((leading.X, leading.Z, Theme.Caution, true));
+        if (_trackPath == null || _trackBounds.IsEmpty) return;
+        var (scale, x, y) = FitTrack(rect);
+        for (var i = _carPositions.Count - 1; i >= 0; i--) if (!_carPositions[i].Own) Dot(_carPositions[i]);
+        foreach (var own in _carPositions) if (own.Own) Dot(own);
+        if (_safetyCarPosition is { } leading) Dot((leading.X, leading.Z, Theme.Caution, true));
 
         void Dot((float X, float Y, SKColor Colour, bool Own) car)
         {

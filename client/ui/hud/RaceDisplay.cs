@@ -6,8 +6,8 @@ public static class RaceDisplay
     /// <summary>A race that is shown without a running game, as in tests and sample pages; null in the game.</summary>
     public static IRaceView? StandaloneRace
     {
-        get => Services.Current.ShownRace;
-        set => Services.Current.ShownRace = value;
+        get => Services.Current.StandaloneRace;
+        set => Services.Current.StandaloneRace = value;
     }
 
     /// <summary>
@@ -21,14 +21,14 @@ public static class RaceDisplay
     /// <summary>Race time since the last frame, in seconds. It can run faster than real time.</summary>
     public static float DeltaTime => ViewDeltaTime * DesignData.instance.sessionData.timeScale;
 
-    public static IEnumerable<ICarView> PlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayers).OrderBy(car => car.TeamCarIndex);
+    public static IEnumerable<ICarView> PlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayerCar).OrderBy(car => car.TeamCarIndex);
 
     /// <summary>
     /// The winner, whom the camera shows once the player's cars have finished; null
     /// before that. A retired car counts as finished when all cars ahead of it have.
     /// </summary>
-    public static ICarView? WinnerToSee(this IRaceView race) => race.Flag == RaceFlag.Chequered && race.PlayersCars().All(static car => car.HasFinished)
-        && race.Standings is [{ PictureAt: not null } winner, ..] ? winner : null;
+    public static ICarView? WinnerToShow(this IRaceView race) => race.Flag == RaceFlag.Chequered && race.PlayersCars().All(static car => car.HasFinished)
+        && race.Standings is [{ DrawnPosition: not null } winner, ..] ? winner : null;
 
     /// <summary>Whether this is one of the first races, in which the tutorial guides the player.</summary>
     public static bool IsTutorial => Game.IsActive() && Game.instance.tutorialManager.tutorialFirstCoreLoop;
@@ -42,11 +42,11 @@ public static class RaceDisplay
     /// <summary>
     /// Whether the player is new. For new players, values such as tyre wear are shown as words ("High") instead of numbers.
     /// </summary>
-    public static bool SpeaksPlainly => StandaloneRace == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
+    public static bool ShowsLevelsAsWords => StandaloneRace == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
 
     /// <summary>The prize money or points for a place, as a text; empty in races without either.</summary>
-    public static string Worth(IRaceView race, int position) =>
-        Mode == GameModes.Exhibition ? Prize(race.GetPrize(position)) : race.GetPoints(1) > 0 ? Points(race.GetPoints(position)) : "";
+    public static string FormatPrizeOrPoints(IRaceView race, int position) =>
+        Mode == GameModes.Exhibition ? Prize(race.GetPrizeMoney(position)) : race.GetPoints(1) > 0 ? Points(race.GetPoints(position)) : "";
 
     /// <summary>Formats the prize money for a place.</summary>
     public static string Prize(int thousands) => GameUtility.Cash(thousands, true);
@@ -58,44 +58,44 @@ public static class RaceDisplay
     /// The factor by which careful driving makes tyres last longer. It rounds up to a whole lap that the tyres would only just
     /// miss.
     /// </summary>
-    private const float Stretch = 1.04f;
+    private const float CarefulDrivingFactor = 1.04f;
 
     /// <summary>How many whole laps tyres last.</summary>
-    public static int WholeLaps(float laps) => (int)Math.Max(0, laps * Stretch);
+    public static int GetWholeLaps(float laps) => (int)Math.Max(0, laps * CarefulDrivingFactor);
 
     /// <summary>How many laps tyres last, as a range, because it depends on how they are driven.</summary>
-    public static string LapRange(float laps)
+    public static string FormatLapRange(float laps)
     {
-        var max = WholeLaps(laps);
-        return max < 2 ? $"{max}" : $"{LeastOf(max)} - {max}";
+        var max = GetWholeLaps(laps);
+        return max < 2 ? $"{max}" : $"{GetMinLaps(max)} - {max}";
     }
 
     /// <summary>How many laps tyres last, as a range with its unit.</summary>
-    public static string Laps(float laps) => WholeLaps(laps) == 1 ? Localisation.Localise(Texts.OneLap) : Localisation.Format(Texts.LapsOf, LapRange(laps));
+    public static string FormatLaps(float laps) => GetWholeLaps(laps) == 1 ? Localisation.Localise(Texts.OneLap) : Localisation.Format(Texts.LapsOf, FormatLapRange(laps));
 
     /// <summary>How many more laps the car's current tyres last.</summary>
-    public static float LapsOfFittedSet(ICarView car) => car.Orders!.GetTyreLaps(car.Tyres) * car.TyreCondition;
+    public static float GetLapsOfCurrentTyres(ICarView car) => car.Orders!.GetTyreLaps(car.Tyres) * car.TyreCondition;
 
     /// <summary>
     /// Converts a share to a percentage, rounded down. The small addition makes up for rounding errors; without it, .53 would be 52.
     /// </summary>
-    public static int WholePercent(float share) => (int)(share * 100 + .001f);
+    public static int ToWholePercent(float share) => (int)(share * 100 + .001f);
 
     /// <summary>The lower end of the range whose upper end is <paramref name="laps"/>.</summary>
-    public static int LeastOf(int laps) => Math.Max(1, laps - 2);
+    public static int GetMinLaps(int laps) => Math.Max(1, laps - 2);
 
     /// <summary>Writes why the car is out of the race: eliminated or retired.</summary>
-    public static void SayWhyOut(this Label label, ICarView car) =>
+    public static void ShowRetirementReason(this Label label, ICarView car) =>
         label.SetLocalisedText(car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? Texts.Eliminated : Texts.Retired, car.Driver);
 
     /// <summary>Formats a number with the decimal separator of the player's language.</summary>
-    public static string Decimal(float value, string format) => value.ToString(format, Localisation.numberFormatter);
+    public static string FormatDecimal(float value, string format) => value.ToString(format, Localisation.numberFormatter);
 
     /// <summary>Formats seconds with a decimal point in every language, like the lap times.</summary>
     public static string Seconds(float seconds, string format = "0.0") => seconds.ToString(format, CultureInfo.InvariantCulture);
 
     /// <summary>"Leader", or the gap as a time with one decimal, even for a car that has been lapped.</summary>
-    public static string Gap(IRaceView race, ICarView car) => Gap(car.Position, GapToLeader(race, car));
+    public static string FormatGap(IRaceView race, ICarView car) => FormatGap(car.Position, GapToLeader(race, car));
 
     /// <summary>
     /// The gap to the leader in seconds; null if unknown. Gaps are measured at
@@ -104,23 +104,23 @@ public static class RaceDisplay
     public static float? GapToLeader(IRaceView race, ICarView car)
     {
         var gap = car.GapToLeader;
-        foreach (var other in race.Cars) if (other.Position < car.Position && !other.IsOut && other.GapToLeader > gap) gap = other.GapToLeader;
+        foreach (var other in race.Cars) if (other.Position < car.Position && !other.IsOutOfRace && other.GapToLeader > gap) gap = other.GapToLeader;
         return gap;
     }
 
     /// <param name="seconds">The gap to the leader, from <see cref="GapToLeader"/>.</param>
-    /// <param name="exactly">Whether to show thousandths of a second.</param>
-    public static string Gap(int position, float? seconds, bool exactly = false) =>
-        position == 1 ? Localisation.Localise(Texts.Leader) : Gap(seconds, exactly);
+    /// <param name="showsThousandths">Whether to show thousandths of a second.</param>
+    public static string FormatGap(int position, float? seconds, bool showsThousandths = false) =>
+        position == 1 ? Localisation.Localise(Texts.Leader) : FormatGap(seconds, showsThousandths);
 
     /// <summary>Formats the gap to any other car; "-" if it is unknown.</summary>
-    public static string Gap(float? seconds, bool exactly = false) => seconds is { } gap ? GameUtility.GetGapTimeText(gap, !exactly) : "-";
+    public static string FormatGap(float? seconds, bool showsThousandths = false) => seconds is { } gap ? GameUtility.GetGapTimeText(gap, !showsThousandths) : "-";
 
     /// <summary>Formats a number with two decimals and always with a sign, except for values just below zero, which are shown as 0.00.</summary>
-    public static string Signed(float laps) => laps is > -.01f and < 0 ? Decimal(0, "0.00") : Decimal(laps == 0 ? 0 : laps, "+0.00;-0.00;+0.00");
+    public static string Signed(float laps) => laps is > -.01f and < 0 ? FormatDecimal(0, "0.00") : FormatDecimal(laps == 0 ? 0 : laps, "+0.00;-0.00;+0.00");
 }
 
 public sealed partial class Services
 {
-    public IRaceView? ShownRace { get; set; }
+    public IRaceView? StandaloneRace { get; set; }
 }

@@ -4,7 +4,7 @@ using PanelMode = UISessionDriverStrategyPanel.Mode;
 /// The race display: the standings, the controls for the player's cars, and the messages from race control
 /// and the radio. It reads the state of the race and gives orders, but keeps none of that state itself.
 /// </summary>
-public class SessionHUD : UIScreen, IGridLights
+public class SessionHUD : UIScreen, IStartLightsDisplay
 {
     public enum FullScreenAnimationState { RaceStart, LastLap, None }
 
@@ -44,11 +44,11 @@ public class SessionHUD : UIScreen, IGridLights
     /// The top edge of the buttons, the width of the buttons to the right of the chat button, and the top edge of the room below
     /// the map.
     /// </summary>
-    private const float Edge = 16, BesideChat = 3 * 56, BelowMap = 204;
+    private const float ButtonsTop = 16, WidthBesideChat = 3 * 56, MapBottom = 204;
 
-    private Node mControl = null!, mFeed = null!, mButtons = null!;
-    private float mStoppedFor;
-    private ICarView? mStopped;
+    private Node mRaceControl = null!, mMessageFeed = null!, mButtons = null!;
+    private float mStoppedSeconds;
+    private ICarView? mStoppedCar;
     private int mLap;
 
     protected override void Layout(Ui ui)
@@ -61,61 +61,61 @@ public class SessionHUD : UIScreen, IGridLights
         (cover.CatchesTouches, cover.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark0));
         ui.RaceOverlay(page =>
         {
-            page.Board(board => board.Add(out driverStandingsWidget).Fill().On(Surface.Panel));
+            page.Standings(board => board.Add(out driverStandingsWidget).Fill().On(Surface.Panel));
             page.Head(head => head.Add(out header).Size(600, 48));
             page.Buttons(buttons =>
             {
                 buttons.Add(out chat);
-                buttons.Add(out UINavBarToggleDriverButton nextCar);
+                buttons.Add(out UINavBarToggleDriverButton nextCarButton);
                 buttons.Add(out UINavBarCameraModeToggle view);
-                (ToggleDriverButton, CameraOptionsButton) = (nextCar.button, view.button);
+                (ToggleDriverButton, CameraOptionsButton) = (nextCarButton.button, view.button);
                 buttons.IconButton(out MenuOptionsButton, "menu");
                 mButtons = buttons.Node;
             });
             page.Ui.Add(out map).Right(16, 72, 160, 124);
             page.Ui.Add(out followedCar);
-            page.Ui.Add(out rivalStandings).Right(16, BelowMap, 244, 76);
+            page.Ui.Add(out rivalStandings).Right(16, MapBottom, 244, 76);
             page.Ui.Column(feed =>
             {
                 feed.Add(out newWeatherWidget);
                 feed.Add(out commentaryWidget);
                 feed.Add<TeamStandingsCommentaryWidget>();
-            }, 6).At(264, 72, 264, 280).As(out mFeed);
-            mFeed.Add<SlidingLines>();
-            page.Control(RaceControl);
+            }, 6).At(264, 72, 264, 280).As(out mMessageFeed);
+            mMessageFeed.Add<SlidingRows>();
+            page.RaceControl(LayoutRaceControl);
             page.Consoles(consoles =>
             {
-                sessionDriverWidgets = consoles.Many<UISessionDriverWidget>(2);
-                foreach (var console in sessionDriverWidgets) new Placed(console.Node).Grow();
+                sessionDriverWidgets = consoles.AddMany<UISessionDriverWidget>(2);
+                foreach (var console in sessionDriverWidgets) new PlacedElement(console.Node).Grow();
             });
             // In narrow windows, the chat's smileys open over the lap and the weather, so the buttons have to be in front.
             mButtons.MoveToFront();
         });
-        ui.Box(banner => banner.Text(out fullScreenTitle, "", TextStyles.Banner, align: Align.Centre).Fill()).Centre(900, 120, 116, -150).As(out lastLapAnimation).Hidden();
+        ui.Box(banner => banner.Text(out fullScreenTitle, "", TextStyles.Banner, alignment: Align.Centre).Fill()).Centre(900, 120, 116, -150).As(out lastLapAnimation).Hidden();
         fullScreenTitle.CatchesTouches = false;
         // The button is above the radio message about the second car's result.
-        ui.Main(out continueButton, Texts.Continue).BottomRight(16, 212, 240, 56).Hidden();
+        ui.MainButton(out continueButton, Texts.Continue).BottomRight(16, 212, 240, 56).Hidden();
         ui.Box(top => top.Add(out gridLights).Centre(330, 84)).AlongTop(84, 76, 264, 16);
         ui.Add(out optionsMenu).Fill().Hidden();
         driverPanelManager = ui.Node.Add<UIDriverPanelManager>();
         driverPanelManager.sessionHUD = this;
     }
 
-    private void RaceControl(Ui column)
+    private void LayoutRaceControl(Ui column)
     {
-        mControl = column.Node;
-        mControl.Add<SlidingLines>();
+        mRaceControl = column.Node;
+        mRaceControl.Add<SlidingRows>();
         column.Add(out UISessionFlagsControlWidget flags);
         var safetyCar = Ui.Make<UISessionSafetyCarWidget>(column.Node);
         var virtualSafetyCar = Ui.Make<UISessionVSCWidget>(column.Node);
-        var ending = Ui.Make<UISessionEndingWidget>(column.Node);
-        flags.flagWidgets = [safetyCar, virtualSafetyCar, ending];
+        var endingWidget = Ui.Make<UISessionEndingWidget>(column.Node);
+        flags.flagWidgets = [safetyCar, virtualSafetyCar, endingWidget];
         column.Add(out sessionWinnerWidget);
         column.Add(out UISessionFastestLapWidget fastestLap);
-        column.Add(out UISessionDriverEliminatedWidget eliminated);
+        column.Add(out UISessionDriverEliminatedWidget eliminatedWidget);
         column.Add(out sessionTargetWidget);
         column.Add(out UISessionRemainingLapsWidget remainingLaps);
-        eventWidgets = [flags, sessionWinnerWidget, fastestLap, eliminated, sessionTargetWidget, remainingLaps];
+        eventWidgets = [flags, sessionWinnerWidget, fastestLap, eliminatedWidget, sessionTargetWidget, remainingLaps];
     }
 
     public override void OnStart()
@@ -134,11 +134,11 @@ public class SessionHUD : UIScreen, IGridLights
         panels.otherPanels = [.. consoles.SelectMany(console => new[] { console.ersWidget.panel, console.traitsPanel.panel })];
         for (var i = 0; i < consoles.Length; i++) consoles[i].OnStart(this, i);
         panels.OnStart();
-        infoHUD.Covers = [driverStandingsWidget.Node, header.Node, gridLights.Node, lastLapAnimation, mButtons, map.Node, followedCar.Node, .. consoles.Select(console => console.Node),
-            .. rivalStandings.Node.Children, .. chat.playerChatEntryOptionsRoot.Children, .. mControl.Children, .. mFeed.Children, .. consoles.SelectMany(console => console.panels)];
+        infoHUD.CoveringNodes = [driverStandingsWidget.Node, header.Node, gridLights.Node, lastLapAnimation, mButtons, map.Node, followedCar.Node, .. consoles.Select(console => console.Node),
+            .. rivalStandings.Node.Children, .. chat.playerChatEntryOptionsRoot.Children, .. mRaceControl.Children, .. mMessageFeed.Children, .. consoles.SelectMany(console => console.panels)];
         MenuOptionsButton.Clicked.Add(optionsMenu.Show);
         continueButton.Clicked.Add(() => UIGame.Current.Continue());
-        chat.Below = (BelowMap - Edge, BesideChat);
+        chat.ListOffset = (MapBottom - ButtonsTop, WidthBesideChat);
     }
 
     public override void OnEnter()
@@ -154,7 +154,7 @@ public class SessionHUD : UIScreen, IGridLights
             UIGame.Current.StopSound("pitlaneTannoy");
             if (MultiplayerClient.instance.data.mIsReconnectingToRace) Game.instance.sessionManager.radioMessageManager.OnReconnect();
         }
-        mButtons.SetActive(IsFreeToLook);
+        mButtons.SetActive(CanUseButtons);
         chat.SetActive(ChatWidget.IsOpen);
         SetFullScreenAnimationState(FullScreenAnimationState.None);
         SetStandingsAndWeatherVisible(true);
@@ -162,7 +162,7 @@ public class SessionHUD : UIScreen, IGridLights
         commentaryWidget.OnEnter();
         driverStandingsWidget.OnEnter();
         foreach (var console in sessionDriverWidgets) console.OnEnter();
-        mLap = RaceDisplay.Race?.Lap ?? 0;
+        mLap = RaceDisplay.Race?.LeaderLap ?? 0;
         newWeatherWidget.Setup();
     }
 
@@ -170,8 +170,8 @@ public class SessionHUD : UIScreen, IGridLights
     /// Whether the player can use the buttons for chat, camera and menu. He
     /// can't before his first championship, while the tutorial guides him.
     /// </summary>
-    private static bool IsFreeToLook => RaceDisplay.StandaloneRace != null || !Game.IsActive() || Game.instance.localSimManager.quickRace != null
-        || Game.instance.player.playerChampionshipData.currentChampionshipID != Career.ChampionshipData.TutorialChampionship;
+    private static bool CanUseButtons => RaceDisplay.StandaloneRace != null || !Game.IsActive() || Game.instance.localSimManager.quickRace != null
+        || Game.instance.player.playerChampionshipData.currentChampionshipID != Career.ChampionshipData.TutorialChampionshipID;
 
     public override void OnExit()
     {
@@ -190,32 +190,32 @@ public class SessionHUD : UIScreen, IGridLights
     {
         base.OnUpdate();
         if (RaceDisplay.Race is not { } race) return;
-        var covered = MultiplayerGame.instance.resyncFade.Cover;
-        cover.SetActive(covered > 0);
-        (cover.Node.Rect.Fade, map.Node.Rect.Fade) = (covered, 1 - covered);
-        continueButton.SetActive(Game.IsActive() && Game.instance.stateManager?.currentState is LocalSimRaceState { CanSkipRest: true });
+        var coverOpacity = MultiplayerGame.instance.resyncFade.CoveredShare;
+        cover.SetActive(coverOpacity > 0);
+        (cover.Node.Rect.Fade, map.Node.Rect.Fade) = (coverOpacity, 1 - coverOpacity);
+        continueButton.SetActive(Game.IsActive() && Game.instance.stateManager?.currentState is LocalSimRaceState { CanSkipRemainingRace: true });
 
         // The static camera shows the whole track, and names on it, so neither the map nor the name labels are needed.
-        var near = Camera is not { type: SessionCameraController.Behaviour.Static };
-        map.SetActive(near);
-        infoHUD.SetActive(near && !ShowsPlates);
+        var isCameraNear = Camera is not { type: SessionCameraController.Behaviour.Static };
+        map.SetActive(isCameraNear);
+        infoHUD.SetActive(isCameraNear && !ShowsPlacePlates);
         optionsMenu.OnUpdate();
         driverStandingsWidget.OnUpdate();
         // Hide the points of the player's team and its rival while the panel for the second car's stop is open, because it would
         // cover half of them.
-        var hidesRival = driverPanelManager.pitSelectionPanel[^1].isOn;
+        var isRivalHidden = driverPanelManager.pitSelectionPanel[^1].isOn;
         // Update the points as soon as they appear again, because otherwise they are only updated once a second.
-        if (!hidesRival && rivalStandings.Node.Rect.Fade == 0) rivalStandings.UpdateUI();
-        rivalStandings.Node.Rect.Fade = hidesRival ? 0 : 1;
-        var below = rivalStandings.isChoosing ? 326 : rivalStandings.isShown ? 288 : BelowMap;
-        followedCar.OnUpdate(below);
-        chat.Below = (below + (followedCar.Node.ActiveSelf ? 96 : 0) - Edge, BesideChat);
+        if (!isRivalHidden && rivalStandings.Node.Rect.Fade == 0) rivalStandings.UpdateUI();
+        rivalStandings.Node.Rect.Fade = isRivalHidden ? 0 : 1;
+        var columnBottom = rivalStandings.isChoosing ? 326 : rivalStandings.isShown ? 288 : MapBottom;
+        followedCar.OnUpdate(columnBottom);
+        chat.ListOffset = (columnBottom + (followedCar.Node.IsSwitchedOn ? 96 : 0) - ButtonsTop, WidthBesideChat);
         commentaryWidget.OnUpdate();
         foreach (var console in sessionDriverWidgets) console.OnUpdate();
-        foreach (var widget in eventWidgets) widget.Watch(race);
+        foreach (var widget in eventWidgets) widget.CheckForEvent(race);
         // The announcement of the last lap takes up room, so it has to come before the banners are placed.
-        if (race.Lap != mLap && race.Flag != RaceFlag.None) OnNewLap(race);
-        KeepCarInSight();
+        if (race.LeaderLap != mLap && race.Flag != RaceFlag.None) OnNewLap(race);
+        LimitBanners();
         SetTargetToWinnerVehicle(race);
         LeaveStoppedVehicle(race);
         newWeatherWidget.UpdateWeather();
@@ -225,19 +225,19 @@ public class SessionHUD : UIScreen, IGridLights
     /// Shows three banners at most, because a fourth would cover the followed car. Flags come first, then notices that are
     /// already on screen. The others wait until there is room. While the grid lights are on, no banner is shown.
     /// </summary>
-    private void KeepCarInSight()
+    private void LimitBanners()
     {
-        var room = gridLights.Node.ActiveSelf ? 0 : lastLapAnimation.ActiveSelf ? 2 : 3;
-        foreach (var banner in mControl.Children)
-            if (banner is { ActiveSelf: true, Rect.Height: > 0 } && banner.Get<UISessionNoticeWidget>() == null && --room < 0) banner.SetActive(false);
+        var freeBanners = gridLights.Node.IsSwitchedOn ? 0 : lastLapAnimation.IsSwitchedOn ? 2 : 3;
+        foreach (var banner in mRaceControl.Children)
+            if (banner is { IsSwitchedOn: true, Rect.Height: > 0 } && banner.Get<UISessionNoticeWidget>() == null && --freeBanners < 0) banner.SetActive(false);
         foreach (var isShown in (ReadOnlySpan<bool>)[true, false])
             foreach (var widget in eventWidgets)
-                if (widget is UISessionNoticeWidget notice && notice.Node.ActiveSelf == isShown && notice.Place(room > 0)) room--;
+                if (widget is UISessionNoticeWidget notice && notice.Node.IsSwitchedOn == isShown && notice.ShowIfRoom(freeBanners > 0)) freeBanners--;
     }
 
     private void OnNewLap(IRaceView race)
     {
-        mLap = race.Lap;
+        mLap = race.LeaderLap;
         SetFullScreenAnimationState(mLap == race.LapCount && !RaceDisplay.IsScripted ? FullScreenAnimationState.LastLap : FullScreenAnimationState.None);
     }
 
@@ -251,12 +251,12 @@ public class SessionHUD : UIScreen, IGridLights
         Run(Cross());
         IEnumerator<Wait> Cross()
         {
-            for (float passed = 0; passed < 3; passed += Clock.RealDelta)
+            for (float passedSeconds = 0; passedSeconds < 3; passedSeconds += Clock.RealDelta)
             {
-                var share = passed / 3;
+                var share = passedSeconds / 3;
                 lastLapAnimation.Rect.Fade = Math.Clamp(MathF.Min(share * 8, (1 - share) * 5), 0, 1);
                 lastLapAnimation.Rect.Shift = new(float.Lerp(60, -60, share), 0);
-                yield return Wait.Frame;
+                yield return Wait.NextFrame;
             }
             lastLapAnimation.SetActive(false);
         }
@@ -269,13 +269,13 @@ public class SessionHUD : UIScreen, IGridLights
     {
         if (RaceDisplay.IsTutorial) return true;
         // Don't close messages that are hidden while a stop is being planned, because the player hasn't seen them yet.
-        var words = sessionDriverWidgets.SelectMany(console => console.radioMessages).Where(message => message.Node.ActiveSelf).ToArray();
-        if (optionsMenu.Node.ActiveSelf) optionsMenu.GoBack();
-        else if (!driverPanelManager.isDeciding && words.Length == 0) optionsMenu.Show();
+        var openMessages = sessionDriverWidgets.SelectMany(console => console.radioMessages).Where(message => message.Node.IsSwitchedOn).ToArray();
+        if (optionsMenu.Node.IsSwitchedOn) optionsMenu.GoBack();
+        else if (!driverPanelManager.isDeciding && openMessages.Length == 0) optionsMenu.Show();
         else
         {
             driverPanelManager.CloseAll();
-            foreach (var message in words) message.OnCloseButton();
+            foreach (var message in openMessages) message.OnCloseButton();
         }
         return true;
     }
@@ -290,14 +290,14 @@ public class SessionHUD : UIScreen, IGridLights
         ? (CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock) : null;
 
     /// <summary>Whether the camera is so far away that the cars have plates with their places. Name labels are hidden then.</summary>
-    private static bool ShowsPlates => Camera != null && Game.instance.vehicleManager.GetVisualVehicleManager is { showsIcons: true };
+    private static bool ShowsPlacePlates => Camera != null && Game.instance.vehicleManager.GetVisualVehicleManager is { isShowingIcons: true };
 
     /// <summary>The zoom of the camera that follows a car: 0 is close to the car, 1 far away.</summary>
     public static float GetNormalizedSliderValue() => CarLock?.GetNormalizedZoom() ?? 1;
 
     private static void SetTargetToWinnerVehicle(IRaceView race)
     {
-        if (race.WinnerToSee() is not { IsFollowed: false } winner) return;
+        if (race.WinnerToShow() is not { IsFollowed: false } winner) return;
         winner.Follow();
         UIGame.Current.PlaySound("cameraTransition");
     }
@@ -307,17 +307,17 @@ public class SessionHUD : UIScreen, IGridLights
     /// </summary>
     private void LeaveStoppedVehicle(IRaceView race)
     {
-        const float farewell = 2;
-        var stopped = race.Cars.FirstOrDefault(car => car is { IsOut: true, IsFollowed: true, Speed: < 1 });
+        const float secondsToShow = 2;
+        var stoppedCar = race.Cars.FirstOrDefault(car => car is { IsOutOfRace: true, IsFollowed: true, Speed: < 1 });
         // If the second car stops, too, begin again, so that each stopped car is shown for the full time.
-        if (stopped != mStopped) (mStopped, mStoppedFor) = (stopped, 0);
-        else if (stopped != null && (mStoppedFor += Clock.SmoothDelta) > farewell) (race.PlayersCars().FirstOrDefault(car => !car.IsOut) ?? race.Standings[0]).Follow();
+        if (stoppedCar != mStoppedCar) (mStoppedCar, mStoppedSeconds) = (stoppedCar, 0);
+        else if (stoppedCar != null && (mStoppedSeconds += Clock.SmoothDelta) > secondsToShow) (race.PlayersCars().FirstOrDefault(car => !car.IsOutOfRace) ?? race.Standings[0]).Follow();
     }
 
     // ---- Used by other classes ----
 
     /// <summary>Whether the menu is open, which pauses a race without other players.</summary>
-    public bool isPaused => optionsMenu.Node.ActiveSelf;
+    public bool isPaused => optionsMenu.Node.IsSwitchedOn;
 
     /// <summary>Opens the choice of engine mode for a car.</summary>
     public void OpenEngineModePanelForVehicle(ICarView vehicle)

@@ -7,7 +7,7 @@ public class SessionHUDOptionsMenu : UIElement
     public Label entryFeeLabel, tokenFeeLabel;
     public Node tokenFeeObject;
     private Label _starFeeLabel = null!, _question = null!;
-    private Node _drivesOn = null!, _feeContainer = null!, _moneyFee = null!, _starFee = null!;
+    private Node _drivesOnText = null!, _feeContainer = null!, _moneyFeeRow = null!, _starFeeRow = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -19,33 +19,33 @@ public class SessionHUDOptionsMenu : UIElement
             {
                 head.Title(Texts.RaceOptions).Grow();
                 head.IconButton(out closeButton, "close");
-            }).Tall(56);
+            }).Height(56);
             Switch(menu, out musicToggle, Texts.Music, "music");
             Switch(menu, out sfxToggle, Texts.Sound, "sound");
             Switch(menu, out vibrationToggle, Texts.Vibration, "vibration");
             menu.Row(buttons =>
             {
-                buttons.Danger(out forfeitRaceButton, Texts.Retire).Grow();
-                buttons.Main(out resumeButton, Texts.KeepRacing).Tall(48).Grow(1.4f);
-            }, 16).Tall(64);
+                buttons.DangerButton(out forfeitRaceButton, Texts.Retire).Grow();
+                buttons.MainButton(out resumeButton, Texts.KeepRacing).Height(48).Grow(1.4f);
+            }, 16).Height(64);
         }, 12).Pad(24).On(Surface.Dialog).Centre(440, 364).As(out regularOptions);
-        ui.Column(leave =>
+        ui.Column(leavePanel =>
         {
-            leave.Title(out _question).Tall(48);
-            leave.Body(Texts.CarsDriveToFinish).As(out _drivesOn);
-            leave.Column(fees =>
+            leavePanel.Title(out _question).Height(48);
+            leavePanel.Body(Texts.CarsDriveToFinish).As(out _drivesOnText);
+            leavePanel.Column(fees =>
             {
                 fees.Body(Texts.FeeIsLost);
-                fees.Fact(out entryFeeLabel, Texts.EntryFee, "cash").As(out _moneyFee);
-                fees.Fact(out tokenFeeLabel, Texts.EntryFee, "token").As(out tokenFeeObject);
-                fees.Fact(out _starFeeLabel, Texts.EntryFee, "star").As(out _starFee);
+                fees.ValueRow(out entryFeeLabel, Texts.EntryFee, "cash").As(out _moneyFeeRow);
+                fees.ValueRow(out tokenFeeLabel, Texts.EntryFee, "token").As(out tokenFeeObject);
+                fees.ValueRow(out _starFeeLabel, Texts.EntryFee, "star").As(out _starFeeRow);
             }, 8).As(out _feeContainer);
-            leave.Space();
-            leave.Row(buttons =>
+            leavePanel.Space();
+            leavePanel.Row(buttons =>
             {
                 buttons.Button(out cancelForfeitButton, Texts.KeepRacing).Grow();
-                buttons.Danger(out confirmForfeitButton, Texts.Retire).Grow();
-            }, 16).Tall(48);
+                buttons.DangerButton(out confirmForfeitButton, Texts.Retire).Grow();
+            }, 16).Height(48);
         }, 12).Pad(24).On(Surface.Dialog).Centre(440, 284).As(out forfeitOptions).Hidden();
     }
 
@@ -54,13 +54,13 @@ public class SessionHUDOptionsMenu : UIElement
         row.Icon(icon, 22, TextColour.Soft);
         row.Name(name).Grow();
         row.Switch(out _);
-    }, 12).Tall(48).Part(out toggle);
+    }, 12).Height(48).Part(out toggle);
 
     public void OnStart()
     {
-        musicToggle.SetQuietly(Preferences.GetInt(PreferencesScreen.musicPreference, 1) == 1);
-        sfxToggle.SetQuietly(Preferences.GetInt(PreferencesScreen.sfxPreference, 1) == 1);
-        vibrationToggle.SetQuietly(vibrationLevel != 0);
+        musicToggle.SetWithoutEvent(Preferences.GetInt(PreferencesScreen.musicPreference, 1) == 1);
+        sfxToggle.SetWithoutEvent(Preferences.GetInt(PreferencesScreen.sfxPreference, 1) == 1);
+        vibrationToggle.SetWithoutEvent(vibrationLevel != 0);
         musicToggle.Changed.Add(OnMusicToggleValueChanged);
         sfxToggle.Changed.Add(OnSFXToggleValueChanged);
         vibrationToggle.Changed.Add(OnVibrationToggleValueChanged);
@@ -73,32 +73,32 @@ public class SessionHUDOptionsMenu : UIElement
 
     private void OnMusicToggleValueChanged(bool on)
     {
-        Save(PreferencesScreen.musicPreference, on ? 1 : 0);
+        SavePreference(PreferencesScreen.musicPreference, on ? 1 : 0);
         if (HasSound) AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Music);
     }
 
     private void OnSFXToggleValueChanged(bool on)
     {
-        Save(PreferencesScreen.sfxPreference, on ? 1 : 0);
+        SavePreference(PreferencesScreen.sfxPreference, on ? 1 : 0);
         if (!HasSound) return;
         AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Sfx);
         if (on) AudioManager.instance.PlayCarsAmbience();
     }
 
     private static void OnVibrationToggleValueChanged(bool on) =>
-        Save(PreferencesScreen.vibrationPreference, on ? (int)PreferencesScreen.VibrationLevel.Medium : 0);
+        SavePreference(PreferencesScreen.vibrationPreference, on ? (int)PreferencesScreen.VibrationLevel.Medium : 0);
 
-    private void ShowVibration(bool on)
+    private void ShowVibrationSwitch(bool on)
     {
         vibrationToggle.Node.Parent!.SetActive(on);
-        new Placed(regularOptions).Centre(440, on ? 364 : 304);
+        new PlacedElement(regularOptions).Centre(440, on ? 364 : 304);
     }
 
     private static int vibrationLevel => Preferences.GetInt(PreferencesScreen.vibrationPreference, (int)PreferencesScreen.VibrationLevel.Medium);
 
     private static bool HasSound => RaceDisplay.StandaloneRace == null && App.IsActive();
 
-    private static void Save(string preference, int value)
+    private static void SavePreference(string preference, int value)
     {
         Preferences.SetInt(preference, value);
         Preferences.Save();
@@ -111,9 +111,9 @@ public class SessionHUDOptionsMenu : UIElement
     {
         SetActive(true);
         HideForfeitMenu();
-        ShowVibration(PreferencesScreen.Backend.HasHaptics);
+        ShowVibrationSwitch(PreferencesScreen.Backend.HasHaptics);
         forfeitRaceButton.SetActive(CanForfeit);
-        SayWhatItMeans();
+        ShowConsequences();
         ShowFees();
         UIGame.Current.PlaySound("screenTransition");
     }
@@ -122,16 +122,16 @@ public class SessionHUDOptionsMenu : UIElement
     /// Explains the consequences of leaving. Among other players, the player's cars race
     /// on and count in the results; otherwise they retire, unless they are already out.
     /// </summary>
-    private void SayWhatItMeans()
+    private void ShowConsequences()
     {
-        var areOut = RaceDisplay.Race?.PlayersCars().All(static car => car.IsOut) == true;
-        var leaves = areOut || IsAmongOthers;
-        _question.SetLocalisedText(leaves ? Texts.QuitRaceTitle : Texts.RetireBothTitle);
-        _drivesOn.SetActive(leaves && !areOut);
-        foreach (var button in new[] { forfeitRaceButton, confirmForfeitButton }) button.Label.SetLocalisedText(leaves ? Texts.Leave : Texts.Retire);
+        var areCarsOut = RaceDisplay.Race?.PlayersCars().All(static car => car.IsOutOfRace) == true;
+        var isLeaving = areCarsOut || HasOtherPlayers;
+        _question.SetLocalisedText(isLeaving ? Texts.QuitRaceTitle : Texts.RetireBothTitle);
+        _drivesOnText.SetActive(isLeaving && !areCarsOut);
+        foreach (var button in new[] { forfeitRaceButton, confirmForfeitButton }) button.Label.SetLocalisedText(isLeaving ? Texts.Leave : Texts.Retire);
     }
 
-    private static bool IsAmongOthers => Game.IsActive() && Game.instance.localSimManager.quickRace == null
+    private static bool HasOtherPlayers => Game.IsActive() && Game.instance.localSimManager.quickRace == null
         && (MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends || Game.instance.teamManager.teams.Any(team => team is OpponentTeam { isBot: false }));
 
     /// <summary>Shows the entry fee that the player loses by leaving, if he has paid one.</summary>
@@ -139,11 +139,11 @@ public class SessionHUDOptionsMenu : UIElement
     {
         var paid = Game.IsActive() && Game.instance.localSimManager.quickRace == null ? Game.instance.raceQueueManager.paidFee : null;
         var fee = paid?.Mode == MultiplayerClient.instance.data.mGameMode ? paid : new();
-        _feeContainer.SetActive(!fee.WasFree());
-        forfeitOptions.Rect.Height = !fee.WasFree() ? 284 : IsAmongOthers ? 232 : 180;
-        _moneyFee.SetActive(fee.MN > 0);
+        _feeContainer.SetActive(!fee.IsFree());
+        forfeitOptions.Rect.Height = !fee.IsFree() ? 284 : HasOtherPlayers ? 232 : 180;
+        _moneyFeeRow.SetActive(fee.MN > 0);
         tokenFeeObject.SetActive(fee.PT > 0);
-        _starFee.SetActive(fee.EC > 0);
+        _starFeeRow.SetActive(fee.EC > 0);
         entryFeeLabel.Text = GameUtility.Cash(fee.MN);
         GameUtility.SetOptionalTextIntValue(tokenFeeLabel, fee.PT, UIConstants.TOKEN_ICON);
         GameUtility.SetOptionalTextIntValue(_starFeeLabel, fee.EC, UIConstants.EVENT_CURRENCY_ICON);
@@ -167,14 +167,14 @@ public class SessionHUDOptionsMenu : UIElement
 
     public void OnUpdate()
     {
-        if (!Node.ActiveSelf) return;
+        if (!Node.IsSwitchedOn) return;
         forfeitRaceButton.SetActive(CanForfeit);
     }
 
     /// <summary>Goes back from the question about leaving to the menu, or from the menu to the race.</summary>
     public void GoBack()
     {
-        if (regularOptions.ActiveSelf) Hide();
+        if (regularOptions.IsSwitchedOn) Hide();
         else HideForfeitMenu();
     }
 
@@ -183,13 +183,13 @@ public class SessionHUDOptionsMenu : UIElement
     /// </summary>
     private void ConfirmForfeitRaceButton()
     {
-        var leaves = CanForfeit;
+        var canLeave = CanForfeit;
         HideForfeitMenu();
         Hide();
-        if (!leaves) return;
+        if (!canLeave) return;
         if (Game.instance.stateManager.currentState is MultiplayerRaceState match)
         {
-            match.Leave();
+            match.LeaveRace();
             return;
         }
         if (Game.instance.localSimManager.quickRace == null) ForfeitRace.OnForfeitRace();

@@ -8,7 +8,7 @@ public class SessionHUDStandings : UIElement
     private const int maxCars = 20;
 
     public Label teamNameLabel, teamPositionLabel, teamPointsLabel, teamPointsExhibitionLabel;
-    public LogoSign teamLogo;
+    public LogoGraphic teamLogo;
     public Graphic teamColour;
     public Toggle driversToggle, teamsToggle, strategyToggle;
     public Node toggleContainer, driversContainer, teamsContainer, strategyContainer, exhibitionObject;
@@ -36,36 +36,36 @@ public class SessionHUDStandings : UIElement
             team.Column(place =>
             {
                 place.Small(Texts.Team);
-                place.Text(out teamPositionLabel, "", TextStyles.LiveL, align: Align.End);
+                place.Text(out teamPositionLabel, "", TextStyles.LiveLarge, alignment: Align.End);
             }, -4, Align.End);
         }, 10).AlongTop(60, 0, 12, 8);
-        teamNameLabel.Plain = teamNameLabel.KeepsWords = true;
+        teamNameLabel.IsPlainText = teamNameLabel.ShouldAvoidInitials = true;
         ui.Tabs(tabs =>
         {
-            Tab(tabs, out driversToggle, Texts.Drivers);
-            Tab(tabs, out teamsToggle, Texts.Teams);
-            Tab(tabs, out strategyToggle, Texts.OrdersNone);
-        }, 0).AlongTop(32, belowTeam, 8, 8).As(out toggleContainer);
-        ui.Column(rows => driverEntry = Rows<SessionHUDStandingsEntry>(rows, maxCars), 0).Fill(0, belowTabs, 0, foot).As(out standingsRoot);
-        ui.Column(_ => { }, 0).Fill(0, belowTabs, 0, foot).As(out standingsRootFormulaE).Hidden();
+            AddTab(tabs, out driversToggle, Texts.Drivers);
+            AddTab(tabs, out teamsToggle, Texts.Teams);
+            AddTab(tabs, out strategyToggle, Texts.OrdersNone);
+        }, 0).AlongTop(32, tabsTop, 8, 8).As(out toggleContainer);
+        ui.Column(rows => driverEntry = AddRows<SessionHUDStandingsEntry>(rows, maxCars), 0).Fill(0, rowsTop, 0, bottomMargin).As(out standingsRoot);
+        ui.Column(_ => { }, 0).Fill(0, rowsTop, 0, bottomMargin).As(out standingsRootFormulaE).Hidden();
         driversContainer = standingsRoot;
-        ui.Column(rows => teamEntry = Rows<SessionHUDTeamEntry>(rows, 10), 4).Fill(0, belowTabs, 0, foot).As(out teamsContainer).Hidden();
-        ui.Add(out strategyEntry).Fill(0, belowTabs, 0, foot).As(out strategyContainer).Hidden();
+        ui.Column(rows => teamEntry = AddRows<SessionHUDTeamEntry>(rows, 10), 4).Fill(0, rowsTop, 0, bottomMargin).As(out teamsContainer).Hidden();
+        ui.Add(out strategyEntry).Fill(0, rowsTop, 0, bottomMargin).As(out strategyContainer).Hidden();
     }
 
-    private static void Tab(Ui tabs, out Toggle toggle, string text)
+    private static void AddTab(Ui tabs, out Toggle toggle, string text)
     {
-        tabs.Tab(out toggle, text).Tall(32).Pad(8, 0, 8, 0).Grow().Label(out var label);
-        label.Style = TextStyles.NameS;
+        tabs.Tab(out toggle, text).Height(32).Pad(8, 0, 8, 0).Grow().Label(out var label);
+        label.Style = TextStyles.NameSmall;
     }
 
-    private const float driverRow = 44, teamRow = 58, belowTeam = 64, belowTabs = 104, foot = 8;
+    private const float driverRowHeight = 44, teamRowHeight = 58, tabsTop = 64, rowsTop = 104, bottomMargin = 8;
 
     /// <summary>Adds rows that share the height of the board, so that all of them fit into a low window.</summary>
-    private static T[] Rows<T>(Ui column, int count) where T : UIElement, new()
+    private static T[] AddRows<T>(Ui column, int count) where T : UIElement, new()
     {
-        var rows = column.Many<T>(count);
-        foreach (var row in rows) new Placed(row.Node).Grow().With<LayoutElement>(element => element.MinHeight = 20);
+        var rows = column.AddMany<T>(count);
+        foreach (var row in rows) new PlacedElement(row.Node).Grow().With<LayoutElement>(element => element.MinHeight = 20);
         return rows;
     }
 
@@ -73,12 +73,12 @@ public class SessionHUDStandings : UIElement
     /// <returns>Whether the rows leave part of the board free.</returns>
     private static bool ShowRows(UIElement[] rows, int count, float height)
     {
-        const float room = 560;
-        var areFew = count * height <= room;
+        const float boardHeight = 560;
+        var areFew = count * height <= boardHeight;
         for (var i = 0; i < rows.Length; i++)
         {
             rows[i].SetActive(i < count);
-            new Placed(rows[i].Node).Tall(height).Grow(areFew ? 0 : 1);
+            new PlacedElement(rows[i].Node).Height(height).Grow(areFew ? 0 : 1);
         }
         return areFew;
     }
@@ -94,16 +94,16 @@ public class SessionHUDStandings : UIElement
             toggle.Changed.Add(OnToggleValueChanged);
         }
         SetMode(race.IsElectric ? Mode.FormulaE : Mode.Normal);
-        var cars = race.Cars.Count(car => !car.IsHidden);
-        var hasRoom = ShowRows(driverEntry, cars, driverRow);
+        var carCount = race.Cars.Count(car => !car.IsHidden);
+        var hasRoom = ShowRows(driverEntry, carCount, driverRowHeight);
         var isSimple = RaceDisplay.IsTutorial || Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState;
         toggleContainer.SetActive(!isSimple);
-        driversContainer.Rect.Fill(0, isSimple ? belowTeam : belowTabs, 0, foot);
+        driversContainer.Rect.Fill(0, isSimple ? tabsTop : rowsTop, 0, bottomMargin);
         // Only the drivers' page can have a shorter board: the other pages may need all of it.
-        if (isSimple && hasRoom) Node.Rect.AlongTop(belowTeam + cars * driverRow + foot);
+        if (isSimple && hasRoom) Node.Rect.PlaceAlongTop(tabsTop + carCount * driverRowHeight + bottomMargin);
         else Node.Rect.Fill();
         foreach (var entry in driverEntry) entry.ShowTeamName(hasRoom);
-        ShowRows(teamEntry, cars / 2, teamRow);
+        ShowRows(teamEntry, carCount / 2, teamRowHeight);
         var own = race.PlayersCars().FirstOrDefault();
         teamNameLabel.Text = own?.TeamName ?? "";
         teamLogo.Look = own == null ? TeamLooks.Of("Corvane") : TeamAppearance.LogoOf(own);
@@ -120,8 +120,8 @@ public class SessionHUDStandings : UIElement
     {
         driversContainer = mode == Mode.FormulaE ? standingsRootFormulaE : standingsRoot;
         (mode == Mode.FormulaE ? standingsRoot : standingsRootFormulaE).SetActive(false);
-        if (driversContainer.Children.Count == 0) Rows<SessionHUDElectricEntry>(new(driversContainer), maxCars);
-        driverEntry = [.. driversContainer.Below<SessionHUDStandingsEntry>()];
+        if (driversContainer.Children.Count == 0) AddRows<SessionHUDElectricEntry>(new(driversContainer), maxCars);
+        driverEntry = [.. driversContainer.GetAllBelow<SessionHUDStandingsEntry>()];
     }
 
     private void OnToggleValueChanged(bool on)
@@ -160,15 +160,15 @@ public class SessionHUDStandings : UIElement
     {
         mTimer = 0;
         if (RaceDisplay.Race is not { } race) return;
-        var (standings, lowest) = (race.Standings, 0);
-        while (lowest < standings.Count && race.GetPoints(lowest + 1) > 0) lowest++;
-        if (driversContainer.ActiveSelf)
+        var (standings, lowestPointsPlace) = (race.Standings, 0);
+        while (lowestPointsPlace < standings.Count && race.GetPoints(lowestPointsPlace + 1) > 0) lowestPointsPlace++;
+        if (driversContainer.IsSwitchedOn)
         {
             for (var i = 0; i < Math.Min(standings.Count, driverEntry.Length); i++)
-                driverEntry[i].UpdateData(race, standings[i], i + 1, lowest, RaceDisplay.GapToLeader(race, standings[i]));
+                driverEntry[i].UpdateData(race, standings[i], i + 1, lowestPointsPlace, RaceDisplay.GapToLeader(race, standings[i]));
         }
-        else if (strategyContainer.ActiveSelf) strategyEntry.UpdateData();
-        UpdateTeamPoints(race, standings, lowest, initial);
+        else if (strategyContainer.IsSwitchedOn) strategyEntry.UpdateData();
+        UpdateTeamPoints(race, standings, lowestPointsPlace, initial);
     }
 
     private readonly List<Team> mTeams = [];
@@ -178,15 +178,15 @@ public class SessionHUDStandings : UIElement
     /// Orders the teams by the points that they would get now, or by the
     /// money in races for money. With equal points, the better car decides.
     /// </summary>
-    private void UpdateTeamPoints(IRaceView race, IReadOnlyList<ICarView> standings, int lowestPoints, bool initial)
+    private void UpdateTeamPoints(IRaceView race, IReadOnlyList<ICarView> standings, int lowestPointsPlace, bool initial)
     {
         mTeams.Clear();
         foreach (var car in standings)
         {
-            var known = mTeams.FindIndex(team => team.First.Team == car.Team);
-            var points = IsForMoney ? race.GetPrize(car.Position) : race.GetPoints(car.Position);
-            if (known < 0) mTeams.Add(new(car, null, points));
-            else mTeams[known] = mTeams[known] with { Second = car, Points = mTeams[known].Points + points };
+            var teamIndex = mTeams.FindIndex(team => team.First.Team == car.Team);
+            var points = IsForMoney ? race.GetPrizeMoney(car.Position) : race.GetPoints(car.Position);
+            if (teamIndex < 0) mTeams.Add(new(car, null, points));
+            else mTeams[teamIndex] = mTeams[teamIndex] with { Second = car, Points = mTeams[teamIndex].Points + points };
         }
         mTeams.Sort(static (a, b) => a.Points != b.Points ? b.Points.CompareTo(a.Points) : a.First.Position.CompareTo(b.First.Position));
 
@@ -194,24 +194,24 @@ public class SessionHUDStandings : UIElement
         {
             var (team, position) = (mTeams[i], i + 1);
             if (RaceDisplay.StandaloneRace == null && Game.IsActive())
-                SimTeam(team.First)?.SetTeamStandingsPosition(position, position < mTeams.Count ? mTeams[position].First.TeamName : "", initial);
-            if (team.First.IsPlayers)
+                FindSimulationTeam(team.First)?.SetTeamStandingsPosition(position, position < mTeams.Count ? mTeams[position].First.TeamName : "", initial);
+            if (team.First.IsPlayerCar)
             {
                 GameUtility.OrdinalStringSetRichText(position, teamPositionLabel);
                 if (IsForMoney) teamPointsExhibitionLabel.Text = GameUtility.Cash(team.Points, true);
                 else teamPointsLabel.SetLocalisedText(Texts.PointsOfMaximum, team.Points, (race.GetPoints(1) + race.GetPoints(2)).ToString(Localisation.numberFormatter));
             }
-            if (teamsContainer.ActiveSelf && i < teamEntry.Length) teamEntry[i].UpdateData(team.First, team.Second, position, lowestPoints, team.Points);
+            if (teamsContainer.IsSwitchedOn && i < teamEntry.Length) teamEntry[i].UpdateData(team.First, team.Second, position, lowestPointsPlace, team.Points);
         }
     }
 
-    private static SimulationTeamData? SimTeam(ICarView car) => Game.instance.vehicleManager.GetVehicle(car.Number)?.car.mTeam;
+    private static SimulationTeamData? FindSimulationTeam(ICarView car) => Game.instance.vehicleManager.GetVehicle(car.Number)?.car.mTeam;
 }
 
 /// <summary>The row of one team on the standings board.</summary>
 public class SessionHUDTeamEntry : UIElement
 {
-    public BoardRowLook highlightedBacking;
+    public BoardRowBackground highlightedBacking;
     public UITeamLogo teamLogo;
     public Label positionLabel, teamNameLabel, driverPositionsLabel, pointsLabel;
     public Icon chequeredFlag;
@@ -221,34 +221,34 @@ public class SessionHUDTeamEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Backing", out highlightedBacking).Fill();
-        ui.Text(out positionLabel, "", TextStyles.LiveM, align: Align.End).AlongLeft(24, 1);
-        ui.Add(out teamLogo).Share(0, .5f, 0, .5f, 22, padLeft: 42, padRight: -64);
+        ui.Text(out positionLabel, "", TextStyles.LiveMedium, alignment: Align.End).AlongLeft(24, 1);
+        ui.Add(out teamLogo).Anchor(0, .5f, 0, .5f, 22, paddingLeft: 42, paddingRight: -64);
         ui.Column(names =>
         {
-            names.Text(out teamNameLabel, "", TextStyles.NameS).ShrinkToFit(12);
+            names.Text(out teamNameLabel, "", TextStyles.NameSmall).ShrinkToFit(12);
             names.Row(places =>
             {
                 places.Small(out driverPositionsLabel);
                 places.Icon(out chequeredFlag, "chequered", 14).Hidden();
             }, 6);
         }, -1, Align.Centre).As(out _names);
-        teamNameLabel.Plain = teamNameLabel.KeepsWords = true;
-        ui.Text(out pointsLabel, "", TextStyles.LiveM, align: Align.End).AlongRight(70, 8).ShrinkToFit(13);
+        teamNameLabel.IsPlainText = teamNameLabel.ShouldAvoidInitials = true;
+        ui.Text(out pointsLabel, "", TextStyles.LiveMedium, alignment: Align.End).AlongRight(70, 8).ShrinkToFit(13);
     }
 
-    public void UpdateData(ICarView first, ICarView? second, int position, int lowestPoints, int points)
+    public void UpdateData(ICarView first, ICarView? second, int position, int lowestPointsPlace, int points)
     {
         chequeredFlag.SetActive(first.HasFinished && second?.HasFinished != false);
-        (highlightedBacking.Team, highlightedBacking.Highlighted, highlightedBacking.Rival) = (first.TeamColour, first.IsPlayers, first.Team == RaceDisplay.Race?.RivalTeam);
+        (highlightedBacking.Team, highlightedBacking.IsHighlighted, highlightedBacking.Rival) = (first.TeamColour, first.IsPlayerCar, first.Team == RaceDisplay.Race?.RivalTeam);
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
-        positionLabel.Color = lowestPoints > 0 && position > lowestPoints ? highlightedBacking.Faint : Theme.Bone;
+        positionLabel.Color = lowestPointsPlace > 0 && position > lowestPointsPlace ? highlightedBacking.FaintTextColour : Theme.Bone;
         if (_team != first.Team) teamLogo.Setup(first);
         _team = first.Team;
         teamNameLabel.Text = first.TeamName;
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
         // Only the row of the player's team has its points beside the name.
-        _names.Rect.Fill(70, 0, first.IsPlayers ? 84 : 8);
-        pointsLabel.Text = !first.IsPlayers ? "" : RaceDisplay.Mode == GameModes.Exhibition ? RaceDisplay.Prize(points) : RaceDisplay.Points(points);
+        _names.Rect.Fill(70, 0, first.IsPlayerCar ? 84 : 8);
+        pointsLabel.Text = !first.IsPlayerCar ? "" : RaceDisplay.Mode == GameModes.Exhibition ? RaceDisplay.Prize(points) : RaceDisplay.Points(points);
     }
 }
 
@@ -263,33 +263,33 @@ public class SessionHUDStrategyEntry : UIElement
 
     protected override void Layout(Ui ui) => ui.Column(rows =>
     {
-        rows.Name(Texts.OrdersTeam).Tall(30);
-        Row(rows, out equalPriorityButton, out var equal, "neutral");
-        equal.SetLocalisedText(Texts.TeamOrderEqual);
-        Row(rows, out driver1PriorityButton, out driverNameLabel[0], "up");
-        Row(rows, out driver2PriorityButton, out driverNameLabel[1], "up");
+        rows.Name(Texts.OrdersTeam).Height(30);
+        AddOrderRow(rows, out equalPriorityButton, out var equalLabel, "neutral");
+        equalLabel.SetLocalisedText(Texts.TeamOrderEqual);
+        AddOrderRow(rows, out driver1PriorityButton, out driverNameLabel[0], "up");
+        AddOrderRow(rows, out driver2PriorityButton, out driverNameLabel[1], "up");
         Ui.JoinGroup(rows.Node);
         rows.Space(8);
-        rows.Name(Texts.Strategy).Tall(30);
+        rows.Name(Texts.Strategy).Height(30);
         (driverEntry, driverStrategy) = (new SessionHUDOwnEntry[2], new UIStrategy[2]);
         for (var i = 0; i < 2; i++)
         {
-            rows.Add(out driverEntry[i]).Tall(28);
+            rows.Add(out driverEntry[i]).Height(28);
             rows.Add(out driverStrategy[i]);
 
             // Narrow the strategy, because its title and description are made for a whole page.
-            driverStrategy[i].Narrow();
-            (driverStrategy[i].title.Style, driverStrategy[i].description.Wrap) = (TextStyles.NameS, true);
+            driverStrategy[i].NarrowPicture();
+            (driverStrategy[i].title.Style, driverStrategy[i].description.Wrap) = (TextStyles.NameSmall, true);
             driverStrategy[i].description.Node.Rect.Fill();
             driverStrategy[i].tip.SetActive(false);
         }
     }, 6).Fill(12, 0, 12);
 
-    private static void Row(Ui rows, out Toggle toggle, out Label label, string icon) => rows.Choice(out toggle, ChoiceFace.Form.Row, row =>
+    private static void AddOrderRow(Ui rows, out Toggle toggle, out Label label, string icon) => rows.Choice(out toggle, ChoiceFace.Form.Row, row =>
     {
         row.Icon(icon, 18).At(12, 13, 18, 18);
-        row.Text(out _, "", TextStyles.NameS).Fill(40, 0, 8).ShrinkToFit(12);
-    }).Tall(44).Label(out label);
+        row.Text(out _, "", TextStyles.NameSmall).Fill(40, 0, 8).ShrinkToFit(12);
+    }).Height(44).Label(out label);
 
     /// <summary>Sets up the page for a new race, which begins with both cars racing for themselves.</summary>
     public void OnStart(IRaceView race)
@@ -330,13 +330,13 @@ public class SessionHUDStrategyEntry : UIElement
 
         static void Order(ICarView car, bool givesWay)
         {
-            if (car.LetsTeamMateBy != givesWay) car.Orders?.Drive(car.EngineMode, car.DrivingStyle, givesWay);
+            if (car.IsLettingTeamMateBy != givesWay) car.Orders?.SetDrivingOrders(car.EngineMode, car.DrivingStyle, givesWay);
         }
     }
 
     public void UpdateTeamOrderButtons()
     {
         if (_cars.Length != 2) return;
-        (_cars[0].LetsTeamMateBy ? driver2PriorityButton : _cars[1].LetsTeamMateBy ? driver1PriorityButton : equalPriorityButton).SetQuietly(true);
+        (_cars[0].IsLettingTeamMateBy ? driver2PriorityButton : _cars[1].IsLettingTeamMateBy ? driver1PriorityButton : equalPriorityButton).SetWithoutEvent(true);
     }
 }

@@ -1,48 +1,48 @@
 using SkiaSharp;
 
 /// <summary>The background of a row on the board. Highlighted rows have the colour of their team.</summary>
-public sealed class BoardRowLook : Graphic
+public sealed class BoardRowBackground : Graphic
 {
-    public BoardRowLook() => CatchesTouches = true;
+    public BoardRowBackground() => CatchesTouches = true;
 
     public SKColor Team { get; set { if (field != value) { field = value; Repaint(); } } }
-    public bool Highlighted { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool IsHighlighted { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>Whether the row belongs to the player's rival.</summary>
     public bool Rival { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>Whether the row has an icon in place of the stripe in the team's colour.</summary>
-    public bool HasSign { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool HasIcon { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>Whether this is the last place that scores points. It has a clearer line below it.</summary>
-    public bool PointsDivider { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool IsLastWithPoints { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>The colour of the line under the place that the sponsor asks for; null for other places.</summary>
-    public SKColor? TargetLine { get; set { if (field != value) { field = value; Repaint(); } } }
+    public SKColor? TargetLineColour { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>The text colour for places without points or prize money, and for cars that are out.</summary>
-    public SKColor Faint => Highlighted ? Theme.Bone2 : Theme.Bone3;
+    public SKColor FaintTextColour => IsHighlighted ? Theme.Bone2 : Theme.Bone3;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        if (Highlighted) canvas.Fill(rect, Shapes.Across(rect, [Theme.Mix(Theme.Dark0, Team, .74f), Theme.Mix(Theme.Dark0, Team, .46f)], [0, 1]));
-        if (Rival) MarkRival(canvas, rect);
-        if (!HasSign)
+        if (IsHighlighted) canvas.Fill(rect, Shapes.HorizontalGradient(rect, [Theme.Mix(Theme.Dark0, Team, .74f), Theme.Mix(Theme.Dark0, Team, .46f)], [0, 1]));
+        if (Rival) PaintRivalBackground(canvas, rect);
+        if (!HasIcon)
         {
             using var slash = Shapes.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1), (rect.Left + 38.5f, rect.MidY - 8, 1), (rect.Left + 34.5f, rect.MidY + 8, 1), (rect.Left + 30.5f, rect.MidY + 8, 1));
-            canvas.Fill(slash, Highlighted ? Theme.Bone : Team);
+            canvas.Fill(slash, IsHighlighted ? Theme.Bone : Team);
         }
-        canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom), Theme.Line.Alpha(PointsDivider ? .4f : .05f));
-        if (TargetLine is { } colour) canvas.Fill(new SKRect(rect.Left, rect.Bottom - 2, rect.Right, rect.Bottom), colour);
+        canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom), Theme.Line.Alpha(IsLastWithPoints ? .4f : .05f));
+        if (TargetLineColour is { } colour) canvas.Fill(new SKRect(rect.Left, rect.Bottom - 2, rect.Right, rect.Bottom), colour);
     }
 
     /// <summary>
     /// Paints the background for the rival, both behind his cars on the board and behind his team in <see cref="UIRivalStandings"/>.
     /// </summary>
-    public static void MarkRival(SKCanvas canvas, SKRect rect)
+    public static void PaintRivalBackground(SKCanvas canvas, SKRect rect)
     {
         var colour = TeamColours.instance.rivalColour.carColor;
-        canvas.Fill(rect, Shapes.Across(rect, [colour.Alpha(.3f), colour.Alpha(0)], [0, .8f]));
+        canvas.Fill(rect, Shapes.HorizontalGradient(rect, [colour.Alpha(.3f), colour.Alpha(0)], [0, .8f]));
     }
 }
 
@@ -60,22 +60,22 @@ public class SessionHUDStandingsEntry : UIElement
     protected TyreIconType tyreIconType = TyreIconType.WithWear;
     protected bool showsBattery;
 
-    public BoardRowLook highlightedBacking;
+    public BoardRowBackground highlightedBacking;
     public Button followButton;
     public Label positionLabel, driverNameLabel, teamNameLabel, timerLabel, pointsLabel, exhibitionLabel, retiredLabel;
-    public Icon cameraIcon, ownSign, pitIcon, chequeredFlag, sponsorObjectiveImage, attackMode, fanBoost, eliminationDanger;
+    public Icon cameraIcon, ownCarIcon, pitIcon, chequeredFlag, sponsorObjectiveImage, attackMode, fanBoost, eliminationDanger;
     public Bar attackModeCharge;
     public Node pointsObject, attackModeObject;
 
-    private const string AsAsked = "Each row has those that its board asks for.";
-    [NotBuilt(AsAsked)] public UITyreIcon? tyreIcon;
-    [NotBuilt(AsAsked)] public UITyreWearIcon? tyreWearIcon;
-    [NotBuilt(AsAsked)] public Label? tyreWearLabel, batteryChargeLabel;
+    private const string NotBuiltReason = "Each row has those that its board asks for.";
+    [NotBuilt(NotBuiltReason)] public UITyreIcon? tyreIcon;
+    [NotBuilt(NotBuiltReason)] public UITyreWearIcon? tyreWearIcon;
+    [NotBuilt(NotBuiltReason)] public Label? tyreWearLabel, batteryChargeLabel;
 
-    private const float Gap = 54;
+    private const float GapWidth = 54;
 
     private Node mNames = null!;
-    private float mFigures, mGapWidth = Gap;
+    private float mValuesWidth, mGapWidth = GapWidth;
     private Node[] retiredTurnOn = [], retiredTurnOff = [];
     private ICarView? mLastVehicle;
     private int mPosition = -1;
@@ -94,34 +94,34 @@ public class SessionHUDStandingsEntry : UIElement
             UIGame.Current.PlaySound("cameraTransition");
         });
         ui.Icon(out sponsorObjectiveImage, "target", 10).At(1, 2, 10, 10).Hidden();
-        ui.Text(out positionLabel, "", TextStyles.LiveS, align: Align.End).AlongLeft(24, 1);
-        ui.Box(sign => sign.Icon(out ownSign, "camera", 13).Centre(13, 13)).AlongLeft(13, 29);
+        ui.Text(out positionLabel, "", TextStyles.LiveSmall, alignment: Align.End).AlongLeft(24, 1);
+        ui.Box(icon => icon.Icon(out ownCarIcon, "camera", 13).Centre(13, 13)).AlongLeft(13, 29);
 
         // Place the values from the right edge inwards.
         var right = 4f;
         if (tyreIconType == TyreIconType.WithWear)
         {
-            ui.Add(out UITyreWearIcon ring).AlongRight(18, right, 4, 4);
-            tyreWearIcon = ring;
+            ui.Add(out UITyreWearIcon wearRing).AlongRight(18, right, 4, 4);
+            tyreWearIcon = wearRing;
             right += 22;
         }
         else
         {
-            ui.Text(out tyreWearLabel, "", TextStyles.LiveS, align: Align.End).AlongRight(36, right);
-            ui.Add(out UITyreIcon sign).AlongRight(20, right + 38, 4, 4);
-            tyreIcon = sign;
+            ui.Text(out tyreWearLabel, "", TextStyles.LiveSmall, alignment: Align.End).AlongRight(36, right);
+            ui.Add(out UITyreIcon icon).AlongRight(20, right + 38, 4, 4);
+            tyreIcon = icon;
             right += 64;
         }
         if (showsBattery)
         {
-            ui.Text(out batteryChargeLabel, "", TextStyles.LiveS, align: Align.End).AlongRight(36, right);
+            ui.Text(out batteryChargeLabel, "", TextStyles.LiveSmall, alignment: Align.End).AlongRight(36, right);
             right += 38;
         }
-        ui.Text(out timerLabel, "", TextStyles.LiveS, TextColour.Soft, Align.End).AlongRight(Gap, right);
-        ui.Text(out retiredLabel, "", TextStyles.LiveS, TextColour.Faint, Align.End).AlongRight(80, 8).Hidden();
+        ui.Text(out timerLabel, "", TextStyles.LiveSmall, TextColour.Soft, Align.End).AlongRight(GapWidth, right);
+        ui.Text(out retiredLabel, "", TextStyles.LiveSmall, TextColour.Faint, Align.End).AlongRight(80, 8).Hidden();
         ui.Row(row =>
         {
-            row.Text(out driverNameLabel, "", TextStyles.NameS).AtLeast(28).ShrinkToFit(11).With<ShrinkingText>(static text => text.KeepsRoom = true);
+            row.Text(out driverNameLabel, "", TextStyles.NameSmall).MinSize(28).ShrinkToFit(11).With<ShrinkingText>(static text => text.ShouldKeepFullWidth = true);
             Sign(row, out cameraIcon, "camera");
             Sign(row, out pitIcon, "pit");
             row.Column(mode =>
@@ -132,14 +132,14 @@ public class SessionHUDStandingsEntry : UIElement
             Sign(row, out fanBoost, "star");
             Sign(row, out eliminationDanger, "warning");
             Sign(row, out chequeredFlag, "chequered");
-            row.Plate(out pointsLabel, "", live: true).Tall(18).Pad(4, 0, 4, 0).As(out pointsObject).Hidden();
+            row.Plate(out pointsLabel, "", isLive: true).Height(18).Pad(4, 0, 4, 0).As(out pointsObject).Hidden();
             // Prize money has no plate round it, because it is long, and the driver's name needs the room.
-            row.Text(out exhibitionLabel, "", TextStyles.LiveS).Hidden();
-        }, showsBattery ? 4 : 6).Fill(46, 0, mFigures = right + Gap).As(out mNames);
-        ui.Small(out teamNameLabel, "", TextColour.Soft).AlongBottom(18, 4, 46, mFigures).Hidden();
-        teamNameLabel.Plain = true;
-        pointsLabel.Style = TextStyles.LiveS;
-        driverNameLabel.Plain = true;
+            row.Text(out exhibitionLabel, "", TextStyles.LiveSmall).Hidden();
+        }, showsBattery ? 4 : 6).Fill(46, 0, mValuesWidth = right + GapWidth).As(out mNames);
+        ui.Small(out teamNameLabel, "", TextColour.Soft).AlongBottom(18, 4, 46, mValuesWidth).Hidden();
+        teamNameLabel.IsPlainText = true;
+        pointsLabel.Style = TextStyles.LiveSmall;
+        driverNameLabel.IsPlainText = true;
         attackMode.Color = attackModeCharge.Color = fanBoost.Color = Theme.Qualities[3].Light;
         eliminationDanger.Color = Theme.Bad;
         retiredTurnOn = [retiredLabel.Node];
@@ -147,105 +147,105 @@ public class SessionHUDStandingsEntry : UIElement
     }
 
     /// <summary>Shows or hides the team's name under the driver's. Rows need to be high enough for two lines.</summary>
-    public void ShowTeamName(bool shown)
+    public void ShowTeamName(bool isShown)
     {
-        teamNameLabel.SetActive(shown);
-        mNames.Rect.Fill(46, shown ? 3 : 0, mFigures, shown ? 20 : 0);
+        teamNameLabel.SetActive(isShown);
+        mNames.Rect.Fill(46, isShown ? 3 : 0, mValuesWidth, isShown ? 20 : 0);
     }
 
     /// <summary>If the text of the gap is short, gives the free room to the driver's name and to the points or prize money.</summary>
     protected override void OnLateFrame()
     {
-        var width = mPoints.Length > 0 ? Math.Min(Gap, MathF.Ceiling(timerLabel.PreferredWidth) + 4) : Gap;
+        var width = mPoints.Length > 0 ? Math.Min(GapWidth, MathF.Ceiling(timerLabel.PreferredWidth) + 4) : GapWidth;
         if (width == mGapWidth) return;
-        mFigures += width - mGapWidth;
+        mValuesWidth += width - mGapWidth;
         mGapWidth = width;
-        ShowTeamName(teamNameLabel.Node.ActiveSelf);
+        ShowTeamName(teamNameLabel.Node.IsSwitchedOn);
     }
 
     private static void Sign(Ui row, out Icon icon, string name) => row.Icon(out icon, name, 14).Hidden();
 
     /// <param name="gap">Seconds to the leader.</param>
-    public void UpdateData(IRaceView race, ICarView vehicle, int position, int lowestPoints, float? gap)
+    public void UpdateData(IRaceView race, ICarView vehicle, int position, int lowestPointsPlace, float? gap)
     {
         if (vehicle != mLastVehicle || position != mPosition)
         {
             positionLabel.Text = position.ToString(Localisation.numberFormatter);
-            (highlightedBacking.Team, highlightedBacking.PointsDivider) = (vehicle.TeamColour, position == lowestPoints);
+            (highlightedBacking.Team, highlightedBacking.IsLastWithPoints) = (vehicle.TeamColour, position == lowestPointsPlace);
             highlightedBacking.Rival = vehicle.Team == race.RivalTeam;
-            driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetters : teamNameLabel.Node.ActiveSelf ? vehicle.LastName : vehicle.NameInRace;
+            driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetterName : teamNameLabel.Node.IsSwitchedOn ? vehicle.LastName : vehicle.NameInRace;
             teamNameLabel.Text = vehicle.TeamName;
-            ShowWorth(race, vehicle, position);
+            ShowPointsOrPrize(race, vehicle, position);
             (mLastVehicle, mPosition) = (vehicle, position);
-            mIsOut = !vehicle.IsOut;
+            mIsOut = !vehicle.IsOutOfRace;
         }
-        highlightedBacking.Highlighted = highlightMode == HighlightMode.PlayerDrivers ? vehicle.IsPlayers : vehicle.IsFollowed;
-        if (position == race.SponsorTarget || sponsorObjectiveImage.Node.ActiveSelf) ShowSponsorTarget(race, position);
-        DataOnlyUpdate(vehicle, lowestPoints, gap);
+        highlightedBacking.IsHighlighted = highlightMode == HighlightMode.PlayerDrivers ? vehicle.IsPlayerCar : vehicle.IsFollowed;
+        if (position == race.SponsorTarget || sponsorObjectiveImage.Node.IsSwitchedOn) ShowSponsorTarget(race, position);
+        DataOnlyUpdate(vehicle, lowestPointsPlace, gap);
     }
 
     /// <summary>Shows the points or prize money for the place of one of the player's cars.</summary>
-    private void ShowWorth(IRaceView race, ICarView vehicle, int position)
+    private void ShowPointsOrPrize(IRaceView race, ICarView vehicle, int position)
     {
         // Show neither in rows with exact times, because there is no room.
-        var worth = vehicle.IsPlayers && timerDetail == TimerDetail.Low ? RaceDisplay.Worth(race, position) : "";
-        if (worth == mPoints) return;
-        mPoints = worth;
+        var valueText = vehicle.IsPlayerCar && timerDetail == TimerDetail.Low ? RaceDisplay.FormatPrizeOrPoints(race, position) : "";
+        if (valueText == mPoints) return;
+        mPoints = valueText;
         var isMoney = RaceDisplay.Mode == GameModes.Exhibition;
-        pointsObject.SetActive(worth.Length > 0 && !isMoney);
-        exhibitionLabel.SetActive(worth.Length > 0 && isMoney);
-        pointsLabel.Text = exhibitionLabel.Text = worth;
+        pointsObject.SetActive(valueText.Length > 0 && !isMoney);
+        exhibitionLabel.SetActive(valueText.Length > 0 && isMoney);
+        pointsLabel.Text = exhibitionLabel.Text = valueText;
     }
 
     private void ShowSponsorTarget(IRaceView race, int position)
     {
         sponsorObjectiveImage.SetActive(position == race.SponsorTarget);
         sponsorObjectiveImage.Color = race.PlayersCars().Any(car => car.Position <= position) ? UIConstants.positiveColor : UIConstants.negativeColor;
-        highlightedBacking.TargetLine = position == race.SponsorTarget ? sponsorObjectiveImage.Color : null;
+        highlightedBacking.TargetLineColour = position == race.SponsorTarget ? sponsorObjectiveImage.Color : null;
     }
 
-    public void DataOnlyUpdate(ICarView vehicle, int lowestPoints, float? gap)
+    public void DataOnlyUpdate(ICarView vehicle, int lowestPointsPlace, float? gap)
     {
-        var races = !vehicle.IsOut && !vehicle.HasFinished;
+        var races = !vehicle.IsOutOfRace && !vehicle.HasFinished;
         attackModeObject.SetActive(races && vehicle.AttackMode == AttackModeController.Mode.Active);
         attackModeCharge.Value = vehicle.AttackModeCharge;
-        var isBoosted = races && vehicle.FanBoost == FanBoostController.Mode.Active;
-        fanBoost.SetActive(isBoosted && !vehicle.IsPlayers);
+        var isBoosted = races && vehicle.FanBoostMode == FanBoostController.Mode.Active;
+        fanBoost.SetActive(isBoosted && !vehicle.IsPlayerCar);
         eliminationDanger.SetActive(races && vehicle.IsInEliminationDanger);
 
         // In the rows of the player's cars, the icon takes the place of the stripe in the team's colour, because they also show
         // points.
         var isFollowed = vehicle.IsFollowed && highlightMode != HighlightMode.CameraTarget;
-        ownSign.Name = vehicle.HasFinished ? "chequered" : isBoosted ? "star" : "camera";
-        ownSign.SetActive(highlightedBacking.HasSign = vehicle.IsPlayers && !vehicle.IsOut && (vehicle.HasFinished || isBoosted || isFollowed));
-        cameraIcon.SetActive(isFollowed && !vehicle.IsPlayers);
-        pitIcon.SetActive(races && vehicle.IsInPitLane && !vehicle.IsPlayers);
-        chequeredFlag.SetActive(vehicle.HasFinished && !vehicle.IsOut && !vehicle.IsPlayers);
-        if (vehicle.IsOut != mIsOut) ShowWhetherOut(vehicle, lowestPoints);
+        ownCarIcon.Name = vehicle.HasFinished ? "chequered" : isBoosted ? "star" : "camera";
+        ownCarIcon.SetActive(highlightedBacking.HasIcon = vehicle.IsPlayerCar && !vehicle.IsOutOfRace && (vehicle.HasFinished || isBoosted || isFollowed));
+        cameraIcon.SetActive(isFollowed && !vehicle.IsPlayerCar);
+        pitIcon.SetActive(races && vehicle.IsInPitLane && !vehicle.IsPlayerCar);
+        chequeredFlag.SetActive(vehicle.HasFinished && !vehicle.IsOutOfRace && !vehicle.IsPlayerCar);
+        if (vehicle.IsOutOfRace != mIsOut) ShowRetirement(vehicle, lowestPointsPlace);
         if (mIsOut) return;
 
-        timerLabel.Text = RaceDisplay.Gap(mPosition, gap, timerDetail == TimerDetail.High);
+        timerLabel.Text = RaceDisplay.FormatGap(mPosition, gap, timerDetail == TimerDetail.High);
         tyreWearIcon?.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)vehicle.Tyres, vehicle.TyreCondition);
         tyreIcon?.SetTyre((int)vehicle.Tyres);
         if (tyreWearLabel != null)
         {
             tyreWearLabel.Text = $"{(int)(vehicle.TyreCondition * 100 + .5f)}%";
-            UIDriverInformationHelper.SetColorToCondition(tyreWearLabel, vehicle.TyreCondition, onTeamColour: highlightedBacking.Highlighted);
+            UIDriverInformationHelper.SetColorToCondition(tyreWearLabel, vehicle.TyreCondition, isOnTeamColour: highlightedBacking.IsHighlighted);
         }
         if (batteryChargeLabel == null) return;
         batteryChargeLabel.Text = $"{(int)(vehicle.FuelLevel * 100 + .5f)}%";
-        batteryChargeLabel.Color = UISessionBatteryInfoWidget.ColourOf(vehicle.FuelDelta);
+        batteryChargeLabel.Color = UISessionBatteryInfoWidget.GetChargeColour(vehicle.FuelDelta);
     }
 
-    private void ShowWhetherOut(ICarView vehicle, int lowestPoints)
+    private void ShowRetirement(ICarView vehicle, int lowestPointsPlace)
     {
-        mIsOut = vehicle.IsOut;
+        mIsOut = vehicle.IsOutOfRace;
         foreach (var part in retiredTurnOn) part.SetActive(mIsOut);
         foreach (var part in retiredTurnOff) part.SetActive(!mIsOut);
-        driverNameLabel.Color = mIsOut ? highlightedBacking.Faint : Theme.Bone;
-        timerLabel.Color = vehicle.IsPlayers ? Theme.Bone : Theme.Bone2;
-        positionLabel.Color = mIsOut || lowestPoints > 0 && mPosition > lowestPoints ? highlightedBacking.Faint : Theme.Bone;
-        retiredLabel.SayWhyOut(vehicle);
+        driverNameLabel.Color = mIsOut ? highlightedBacking.FaintTextColour : Theme.Bone;
+        timerLabel.Color = vehicle.IsPlayerCar ? Theme.Bone : Theme.Bone2;
+        positionLabel.Color = mIsOut || lowestPointsPlace > 0 && mPosition > lowestPointsPlace ? highlightedBacking.FaintTextColour : Theme.Bone;
+        retiredLabel.ShowRetirementReason(vehicle);
     }
 }
 

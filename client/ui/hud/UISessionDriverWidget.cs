@@ -14,12 +14,12 @@ public class UISessionDriverWidget : UIElement
     /// The smallest step by which the lap progress bar moves, as a share of
     /// the lap. Smaller steps can't be seen, but would all have to be drawn.
     /// </summary>
-    private const float LapStep = 1 / 160f;
+    private const float MinLapProgressStep = 1 / 160f;
 
     /// <summary>The distance between the lap progress bar and the sides of the console.</summary>
-    private const float LapEdge = 8;
+    private const float LapBarMargin = 8;
 
-    public HeadPicture driverPortrait;
+    public HeadPortrait driverPortrait;
     public Button portraitButton, engineButton, styleButton, traitsButton;
     public Label driverNameLabel, driverPositionLabel, driverOverallRatingLabel, gapLabel, outOfRaceReasonLabel, resultPointsLabel, resultGapLabel;
     public Bar lapAmountFill;
@@ -61,12 +61,12 @@ public class UISessionDriverWidget : UIElement
     private EngineMode mCachedEngineMode = EngineMode.Count;
     private DrivingStyle? mCachedDrivingStyle;
     private State mState;
-    private Node mHead = null!, mPitEntry = null!, mResultPoints = null!, mAbove = null!, mRadio = null!;
+    private Node mHeader = null!, mPitEntryMark = null!, mResultPoints = null!, mPanelsAbove = null!, mRadioRow = null!;
 
     public ICarView? vehicle { get; private set; }
 
     /// <summary>Everything that can open above the console, where it covers the cars.</summary>
-    public IEnumerable<Node> panels => mAbove.Children.Where(panel => panel != mRadio).Concat(radioMessages.Select(static message => message.Node));
+    public IEnumerable<Node> panels => mPanelsAbove.Children.Where(panel => panel != mRadioRow).Concat(radioMessages.Select(static message => message.Node));
 
     protected override void Layout(Ui ui)
     {
@@ -74,29 +74,29 @@ public class UISessionDriverWidget : UIElement
         ui.Put<Graphic>("Selected", out var frame).Fill(-3, -3, -3, -3).As(out selectedToggle).Hidden();
         frame.CatchesTouches = false;
         frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCorner + 2);
-        ui.Bar(out lapAmountFill, 3).AlongTop(3, 0, LapEdge, LapEdge);
-        ui.Put<Graphic>("PitEntry", out var entry).At(0, 0, 3, 7).As(out mPitEntry).Hidden();
+        ui.Bar(out lapAmountFill, 3).AlongTop(3, 0, LapBarMargin, LapBarMargin);
+        ui.Put<Graphic>("PitEntry", out var entry).At(0, 0, 3, 7).As(out mPitEntryMark).Hidden();
         (entry.CatchesTouches, entry.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Amber));
 
         ui.ClickableBox(out portraitButton, portrait =>
         {
             portrait.Put("Head", out driverPortrait).Fill();
-            portrait.Text(out driverOverallRatingLabel, "", TextStyles.NameS).At(6, 3, 30, 18);
+            portrait.Text(out driverOverallRatingLabel, "", TextStyles.NameSmall).At(6, 3, 30, 18);
             portrait.Put<PlateGraphic>("Position", out _).BottomLeft(0, 0, 36, 28);
-            portrait.Text(out driverPositionLabel, "", TextStyles.LiveM, TextColour.OnBone, Align.Centre).BottomLeft(0, 0, 36, 28);
+            portrait.Text(out driverPositionLabel, "", TextStyles.LiveMedium, TextColour.OnBone, Align.Centre).BottomLeft(0, 0, 36, 28);
             portrait.Add(out reliabilityInfo).BottomLeft(39, 3, 46, 22);
             reliabilityInfo.Node.Add(new TutorialSessionObjectDisabler { sessionTutorialIDToBeEnabled = TutorialManager.RACE_2 });
         }).At(10, 10, 88, 96);
-        ui.ClickableBox(out traitsButton, star => star.Add(out activeTraits).Centre(16, 16), ButtonKind.Icon).At(72, 12, 24, 24);
-        ui.Icon("radio", 16).At(15, 34, 16, 16).As(out var radio);
-        radioPanel = radio.Add<UIDriverPanel>();
+        ui.ClickableBox(out traitsButton, traitsBox => traitsBox.Add(out activeTraits).Centre(16, 16), ButtonKind.Icon).At(72, 12, 24, 24);
+        ui.Icon("radio", 16).At(15, 34, 16, 16).As(out var radioIcon);
+        radioPanel = radioIcon.Add<UIDriverPanel>();
         ui.Row(head =>
         {
-            head.Text(out driverNameLabel, "", TextStyles.NameL).AtLeast(60).ShrinkToFit(14).With<ShrinkingText>(static text => text.KeepsRoom = true);
+            head.Text(out driverNameLabel, "", TextStyles.NameLarge).MinSize(60).ShrinkToFit(14).With<ShrinkingText>(static text => text.ShouldKeepFullWidth = true);
             head.Icon("pit", 14).As(out goingToPit).Hidden();
             head.Small(out gapLabel, "", TextColour.Soft);
-        }, 8).Fill(108, 8, 234, 82).As(out mHead);
-        driverNameLabel.Plain = true;
+        }, 8).Fill(108, 8, 234, 82).As(out mHeader);
+        driverNameLabel.IsPlainText = true;
 
         ui.Box(info =>
         {
@@ -111,8 +111,8 @@ public class UISessionDriverWidget : UIElement
             result.Icon("chequered", 22).As(out driverFinished);
             result.Add(out eliminatedDataContainer).Size(200, 32).Hidden();
             result.Heading(out outOfRaceReasonLabel).ShrinkToFit(14);
-            result.Plate(out resultPointsLabel, "", live: true).Tall(24).As(out mResultPoints);
-            result.Text(out resultGapLabel, "", TextStyles.LiveM, TextColour.Soft);
+            result.Plate(out resultPointsLabel, "", isLive: true).Height(24).As(out mResultPoints);
+            result.Text(out resultGapLabel, "", TextStyles.LiveMedium, TextColour.Soft);
         }, 12).Fill(108, 48, 10, 14).As(out outOfRaceContainer).Hidden();
         outOfRaceAnimator = outOfRaceContainer.Add<Animator>();
         outOfRaceAnimator.Add("Highlight", Motions.Pop);
@@ -127,17 +127,17 @@ public class UISessionDriverWidget : UIElement
             new Ui(driverActions.Node).Add(out inGarage).Fill().Hidden();
         }, 8, Align.End).Right(10, 10, 284, 96).As(out modesContainer);
 
-        ui.Column(Above, 6, Align.End).AlongBottom(560, 122).As(out mAbove);
+        ui.Column(LayoutPanelsAbove, 6, Align.End).AlongBottom(560, 122).As(out mPanelsAbove);
         Mask(engineButton, out strategyRollover.engineModeMask);
         Mask(styleButton, out strategyRollover.drivingStyleMask);
     }
 
     private static void Mask(Button button, out Node mask) => new Ui(button.Node).Active(out mask);
 
-    private void Above(Ui column)
+    private void LayoutPanelsAbove(Ui column)
     {
         column.Add(out penaltyMessage);
-        column.Row(radio => radioMessages = radio.Many<UIRadioMessage>(4), 6).As(out mRadio);
+        column.Row(radioRow => radioMessages = radioRow.AddMany<UIRadioMessage>(4), 6).As(out mRadioRow);
         column.Add(out attackModeWidget).Hidden();
         column.Add(out pitProgressPanel);
         column.Box(dilemma =>
@@ -151,12 +151,12 @@ public class UISessionDriverWidget : UIElement
             dilemma.Small(out dilemmaDescription, Texts.RadioDecisionInfo).AlongTop(20, 34, 128, 16);
             dilemma.Row(row =>
             {
-                row.Button(out dilemmaIgnoreButton, Texts.CancelStop).Tall(44).Grow();
-                row.Main(out dilemmaActionButton, Texts.ChooseTyres, "pit").Tall(44).Grow();
+                row.Button(out dilemmaIgnoreButton, Texts.CancelStop).Height(44).Grow();
+                row.MainButton(out dilemmaActionButton, Texts.ChooseTyres, "pit").Height(44).Grow();
             }, 12).AlongBottom(44, 12, 12, 12);
-        }, "Dilemma").Tall(128);
+        }, "Dilemma").Height(128);
         column.Add(out traitsPanel);
-        ersWidget.LayOutModes(column);
+        ersWidget.LayoutModes(column);
         column.Add(out pitWidget);
         column.Add(out strategyRollover);
     }
@@ -168,9 +168,9 @@ public class UISessionDriverWidget : UIElement
         (mHud, selectedDriverID) = (hud, driver);
         var panels = hud.driverPanelManager;
         portraitButton.Clicked.Add(OnPortraitButton);
-        engineButton.Clicked.Add(() => OnChoice(PanelMode.EngineMode));
-        styleButton.Clicked.Add(() => OnChoice(PanelMode.DrivingStyle));
-        traitsButton.Clicked.Add(OnTraits);
+        engineButton.Clicked.Add(() => ToggleModePanel(PanelMode.EngineMode));
+        styleButton.Clicked.Add(() => ToggleModePanel(PanelMode.DrivingStyle));
+        traitsButton.Clicked.Add(ToggleTraitsPanel);
         dilemmaIgnoreButton.Clicked.Add(OnIgnoreDilemma);
         dilemmaActionButton.Clicked.Add(OnDilemmaAction);
         strategyRollover.OnStart(panels, this);
@@ -205,7 +205,7 @@ public class UISessionDriverWidget : UIElement
         (mCachedEngineMode, mCachedDrivingStyle, mCanShowTyreConditionDilemma, mShowDilemmaCooldown, mWasPenalised) = (EngineMode.Count, null, true, 0, false);
         SetState(State.None, true);
         driverNameLabel.Text = car.LastName;
-        driverOverallRatingLabel.Text = car.Orders is { Rating: > 0 and var rating } ? rating.ToString(Localisation.numberFormatter) : "";
+        driverOverallRatingLabel.Text = car.Orders is { DriverRating: > 0 and var rating } ? rating.ToString(Localisation.numberFormatter) : "";
         (driverPortrait.Look, driverPortrait.Team) = (car.Portrait, car.TeamColour);
         foreach (var widget in new UISessionInfoWidget[] { sessionTyreInfo, sessionFuelInfo, sessionBatteryInfoFE, pitLaneInfo, lapTimeInfo, reliabilityInfo, ersWidget }) widget.Setup(car);
         activeTraits.Setup(car);
@@ -215,39 +215,39 @@ public class UISessionDriverWidget : UIElement
         driverActions.SetVehicle(car);
         pitProgressPanel.Setup(car, mHud.driverPanelManager);
         attackModeWidget.SetActive(false);
-        radioMessages[(int)RadioMessagesManager.Category.Fuel].sign = IsElectric ? "battery" : "fuel";
-        radioMessages[(int)RadioMessagesManager.Category.Condition].sign = "spanner";
+        radioMessages[(int)RadioMessagesManager.Category.Fuel].iconName = IsElectric ? "battery" : "fuel";
+        radioMessages[(int)RadioMessagesManager.Category.Condition].iconName = "spanner";
         mWidth = 0;
         OnUpdate();
     }
 
     /// <summary>Lays out the console. The more order buttons a car has, the less room there is for each of them and for the read-outs.</summary>
-    private void Arrange()
+    private void LayoutConsole()
     {
         mWidth = Node.Rect.Width;
-        const float head = 108, readOuts = 156, lapTimes = 60, edge = 16, signs = 44;
+        const float head = 108, readOutsWidth = 156, lapTimesWidth = 60, margin = 16, iconColumnWidth = 44;
         // If each energy mode has a button, the energy column contains only icons, so it can be narrow.
-        var slim = ersWidget.Node.ActiveSelf && ersWidget.showsModes ? signs + 8 : 0;
-        var orders = modesContainer.Children.Count(child => child.ActiveSelf) - (slim > 0 ? 1 : 0);
-        var order = MathF.Floor(Math.Clamp((mWidth - head - readOuts - edge - slim) / orders - 8, 52, 64));
+        var energyColumnWidth = ersWidget.Node.IsSwitchedOn && ersWidget.showsModes ? iconColumnWidth + 8 : 0;
+        var orders = modesContainer.Children.Count(child => child.IsSwitchedOn) - (energyColumnWidth > 0 ? 1 : 0);
+        var order = MathF.Floor(Math.Clamp((mWidth - head - readOutsWidth - margin - energyColumnWidth) / orders - 8, 52, 64));
         mIsNarrow = order < 58;
         var gap = mIsNarrow ? 6 : 8;
-        var right = (order + gap) * orders + slim + edge;
-        lapTimeInfo.SetVisibility(mWidth - head - right >= readOuts + lapTimes);
+        var right = (order + gap) * orders + energyColumnWidth + margin;
+        lapTimeInfo.SetVisibility(mWidth - head - right >= readOutsWidth + lapTimesWidth);
         // The lap times weren't updated while they were hidden, so refresh them now.
         mTimeUntilNextRefresh = 0;
-        mHead.Rect.Fill(head, 8, right, 82);
+        mHeader.Rect.Fill(head, 8, right, 82);
         tyreFuelContainer.Rect.Fill(head, 48, right, 14);
-        foreach (var child in modesContainer.Children) child.Rect.Width = slim > 0 && child == ersWidget.Node ? signs : order;
+        foreach (var child in modesContainer.Children) child.Rect.Width = energyColumnWidth > 0 && child == ersWidget.Node ? iconColumnWidth : order;
         modesContainer.Get<HorizontalGroup>()!.Spacing = gap;
         sessionFuelInfo.SetNarrow(mIsNarrow);
-        mPitEntry.Rect.TopLeft(LapEdge + (mWidth - 2 * LapEdge) * (vehicle?.Orders?.LastPitCall ?? 1), 0, 3, 7);
+        mPitEntryMark.Rect.PlaceTopLeft(LapBarMargin + (mWidth - 2 * LapBarMargin) * (vehicle?.Orders?.PitCallDeadline ?? 1), 0, 3, 7);
     }
 
     public void OnUpdate()
     {
         if (vehicle is not { } car || RaceDisplay.Race is not { } race) return;
-        if (Node.Rect.Width != mWidth) Arrange();
+        if (Node.Rect.Width != mWidth) LayoutConsole();
         if (car.Position != mPosition)
         {
             mPosition = car.Position;
@@ -258,23 +258,23 @@ public class UISessionDriverWidget : UIElement
         mTimeUntilNextRefresh -= Clock.Delta;
         if (mTimeUntilNextRefresh <= 0 || sessionTyreInfo.requiresUpdate || car.EngineMode != mCachedEngineMode || car.DrivingStyle != mCachedDrivingStyle) Refresh(race, car);
         ShowEnergyOrPitLane(car.IsInPitLane);
-        var hadEnergy = ersWidget.isActive;
+        var wasEnergyShown = ersWidget.isActive;
         ersWidget.UpdateWidget();
         // Lay out the console again, because the room for the other buttons has changed.
-        if (ersWidget.isActive != hadEnergy) mWidth = 0;
+        if (ersWidget.isActive != wasEnergyShown) mWidth = 0;
         pitProgressPanel.OnUpdate();
 
-        var followed = car.IsFollowed;
-        selectedToggle.SetActive(followed);
-        portraitButton.Interactable = !followed;
+        var isFollowed = car.IsFollowed;
+        selectedToggle.SetActive(isFollowed);
+        portraitButton.Interactable = !isFollowed;
         var lap = ShouldShowLapFill(car) ? car.LapProgress : 0;
-        if (MathF.Abs(lap - lapAmountFill.Value) > LapStep) lapAmountFill.Value = lap;
-        mPitEntry.SetActive(driverActions.Node.ActiveSelf && new NextStop(race, car).IsOpen);
+        if (MathF.Abs(lap - lapAmountFill.Value) > MinLapProgressStep) lapAmountFill.Value = lap;
+        mPitEntryMark.SetActive(driverActions.Node.IsSwitchedOn && new NextStop(race, car).IsOpen);
         UpdateState(car);
         // Radio messages that can wait are hidden while a pit stop is being planned:
         // above the planning panel, they would cover race control's messages.
-        var plansStop = mHud.driverPanelManager.pitSelectionPanel[selectedDriverID].isOn;
-        foreach (var message in radioMessages) message.SetActive(message.isShown && !(plansStop && message.isNews));
+        var isPlanningStop = mHud.driverPanelManager.pitSelectionPanel[selectedDriverID].isOn;
+        foreach (var message in radioMessages) message.SetActive(message.isShown && !(isPlanningStop && message.canWait));
         if (car.IsPenalised && !mWasPenalised) penaltyMessage.ShowTab();
         mWasPenalised = car.IsPenalised;
         if (!RaceDisplay.IsScripted && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
@@ -283,12 +283,12 @@ public class UISessionDriverWidget : UIElement
     }
 
     /// <summary>In the pit lane, shows the time spent there in place of fuel or battery.</summary>
-    private void ShowEnergyOrPitLane(bool inPitLane)
+    private void ShowEnergyOrPitLane(bool isInPitLane)
     {
-        pitLaneInfo.SetVisibility(inPitLane);
+        pitLaneInfo.SetVisibility(isInPitLane);
         pitLaneInfo.UpdateWidget();
-        sessionFuelInfo.SetVisibility(!inPitLane && !IsElectric && !IsQualifying);
-        sessionBatteryInfoFE.SetVisibility(!inPitLane && IsElectric && !IsQualifying);
+        sessionFuelInfo.SetVisibility(!isInPitLane && !IsElectric && !IsQualifying);
+        sessionBatteryInfoFE.SetVisibility(!isInPitLane && IsElectric && !IsQualifying);
     }
 
     private static bool IsElectric => RaceDisplay.Race is { IsElectric: true };
@@ -296,7 +296,7 @@ public class UISessionDriverWidget : UIElement
     /// <summary>Whether this is qualifying: tyres, fuel and car needn't last, so there are no orders to give.</summary>
     private static bool IsQualifying => RaceDisplay.Race is { IsQualifying: true };
 
-    private static bool ShouldShowLapFill(ICarView car) => !car.IsOut && !car.HasFinished && !car.IsInPitLane;
+    private static bool ShouldShowLapFill(ICarView car) => !car.IsOutOfRace && !car.HasFinished && !car.IsInPitLane;
 
     private void Refresh(IRaceView race, ICarView car)
     {
@@ -308,12 +308,12 @@ public class UISessionDriverWidget : UIElement
         reliabilityInfo.UpdateWidget();
         UpdateModes(car);
         if (mState == State.ChequeredFlag) ShowResult();
-        goingToPit.SetActive(car.IsGoingToPit && modesContainer.ActiveSelf);
-        gapLabel.SetLocalisedText(Texts.LapNumber, Math.Clamp(car.Lap + 1, 1, race.LapCount));
+        goingToPit.SetActive(car.IsGoingToPit && modesContainer.IsSwitchedOn);
+        gapLabel.SetLocalisedText(Texts.LapNumber, Math.Clamp(car.CompletedLaps + 1, 1, race.LapCount));
         var lap = gapLabel.Text;
-        if (car.GapToAhead is { } gap) gapLabel.Text = $"{lap}  {RaceDisplay.Seconds(gap, "+0.0")}";
+        if (car.GapToCarAhead is { } gap) gapLabel.Text = $"{lap}  {RaceDisplay.Seconds(gap, "+0.0")}";
         // If the driver's name is too long for the gap beside it, show only the lap and write the name smaller.
-        if (driverNameLabel.PreferredWidth + 8 + (goingToPit.ActiveSelf ? 22 : 0) + gapLabel.PreferredWidth > mHead.Rect.Width + 8) gapLabel.Text = lap;
+        if (driverNameLabel.PreferredWidth + 8 + (goingToPit.IsSwitchedOn ? 22 : 0) + gapLabel.PreferredWidth > mHeader.Rect.Width + 8) gapLabel.Text = lap;
     }
 
     private void UpdateModes(ICarView car)
@@ -333,26 +333,26 @@ public class UISessionDriverWidget : UIElement
     // ---- Racing or out of the race ----
 
     private void UpdateState(ICarView car) => SetState(
-        car.IsOut ? car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? State.Eliminated : State.Retired
+        car.IsOutOfRace ? car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? State.Eliminated : State.Retired
             : car.HasFinished ? State.ChequeredFlag : car.IsBeingServiced ? State.Garage : State.OnLap, false);
 
     public void SetState(State state, bool isReset)
     {
         if (state == mState && !isReset) return;
         mState = state;
-        var over = state is State.Retired or State.Eliminated or State.ChequeredFlag;
-        tyreFuelContainer.SetActive(!over);
-        modesContainer.SetActive(!over && !IsQualifying);
-        gapLabel.SetActive(!over);
+        var isOver = state is State.Retired or State.Eliminated or State.ChequeredFlag;
+        tyreFuelContainer.SetActive(!isOver);
+        modesContainer.SetActive(!isOver && !IsQualifying);
+        gapLabel.SetActive(!isOver);
         inGarage.SetActive(state == State.Garage);
-        reliabilityInfo.SetVisibility(!over && !IsQualifying);
-        ersWidget.SetVisibility(!over && !IsQualifying);
-        outOfRaceContainer.SetActive(over);
-        if (!over) return;
+        reliabilityInfo.SetVisibility(!isOver && !IsQualifying);
+        ersWidget.SetVisibility(!isOver && !IsQualifying);
+        outOfRaceContainer.SetActive(isOver);
+        if (!isOver) return;
         goingToPit.SetActive(false);
         ShowResult();
         if (!isReset) outOfRaceAnimator.Play("Highlight");
-        mHud.driverPanelManager.CloseOf(selectedDriverID);
+        mHud.driverPanelManager.ClosePanelsOf(selectedDriverID);
     }
 
     /// <summary>
@@ -363,7 +363,7 @@ public class UISessionDriverWidget : UIElement
     {
         var (car, race, finished) = (vehicle!, RaceDisplay.Race!, mState == State.ChequeredFlag);
         driverFinished.SetActive(finished);
-        resultPointsLabel.Text = finished ? RaceDisplay.Worth(race, car.Position) : "";
+        resultPointsLabel.Text = finished ? RaceDisplay.FormatPrizeOrPoints(race, car.Position) : "";
         mResultPoints.SetActive(resultPointsLabel.Text.Length > 0);
         resultGapLabel.SetActive(finished);
         outOfRaceReasonLabel.Color = finished ? Theme.Bone : Theme.Bad;
@@ -375,21 +375,21 @@ public class UISessionDriverWidget : UIElement
             return;
         }
         GameUtility.OrdinalStringSetRichText(car.Position, outOfRaceReasonLabel);
-        resultGapLabel.Text = car.Position == 1 ? "" : RaceDisplay.Gap(race, car);
+        resultGapLabel.Text = car.Position == 1 ? "" : RaceDisplay.FormatGap(race, car);
     }
 
     // ---- Choices ----
 
-    private void OnChoice(PanelMode mode)
+    private void ToggleModePanel(PanelMode mode)
     {
-        if (strategyRollover.containers[(int)mode].ActiveSelf) strategyRollover.Close();
+        if (strategyRollover.containers[(int)mode].IsSwitchedOn) strategyRollover.Close();
         else if (vehicle != null) strategyRollover.Open(vehicle, mode);
     }
 
     /// <summary>Refreshes the console at once. Call when the panel for driving style or engine mode has closed.</summary>
     public void DisableBothStrategyToggles() => mTimeUntilNextRefresh = 0;
 
-    private void OnTraits()
+    private void ToggleTraitsPanel()
     {
         if (traitsPanel.panel.isOn) traitsPanel.Close();
         else if (vehicle != null) traitsPanel.Open(vehicle);
@@ -413,16 +413,16 @@ public class UISessionDriverWidget : UIElement
         mIsGoingToPit = car.IsGoingToPit;
         if ((mDilemmaCooldown -= RaceDisplay.ViewDeltaTime) > 0) return;
 
-        var worthIt = car.TyreCondition <= 0 && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOut && !car.HasFinished
-            && !race.PitWall.Advise(car).CanWait;
-        if (dilemmaPanel.isOn && !worthIt) dilemmaPanel.Hide();
+        var isStopWorthwhile = car.TyreCondition <= 0 && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOutOfRace && !car.HasFinished
+            && !race.PitAdvisor.GetAdvice(car).ShouldWait;
+        if (dilemmaPanel.isOn && !isStopWorthwhile) dilemmaPanel.Hide();
         if (car.TyreCondition > 0)
         {
             (mCanShowTyreConditionDilemma, mShowDilemmaCooldown) = (true, 0);
             return;
         }
         mShowDilemmaCooldown += RaceDisplay.ViewDeltaTime;
-        if (!mCanShowTyreConditionDilemma || !worthIt || mShowDilemmaCooldown <= secondsOnWornTyres || mHud.driverPanelManager.isAnyOpen) return;
+        if (!mCanShowTyreConditionDilemma || !isStopWorthwhile || mShowDilemmaCooldown <= secondsOnWornTyres || mHud.driverPanelManager.isAnyOpen) return;
         (mShowDilemmaCooldown, mCanShowTyreConditionDilemma) = (0, false);
         dilemmaTyreInfo.Setup(car);
         mHud.driverPanelManager.ShowPanel(UIDriverPanelManager.PanelType.Dilemma, car.TeamCarIndex);
@@ -434,13 +434,13 @@ public class UISessionDriverWidget : UIElement
     private void OnNewRadioMessage(int carID, RadioMessagesManager.Category category, RadioMessagesManager.Source source, string text)
     {
         if (vehicle == null || vehicle.TeamCarIndex != carID || mState == State.Eliminated) return;
-        var asksForStop = RadioMessagesManager.AsksForStop(source);
+        var asksForStop = RadioMessagesManager.IsAboutPitStop(source);
         if (asksForStop && RaceDisplay.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != true) return;
 
         // Always show calls to the pits as tyre messages. Otherwise they could replace a weather message, because when the rain
         // ends, both come at the same moment.
         radioMessages[(int)(asksForStop ? RadioMessagesManager.Category.Tyres : category)]
-            .SetupNewMessage(vehicle, text, SubjectOf(category, source), asksForStop, isAnswer: source == RadioMessagesManager.Source.NextLap);
+            .SetupNewMessage(vehicle, text, SubjectOf(category, source), asksForStop, isReplyToOrder: source == RadioMessagesManager.Source.NextLap);
     }
 
     private static string SubjectOf(RadioMessagesManager.Category category, RadioMessagesManager.Source source) => (category, source) switch

@@ -2,77 +2,77 @@
 /// Lays out its children in two rows of equal height, with the first half above.
 /// Up to three share a single row. If there is room left, they get wider.
 /// </summary>
-public sealed class TwoRows : Component
+public sealed class TwoRowLayout : Component
 {
-    private const int FitInOne = 3;
-    private const float Narrowest = 224, Widest = 344, Gap = 16, Margin = 24;
+    private const int MaxItemsInOneRow = 3;
+    private const float MinWidth = 224, MaxWidth = 344, Gap = 16, Margin = 24;
 
-    protected override void OnActivate() => Place();
-    protected override void OnLateFrame() => Place();
+    protected override void OnActivate() => LayoutChildren();
+    protected override void OnLateFrame() => LayoutChildren();
 
-    private void Place()
+    private void LayoutChildren()
     {
-        var (view, count, at) = (Node.Parent!.Rect, 0, 0);
-        foreach (var child in Node.Children) count += child.ActiveSelf ? 1 : 0;
+        var (view, count, index) = (Node.Parent!.Rect, 0, 0);
+        foreach (var child in Node.Children) count += child.IsSwitchedOn ? 1 : 0;
         if (count == 0) return;
-        var rows = count <= FitInOne ? 1 : 2;
-        var columns = (count + rows - 1) / rows;
+        var rows = count <= MaxItemsInOneRow ? 1 : 2;
+        var columnCount = (count + rows - 1) / rows;
         var height = (view.Height - Gap * (rows - 1)) / rows;
-        var width = Math.Clamp((view.Width - Margin + Gap) / columns - Gap, Narrowest, Widest);
+        var width = Math.Clamp((view.Width - Margin + Gap) / columnCount - Gap, MinWidth, MaxWidth);
         foreach (var child in Node.Children)
         {
-            if (!child.ActiveSelf) continue;
-            var (x, y) = (at % columns * (width + Gap), at / columns * (height + Gap));
-            var bounds = child.Rect.PlaceInParent;
-            if (bounds.Left != x || bounds.Top != y || bounds.Width != width || bounds.Height != height) child.Rect.TopLeft(x, y, width, height);
-            at++;
+            if (!child.IsSwitchedOn) continue;
+            var (x, y) = (index % columnCount * (width + Gap), index / columnCount * (height + Gap));
+            var bounds = child.Rect.AreaInParent;
+            if (bounds.Left != x || bounds.Top != y || bounds.Width != width || bounds.Height != height) child.Rect.PlaceTopLeft(x, y, width, height);
+            index++;
         }
-        var wide = columns * (width + Gap) - Gap + Margin;
-        if (Node.Rect.Width != wide) Node.Rect.Width = wide;
+        var totalWidth = columnCount * (width + Gap) - Gap + Margin;
+        if (Node.Rect.Width != totalWidth) Node.Rect.Width = totalWidth;
     }
 }
 
 /// <summary>Places its children like cars on a starting grid: two lanes, the lower one 40 further back.</summary>
-public sealed class GridSlots : Component
+public sealed class StartingGridLayout : Component
 {
     public float Width { get; set; } = 246;
 
     /// <summary>The greatest width of a slot. If there are only a few, they get wider to fill the room.</summary>
-    public float Widest { get; set; } = 380;
+    public float MaxWidth { get; set; } = 380;
     public float Gap { get; set; } = 16;
-    public float SetBack { get; set; } = 40;
+    public float LowerLaneOffset { get; set; } = 40;
 
-    protected override void OnActivate() => Place();
-    protected override void OnLateFrame() => Place();
+    protected override void OnActivate() => LayoutChildren();
+    protected override void OnLateFrame() => LayoutChildren();
 
-    private void Place()
+    private void LayoutChildren()
     {
         var height = (Node.Parent!.Rect.Height - Gap) / 2;
-        var columns = Math.Max(1, (Node.Children.Count(static child => child.ActiveSelf) + 1) / 2);
-        var width = MathF.Floor(Math.Clamp((Node.Parent.Rect.Width - SetBack - 24 + Gap) / columns - Gap, Width, Widest));
-        var shown = 0;
+        var columnCount = Math.Max(1, (Node.Children.Count(static child => child.IsSwitchedOn) + 1) / 2);
+        var width = MathF.Floor(Math.Clamp((Node.Parent.Rect.Width - LowerLaneOffset - 24 + Gap) / columnCount - Gap, Width, MaxWidth));
+        var index = 0;
         foreach (var child in Node.Children)
         {
-            if (!child.ActiveSelf) continue;
-            var lane = shown % 2;
-            var x = shown / 2 * (width + Gap) + lane * SetBack;
-            var bounds = child.Rect.PlaceInParent;
+            if (!child.IsSwitchedOn) continue;
+            var lane = index % 2;
+            var x = index / 2 * (width + Gap) + lane * LowerLaneOffset;
+            var bounds = child.Rect.AreaInParent;
             if (bounds.Left != x || bounds.Top != lane * (height + Gap) || bounds.Height != height || bounds.Width != width)
-                child.Rect.TopLeft(x, lane * (height + Gap), width, height);
-            shown++;
+                child.Rect.PlaceTopLeft(x, lane * (height + Gap), width, height);
+            index++;
         }
-        var wide = columns * (width + Gap) + SetBack + 24;
-        if (Node.Rect.Width != wide) Node.Rect.Width = wide;
+        var totalWidth = columnCount * (width + Gap) + LowerLaneOffset + 24;
+        if (Node.Rect.Width != totalWidth) Node.Rect.Width = totalWidth;
     }
 }
 
 /// <summary>Scales the large number on a result page to the height that the canvas leaves free, 248 at most.</summary>
-internal sealed class FittedNumeral : Component
+internal sealed class FittedResultNumber : Component
 {
-    protected override void OnActivate() => Fit();
-    protected override void OnLateFrame() => Fit();
+    protected override void OnActivate() => UpdateSize();
+    protected override void OnLateFrame() => UpdateSize();
 
-    private void Fit()
+    private void UpdateSize()
     {
         var height = Node.GetAbove<Canvas>()?.Size.Y ?? 720;
         var size = Math.Clamp(height - 472, 96, 248);
@@ -84,28 +84,28 @@ internal sealed class FittedNumeral : Component
 }
 
 /// <summary>Hides the least important part of a panel if the window is low.</summary>
-internal sealed class DropsWhenLow : Component
+internal sealed class HiddenInLowWindow : Component
 {
     /// <summary>The part that is hidden. This component belongs to the part's parent.</summary>
-    public Node What { get; set; } = null!;
+    public Node Target { get; set; } = null!;
 
-    protected override void OnActivate() => Check();
-    protected override void OnLateFrame() => Check();
+    protected override void OnActivate() => UpdateVisibility();
+    protected override void OnLateFrame() => UpdateVisibility();
 
-    private void Check()
+    private void UpdateVisibility()
     {
-        var room = (Node.GetAbove<Canvas>()?.Size.Y ?? 720) >= 690;
-        if (What.ActiveSelf != room) What.SetActive(room);
+        var hasRoom = (Node.GetAbove<Canvas>()?.Size.Y ?? 720) >= 690;
+        if (Target.IsSwitchedOn != hasRoom) Target.SetActive(hasRoom);
     }
 }
 
-public static class DropExtensions
+public static class LowWindowExtensions
 {
     /// <summary>Hides this part of a panel if the window is low.</summary>
-    public static Placed Drops(this Placed placed)
+    public static PlacedElement HideInLowWindow(this PlacedElement element)
     {
-        placed.Node.Parent!.Add<DropsWhenLow>().What = placed.Node;
-        return placed;
+        element.Node.Parent!.Add<HiddenInLowWindow>().Target = element.Node;
+        return element;
     }
 }
 
@@ -115,23 +115,23 @@ public sealed class ResultSky : CachedGraphic
     public LogoLook Team { get; set; } = new("", "", "", Theme.Hex("138A84"), Theme.Bone, Theme.Hex("FF7A33"));
 
     /// <summary>Whether confetti falls, because there is something to celebrate.</summary>
-    public bool Celebrates { get; set { field = value; Repaint(); } } = true;
+    public bool HasConfetti { get; set { field = value; Repaint(); } } = true;
 
     protected override void OnCreate() => new Ui(Node).Put("Confetti", out Confetti _).At(0, 0, 600, 500);
 
-    protected override void Paint(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect box)
+    protected override void Paint(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect area)
     {
-        var horizon = box.Height * SkyArt.Evening.Bright.Horizon;
-        SkyArt.Rays(canvas, new(0, 0, box.Width, horizon), new(264, horizon), Theme.SunCore.Alpha(.085f), 26);
+        var horizon = area.Height * SkyArt.EveningSky.Bright.Horizon;
+        SkyArt.DrawRays(canvas, new(0, 0, area.Width, horizon), new(264, horizon), Theme.SunCore.Alpha(.085f), 26);
     }
 }
 
-/// <summary>Pieces of confetti that fall and turn as long as <see cref="ResultSky.Celebrates"/> is set.</summary>
+/// <summary>Pieces of confetti that fall and turn as long as <see cref="ResultSky.HasConfetti"/> is set.</summary>
 public sealed class Confetti : Graphic
 {
-    private const float Fading = 80;
+    private const float FadeDistance = 80;
 
-    private readonly record struct Piece(float X, float Start, float Width, float Height, float Speed, float Turn, float Alpha);
+    private readonly record struct Piece(float X, float Start, float Width, float Height, float Speed, float StartAngle, float Alpha);
 
     private readonly Piece[] _pieces;
     private ResultSky _sky = null!;
@@ -140,25 +140,25 @@ public sealed class Confetti : Graphic
     public Confetti()
     {
         CatchesTouches = false;
-        var dice = new Random(5);
-        _pieces = [.. Enumerable.Range(0, 70).Select(_ => new Piece(dice.NextSingle(), dice.NextSingle(), 5 + dice.NextSingle() * 9,
-            14 + dice.NextSingle() * 26, 30 + dice.NextSingle() * 50, dice.NextSingle() * MathF.Tau, .35f + .4f * dice.NextSingle()))];
+        var random = new Random(5);
+        _pieces = [.. Enumerable.Range(0, 70).Select(_ => new Piece(random.NextSingle(), random.NextSingle(), 5 + random.NextSingle() * 9,
+            14 + random.NextSingle() * 26, 30 + random.NextSingle() * 50, random.NextSingle() * MathF.Tau, .35f + .4f * random.NextSingle()))];
     }
 
-    protected override float Spread => 8;
+    protected override float DrawMargin => 8;
 
     protected override void OnCreate() => _sky = Node.GetAbove<ResultSky>()!;
 
     protected override void OnFrame()
     {
-        if (!_sky.Celebrates) return;
+        if (!_sky.HasConfetti) return;
         _time += Clock.RealDelta;
         Repaint();
     }
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        if (!_sky.Celebrates) return;
+        if (!_sky.HasConfetti) return;
 
         // The confetti has no pale colours, because a pale piece behind a name would look like one of its letters.
         var team = _sky.Team;
@@ -167,10 +167,10 @@ public sealed class Confetti : Graphic
         {
             var piece = _pieces[i];
             var y = (piece.Start * rect.Height + piece.Speed * _time) % rect.Height;
-            var width = piece.Width * (.3f + .7f * MathF.Abs(MathF.Cos(piece.Turn + _time * piece.Speed / 30)));
-            var shown = Math.Min(1, Math.Min(y, rect.Height - y) / Fading);
-            using var shape = Shapes.LeanBox(Shapes.At(piece.X * rect.Width - width / 2, y - piece.Height / 2, width, piece.Height));
-            canvas.Fill(shape, colours[i % colours.Length].Alpha(piece.Alpha * shown));
+            var width = piece.Width * (.3f + .7f * MathF.Abs(MathF.Cos(piece.StartAngle + _time * piece.Speed / 30)));
+            var opacity = Math.Min(1, Math.Min(y, rect.Height - y) / FadeDistance);
+            using var shape = Shapes.SlantedBox(Shapes.At(piece.X * rect.Width - width / 2, y - piece.Height / 2, width, piece.Height));
+            canvas.Fill(shape, colours[i % colours.Length].Alpha(piece.Alpha * opacity));
         }
     }
 }

@@ -8,31 +8,31 @@ public static class TextStyles
 {
     public static readonly TextStyle Small = new(14, 18, 500), Text = new(17, 23), Large = new(20, 26);
 
-    public static readonly TextStyle NameS = new(16, 18, 700, 75), NameM = new(20, 22, 700, 75);
-    public static readonly TextStyle Button = new(20, 22, 800, 75), NameL = new(24, 26, 800, 75);
+    public static readonly TextStyle NameSmall = new(16, 18, 700, 75), NameMedium = new(20, 22, 700, 75);
+    public static readonly TextStyle Button = new(20, 22, 800, 75), NameLarge = new(24, 26, 800, 75);
 
     /// <summary>
     /// For titles. The letters are moved up a little, because a "g" reaches
     /// far down at this size, and there is usually something close below.
     /// </summary>
-    public static readonly TextStyle Title = new(40, 40, 800, 75, Lift: 2.5f, Between: 4);
+    public static readonly TextStyle Title = new(40, 40, 800, 75, RaisedBy: 2.5f, LineGap: 4);
 
     /// <summary>For large numbers and names, such as a rating or the next race. Use at most two on a screen.</summary>
-    public static readonly TextStyle Board = new(88, 84, 900, 75);
+    public static readonly TextStyle HugeName = new(88, 84, 900, 75);
 
     /// <summary>For the huge number on the pages that reveal a result.</summary>
-    public static readonly TextStyle Result = Live(new(248, 248, 900, 75));
+    public static readonly TextStyle Result = AddSlant(new(248, 248, 900, 75));
 
     // Text that changes while the player watches is slanted: live race data and running clocks.
-    public static readonly TextStyle LiveS = Live(NameS), LiveM = Live(NameM), LiveL = Live(NameL), Clock = Live(Title) with { Lift = 0 }, Banner = Live(Board);
+    public static readonly TextStyle LiveSmall = AddSlant(NameSmall), LiveMedium = AddSlant(NameMedium), LiveLarge = AddSlant(NameLarge), Clock = AddSlant(Title) with { RaisedBy = 0 }, Banner = AddSlant(HugeName);
 
-    private static TextStyle Live(TextStyle style) => style with { Lean = Theme.Lean };
+    private static TextStyle AddSlant(TextStyle style) => style with { Slant = Theme.Lean };
 }
 
 /// <summary>Text colours by meaning. <see cref="Theme"/> has the colour for each.</summary>
 public enum TextColour { Bone, Soft, Faint, Good, Bad, Amber, OnBone }
 
-public static class Inks
+public static class TextColours
 {
     private static readonly SKColor[] Colours =
     [

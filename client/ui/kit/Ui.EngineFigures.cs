@@ -1,18 +1,18 @@
 public sealed partial class Ui
 {
     /// <summary>The stats of an engine, each with an icon before it.</summary>
-    public void EngineFigures(out Label topSpeed, out Label reliability, out Label fuelEfficiency, bool large = false)
+    public void EngineStats(out Label topSpeed, out Label reliability, out Label fuelEfficiency, bool isLarge = false)
     {
-        Figure("speed", out topSpeed);
-        Figure("spanner", out reliability);
-        Figure("fuel", out fuelEfficiency);
+        AddStat("speed", out topSpeed);
+        AddStat("spanner", out reliability);
+        AddStat("fuel", out fuelEfficiency);
 
-        void Figure(string iconWidget, out Label value)
+        void AddStat(string iconName, out Label value)
         {
-            Icon(iconWidget, large ? 22 : 18, large ? TextColour.Soft : TextColour.Faint);
-            if (large) Heading(out value);
+            Icon(iconName, isLarge ? 22 : 18, isLarge ? TextColour.Soft : TextColour.Faint);
+            if (isLarge) Heading(out value);
             else Name(out value);
-            Space(large ? 14 : 10);
+            Space(isLarge ? 14 : 10);
         }
     }
 }

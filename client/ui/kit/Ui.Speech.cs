@@ -6,17 +6,17 @@ public sealed partial class Ui
     /// A dialog in which a person speaks. His head and shoulders are at the left and reach above the low panel, and the text is
     /// beside them.
     /// </summary>
-    public void Speech(float width, float height, out Speaker speaker, Action<DialogFrame> content)
+    public void SpeechDialog(float width, float height, out Speaker speaker, Action<DialogFrame> content)
     {
-        Speaker made = null!;
-        Dialog(width, height, frame =>
+        Speaker createdSpeaker = null!;
+        LayoutDialog(width, height, frame =>
         {
-            frame.Panel.Add(out made).AlongLeft(Speaker.Width).IgnoreLayout();
-            made.Node.MoveToBack();
+            frame.Panel.Add(out createdSpeaker).AlongLeft(Speaker.Width).IgnoreLayout();
+            createdSpeaker.Node.MoveToBack();
             frame.Content.Node.Get<VerticalGroup>()!.PaddingLeft = Speaker.Width + 28;
             content(frame);
         });
-        speaker = made;
+        speaker = createdSpeaker;
     }
 }
 
@@ -26,17 +26,17 @@ public sealed partial class Ui
 public sealed class Speaker : UIElement
 {
     public const float Width = 324;
-    private const float Person = 404, Over = 80;
+    private const float Person = 404, HeadOverhang = 80;
 
     public UICharacterPortrait driverPortrait, engineerPortrait;
     public Node mediaObject;
-    public LogoSign mediaLogo;
+    public LogoGraphic mediaLogo;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<FieldGraphic>("Sky", out var sky).Fill();
-        (sky.Kind, sky.Radius, sky.SunY) = (Field.Dusk, Theme.PanelCorner, .6f);
-        ui.Put<SunLook>("Sun", out _).Fill();
+        ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
+        (sky.Kind, sky.CornerRadius, sky.SunY) = (Field.Dusk, Theme.PanelCorner, .6f);
+        ui.Put<LowSunGraphic>("Sun", out _).Fill();
 
         // The shoulders are cut off at the sides of the field, but the head may reach above it.
         ui.Box(frame =>
@@ -46,18 +46,18 @@ public sealed class Speaker : UIElement
             frame.Put<Graphic>("Foot", out var bottom).AlongBottom(90);
             bottom.CatchesTouches = false;
             bottom.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark2.Alpha(0), Theme.Dark2.Alpha(.8f)));
-        }).Clipped(Theme.PanelCorner).Part(out Clip? clip);
-        clip.Reach = new(0, Over, 0, 0);
-        ui.Box(sign => sign.Put("Logo", out mediaLogo).Centre(150, 150)).Hidden().As(out mediaObject);
+        }).Clipped(Theme.PanelCorner).Part(out ClippingArea? clip);
+        clip.Margins = new(0, HeadOverhang, 0, 0);
+        ui.Box(logoBox => logoBox.Put("Logo", out mediaLogo).Centre(150, 150)).Hidden().As(out mediaObject);
         driverPortrait.body.picture.Crop = engineerPortrait.body.picture.Crop = Crop.Bust;
     }
 
     /// <summary>Adds a well-known person, who always has the same face. The returned node is hidden until he speaks.</summary>
-    public Node Known(PortraitLook look, SKColor wears)
+    public Node AddKnownPerson(PortraitLook look, SKColor clothesColour)
     {
         var person = new Ui(driverPortrait.Node.Parent!);
         person.Put("Known", out Portrait portrait).BottomLeft((Width - Person) / 2, 0, Person, Person).Hidden();
-        (portrait.Crop, portrait.Look) = (Crop.Bust, look with { Primary = wears, Secondary = wears, Tertiary = wears });
+        (portrait.Crop, portrait.Look) = (Crop.Bust, look with { Primary = clothesColour, Secondary = clothesColour, Tertiary = clothesColour });
         return portrait.Node;
     }
 
@@ -69,7 +69,7 @@ public sealed class Speaker : UIElement
         mediaObject.SetActive(person == null);
     }
 
-    private sealed class SunLook : CachedGraphic
+    private sealed class LowSunGraphic : CachedGraphic
     {
         protected override void Paint(SKCanvas canvas, SKRect box)
         {

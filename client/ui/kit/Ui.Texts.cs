@@ -2,72 +2,72 @@
 public sealed partial class Ui
 {
     /// <summary>Adds one line in any text style. <paramref name="text"/> is a text key, or a text that is shown as it is.</summary>
-    public Placed Text(out Label label, string text, TextStyle style, TextColour colour = TextColour.Bone, Align align = Align.Start)
+    public PlacedElement Text(out Label label, string text, TextStyle style, TextColour colour = TextColour.Bone, Align alignment = Align.Start)
     {
-        var placed = Put("Text", out label);
+        var element = Put("Text", out label);
         label.Style = style;
         label.Color = colour.Colour();
-        label.Horizontal = align;
+        label.Horizontal = alignment;
         if (text.Length > 0) label.SetLocalisedText(text);
-        placed.Node.Rect.Height = style.LineHeight;
-        return placed;
+        element.Node.Rect.Height = style.LineHeight;
+        return element;
     }
 
     /// <summary>The title of a page or dialog.</summary>
-    public Placed Title(out Label label, string text = "") => Text(out label, text, TextStyles.Title);
-    public Placed Title(string text) => Title(out _, text);
+    public PlacedElement Title(out Label label, string text = "") => Text(out label, text, TextStyles.Title);
+    public PlacedElement Title(string text) => Title(out _, text);
 
     /// <summary>The heading of a panel, or the name on a card.</summary>
-    public Placed Heading(out Label label, string text = "") => Text(out label, text, TextStyles.NameL);
-    public Placed Heading(string text) => Heading(out _, text);
+    public PlacedElement Heading(out Label label, string text = "") => Text(out label, text, TextStyles.NameLarge);
+    public PlacedElement Heading(string text) => Heading(out _, text);
 
     /// <summary>A name or number in a row.</summary>
-    public Placed Name(out Label label, string text = "", TextColour colour = TextColour.Bone) => Text(out label, text, TextStyles.NameM, colour);
-    public Placed Name(string text, TextColour colour = TextColour.Bone) => Name(out _, text, colour);
+    public PlacedElement Name(out Label label, string text = "", TextColour colour = TextColour.Bone) => Text(out label, text, TextStyles.NameMedium, colour);
+    public PlacedElement Name(string text, TextColour colour = TextColour.Bone) => Name(out _, text, colour);
 
     /// <summary>A number at the end of its row.</summary>
-    public Placed Value(out Label label, string text = "", TextColour colour = TextColour.Bone) => Text(out label, text, TextStyles.NameM, colour, Align.End);
+    public PlacedElement Value(out Label label, string text = "", TextColour colour = TextColour.Bone) => Text(out label, text, TextStyles.NameMedium, colour, Align.End);
 
     /// <summary>One line of running text, such as the label of a value.</summary>
-    public Placed TextLine(out Label label, string text = "", TextColour colour = TextColour.Soft) => Text(out label, text, TextStyles.Text, colour);
-    public Placed TextLine(string text, TextColour colour = TextColour.Soft) => TextLine(out _, text, colour);
+    public PlacedElement TextLine(out Label label, string text = "", TextColour colour = TextColour.Soft) => Text(out label, text, TextStyles.Text, colour);
+    public PlacedElement TextLine(string text, TextColour colour = TextColour.Soft) => TextLine(out _, text, colour);
 
     /// <summary>A text of several lines, which wraps.</summary>
-    public Placed Body(out Label label, string text = "", TextColour colour = TextColour.Soft)
+    public PlacedElement Body(out Label label, string text = "", TextColour colour = TextColour.Soft)
     {
-        var placed = TextLine(out label, text, colour);
+        var element = TextLine(out label, text, colour);
         label.Wrap = true;
         label.Vertical = Align.Start;
-        Free(placed);
-        return placed;
+        Free(element);
+        return element;
     }
-    public Placed Body(string text, TextColour colour = TextColour.Soft) => Body(out _, text, colour);
+    public PlacedElement Body(string text, TextColour colour = TextColour.Soft) => Body(out _, text, colour);
 
     /// <summary>Small text, for captions and the second line of a row.</summary>
-    public Placed Small(out Label label, string text = "", TextColour colour = TextColour.Soft) => Text(out label, text, TextStyles.Small, colour);
-    public Placed Small(string text, TextColour colour = TextColour.Soft) => Small(out _, text, colour);
+    public PlacedElement Small(out Label label, string text = "", TextColour colour = TextColour.Soft) => Text(out label, text, TextStyles.Small, colour);
+    public PlacedElement Small(string text, TextColour colour = TextColour.Soft) => Small(out _, text, colour);
 
     /// <summary>A large number or name. Use at most two on a screen.</summary>
-    public Placed Numeral(out Label label) => Text(out label, "", TextStyles.Board);
+    public PlacedElement LargeText(out Label label) => Text(out label, "", TextStyles.HugeName);
 
     /// <summary>A countdown, such as the time until a race.</summary>
-    public Placed Clock(out Label label, string text = "") => Text(out label, text, TextStyles.Clock);
+    public PlacedElement Countdown(out Label label, string text = "") => Text(out label, text, TextStyles.Clock);
 
     /// <summary>Lets a column measure the text instead of taking one line's height.</summary>
-    private static void Free(Placed placed) => placed.Node.Rect.Fill();
+    private static void Free(PlacedElement element) => element.Node.Rect.Fill();
 
-    public Placed Icon(out Icon icon, string name = "", float size = 20, TextColour colour = TextColour.Bone)
+    public PlacedElement Icon(out Icon icon, string name = "", float size = 20, TextColour colour = TextColour.Bone)
     {
-        var placed = Put("Icon", out icon);
+        var element = Put("Icon", out icon);
         icon.Name = name;
         icon.Size = size;
         icon.Color = colour.Colour();
-        return placed.Size(size, size);
+        return element.Size(size, size);
     }
-    public Placed Icon(string name, float size = 20, TextColour colour = TextColour.Bone) => Icon(out _, name, size, colour);
+    public PlacedElement Icon(string name, float size = 20, TextColour colour = TextColour.Bone) => Icon(out _, name, size, colour);
 
     /// <summary>Darkens the bottom of a portrait, so that a name can be read in front of light clothes.</summary>
-    public void NameShade()
+    public void AddShadeBehindName()
     {
         Put<Graphic>("Shade", out var shade).AlongBottom(104);
         shade.CatchesTouches = false;
@@ -75,58 +75,58 @@ public sealed partial class Ui
     }
 
     /// <summary>A country's flag, 30 by 21 or in the same proportions.</summary>
-    public Placed Flag(out Flag flag, float width = 30) => Add(out flag).Size(width, width * .7f);
+    public PlacedElement Flag(out Flag flag, float width = 30) => Add(out flag).Size(width, width * .7f);
 }
 
 /// <summary>Makes the letters of a text smaller if it is too long for its label, down to a smallest size.</summary>
 public sealed class ShrinkingText : Component
 {
     private Label _label = null!;
-    private TextStyle _style;
-    private string _text = "";
-    private float _width;
+    private TextStyle _originalStyle;
+    private string _fittedText = "";
+    private float _fittedWidth;
 
-    public float Smallest { get; set; } = 16;
+    public float MinFontSize { get; set; } = 16;
 
     /// <summary>
     /// Whether to hide a text that doesn't fit even with the smallest letters, because part of a sentence would say nothing.
     /// </summary>
-    public bool OrNothing { get; set; }
+    public bool ShouldHideIfTooLong { get; set; }
 
     /// <summary>
     /// Whether the label always keeps the width that the text needs at full size. Otherwise, smaller letters would get less room,
     /// and shrink again.
     /// </summary>
-    public bool KeepsRoom { get; set; }
+    public bool ShouldKeepFullWidth { get; set; }
 
     protected override void OnCreate()
     {
         _label = Get<Label>()!;
-        _style = _label.Style;
+        _originalStyle = _label.Style;
     }
 
-    protected override void OnActivate() => _text = "";
+    protected override void OnActivate() => _fittedText = "";
 
     protected override void OnLateFrame()
     {
-        if (_text == _label.Text && _width == _label.Node.Rect.Width) return;
-        _label.Style = _style;
-        if (KeepsRoom) Get<LayoutElement>()!.PreferredWidth = _label.PreferredWidth;
+        if (_fittedText == _label.Text && _fittedWidth == _label.Node.Rect.Width) return;
+        _label.Style = _originalStyle;
+        if (ShouldKeepFullWidth) Get<LayoutElement>()!.PreferredWidth = _label.PreferredWidth;
         // A new text still has the width of the old one, so it would seem too long. Lay out the label before checking if the text
         // fits.
-        if ((KeepsRoom || _text != _label.Text) && _label.Truncated) _label.Node.Rect.Rebuild();
-        (_text, _width) = (_label.Text, _label.Node.Rect.Width);
-        for (var size = _style.Size; (_label.Truncated || _label.BreaksWords) && size > Smallest;)
+        if ((ShouldKeepFullWidth || _fittedText != _label.Text) && _label.IsTruncated) _label.Node.Rect.UpdateLayout();
+        (_fittedText, _fittedWidth) = (_label.Text, _label.Node.Rect.Width);
+        for (var size = _originalStyle.Size; (_label.IsTruncated || _label.HasSplitWord) && size > MinFontSize;)
         {
             size -= size > 20 ? 4 : 2;
             // Smaller lines are closer together, so that there may be room for one more.
-            _label.Style = _style with { Size = size, LineHeight = _label.Wrap ? MathF.Ceiling(_style.LineHeight * size / _style.Size) : _style.LineHeight };
+            _label.Style = _originalStyle with { Size = size, LineHeight = _label.Wrap ? MathF.Ceiling(_originalStyle.LineHeight * size / _originalStyle.Size) : _originalStyle.LineHeight };
         }
-        if (!OrNothing || !_label.Truncated) return;
+        if (!ShouldHideIfTooLong || !_label.IsTruncated) return;
         // Lay out the label again before checking if the text fits, because in a dialog that has just opened, it has no width
         // yet.
-        _label.Node.Rect.Rebuild();
-        _label.SetActive(!_label.Truncated);
+        _label.Node.Rect.UpdateLayout();
+        _label.SetActive(!_label.IsTruncated);
     }
 }
 
@@ -135,11 +135,11 @@ public static class LabelExtensions
     extension(Control control)
     {
         /// <summary>The label of a button or tab.</summary>
-        public Label Label => control.Node.FirstBelow<Label>()!;
+        public Label Label => control.Node.GetFirstBelow<Label>()!;
     }
 
     /// <summary>Makes the letters smaller if the text is too long for its label, such as a name or title of any length.</summary>
-    public static Placed ShrinkToFit(this Placed placed, float smallest) => placed.With<ShrinkingText>(text => text.Smallest = smallest);
+    public static PlacedElement ShrinkToFit(this PlacedElement element, float minFontSize) => element.With<ShrinkingText>(text => text.MinFontSize = minFontSize);
 
     /// <summary>Shows a difference with its sign, in green if it is a gain and in red if it is a loss; empty if it is 0.</summary>
     public static void ShowGain(this Label label, int gain, string unit = "") => (label.Text, label.Color) = (gain == 0 ? "" : $"{gain:+0;-0}{unit}", gain < 0 ? Theme.Bad : Theme.Good);
@@ -163,9 +163,9 @@ public static class LabelExtensions
     /// </summary>
     public static void SetLocalisedText(this Label label, string key, IPerson? person) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, person);
 
-    /// <summary>Shows a text with the values of <paramref name="about"/> filled in.</summary>
-    public static void SetLocalisedText(this Label label, string key, StringVariableParser about) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, about);
+    /// <summary>Shows a text with the values of <paramref name="values"/> filled in.</summary>
+    public static void SetLocalisedText(this Label label, string key, StringVariableParser values) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, values);
 
-    public static void SetLocalisedText(this Label label, string key, int number, string words = "") => label.SetLocalisedText(key, new StringVariableParser { intValue1 = number, stringValue1 = words });
+    public static void SetLocalisedText(this Label label, string key, int number, string insertedText = "") => label.SetLocalisedText(key, new StringVariableParser { intValue1 = number, stringValue1 = insertedText });
     public static void SetLocalisedText(this Label label, string key, int number, int second) => label.SetLocalisedText(key, new StringVariableParser { intValue1 = number, intValue2 = second });
 }

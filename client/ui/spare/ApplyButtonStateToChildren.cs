@@ -12,7 +12,7 @@ public class ApplyButtonStateToChildren : Component
         if (Get<Button>() is not { } button || button.Interactable == mIsInteractable) return;
         mIsInteractable = button.Interactable;
         var colour = button.Interactable ? enabledColor : disabledColor;
-        foreach (var graphic in Node.Below<Graphic>())
+        foreach (var graphic in Node.GetAllBelow<Graphic>())
             if (graphic.Node != Node) graphic.Color = affectAlphaOnly ? graphic.Color.WithAlpha(colour.Alpha) : colour;
     }
 }

@@ -13,7 +13,7 @@ public class CrateTimerEffect : UIElement
     {
         for (var i = 0; i < 5; i++)
         {
-            row.Put<EffectLook>("Digit", out var look).Size(i == 2 ? 12 : 24, 40);
+            row.Put<EffectOverlay>("Digit", out var look).Size(i == 2 ? 12 : 24, 40);
             look.Material = i == 2 ? seperatorMaterial : digitMaterials[i < 2 ? i : i - 1];
         }
     }, 2).Fill();
@@ -47,6 +47,6 @@ public class CrateTimerEffect : UIElement
             digitMaterials[i].Set("_Color", fontColor);
         }
         seperatorMaterial.Set("_Color", fontColor);
-        foreach (var look in Node.Below<EffectLook>()) look.Repaint();
+        foreach (var look in Node.GetAllBelow<EffectOverlay>()) look.Repaint();
     }
 }

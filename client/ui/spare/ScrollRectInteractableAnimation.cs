@@ -13,7 +13,7 @@ public class ScrollRectInteractableAnimation : Component
 
     public void SetState(State state) => (mState, mStateTimer) = (state, 0);
 
-    private bool IsTouched => Input.Down && Input.HitTest(Input.Pointer) is { } hit && (hit.IsBelow(scrollRect.Content) || scrollRect.Content.IsBelow(hit));
+    private bool IsTouched => Input.Down && Input.FindNodeAt(Input.PointerPosition) is { } hit && (hit.IsAtOrBelow(scrollRect.Content) || scrollRect.Content.IsAtOrBelow(hit));
 
     protected override void OnFrame()
     {

@@ -23,12 +23,12 @@ public class UIPerformanceStat : UIElement
         ui.Row(row =>
         {
             row.TextLine(out title).Grow();
-            row.Text(out statIncreaseLabel, "", TextStyles.NameM, TextColour.Good).As(out statIncreasedAnimation);
-            row.Text(out addedToStatDeltaText, "", TextStyles.NameM, TextColour.Good).With(out addToStatAnimator);
+            row.Text(out statIncreaseLabel, "", TextStyles.NameMedium, TextColour.Good).As(out statIncreasedAnimation);
+            row.Text(out addedToStatDeltaText, "", TextStyles.NameMedium, TextColour.Good).With(out addToStatAnimator);
             row.Box(value =>
             {
                 value.Put("Backing", out backingColor).Fill();
-                value.Text(out currentStatAmount, "", TextStyles.NameM, TextColour.Bone, Align.Centre).Fill();
+                value.Text(out currentStatAmount, "", TextStyles.NameMedium, TextColour.Bone, Align.Centre).Fill();
             }).Size(44, 26);
             row.Row(buttons =>
             {
@@ -108,7 +108,7 @@ public class UIDriverStatsWidget : UIElement
 {
     public UIPerformanceStat[] driverStats;
 
-    protected override void Layout(Ui ui) => ui.Column(rows => driverStats = rows.Many<UIPerformanceStat>(6), 2).AlongTop(6 * 38);
+    protected override void Layout(Ui ui) => ui.Column(rows => driverStats = rows.AddMany<UIPerformanceStat>(6), 2).AlongTop(6 * 38);
 
     public void SetImproveStats(bool inEnableStatImprovement)
     {
@@ -130,7 +130,7 @@ public class UIStatsWidget : UIDriverStatsWidget
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        ui.Column(rows => engineerStats = rows.Many<UIPerformanceStat>(3), 2).AlongTop(3 * 38, 6 * 38 + 12);
+        ui.Column(rows => engineerStats = rows.AddMany<UIPerformanceStat>(3), 2).AlongTop(3 * 38, 6 * 38 + 12);
         ui.Switch(out showDescriptionsToggle).At(0, 9 * 38 + 20, 56, 32);
     }
 

@@ -26,7 +26,7 @@ public class UIRadialButton : UIElement
         set
         {
             mTargetPanel = value;
-            mTargetSelectables = value == null ? [] : [.. value.Node.Below<UIRadialSubButton>()];
+            mTargetSelectables = value == null ? [] : [.. value.Node.GetAllBelow<UIRadialSubButton>()];
             foreach (var option in mTargetSelectables) option.OnAwake();
             value?.OnAwake();
             mHoldTime = holdTime;
@@ -64,9 +64,9 @@ public class UIRadialButton : UIElement
 
     public UIRadialSubButton? GetSelectableAtMousePosition()
     {
-        if (mode == Mode.SelectObjectByRect) return Array.Find(mTargetSelectables, option => option.Node.Active && option.Node.Rect.Contains(Input.Pointer));
+        if (mode == Mode.SelectObjectByRect) return Array.Find(mTargetSelectables, option => option.Node.Active && option.Node.Rect.Contains(Input.PointerPosition));
         if (mTargetPanel?.Node.Rect is not { } rect) return null;
-        return Nearest(rect.ToLocal(Input.Pointer) - rect.Size / 2);
+        return Nearest(rect.ToLocal(Input.PointerPosition) - rect.Size / 2);
     }
 
     /// <param name="from">The pointer's position, measured from the middle of the ring.</param>
@@ -76,7 +76,7 @@ public class UIRadialButton : UIElement
         var middle = mTargetPanel.Node.Rect.Size / 2;
         return mTargetSelectables.Where(option => option.Node.Active).MinBy(option =>
         {
-            var bounds = option.Node.Rect.PlaceInParent;
+            var bounds = option.Node.Rect.AreaInParent;
             return Vector2.Distance(from, new Vector2(bounds.MidX, bounds.MidY) - middle);
         });
     }

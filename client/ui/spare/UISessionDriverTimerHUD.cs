@@ -16,14 +16,14 @@ public class UISessionDriverTimerHUD : UIElement
         sign.SetLocalisedText(Texts.LapTimes);
     }, 4).Fill();
 
-    private static Placed Delta(Ui rows, out Label position, out Label time)
+    private static PlacedElement Delta(Ui rows, out Label position, out Label time)
     {
         Label left = null!, right = null!;
         var row = rows.Row(facts =>
         {
             facts.Text(out left, "", TextStyles.Small, TextColour.Soft).Grow();
-            facts.Text(out right, "", TextStyles.LiveS);
-        }).Pad(8, 0, 8, 0).Tall(26).On(Surface.Row);
+            facts.Text(out right, "", TextStyles.LiveSmall);
+        }).Pad(8, 0, 8, 0).Height(26).On(Surface.Row);
         (position, time) = (left, right);
         return row;
     }
@@ -32,8 +32,8 @@ public class UISessionDriverTimerHUD : UIElement
     {
         _car = car;
         var race = RaceDisplay.Race!;
-        leaderDelta.SetActive(race.Lap == 0);
-        pace.SetActive(race.Lap > 0);
+        leaderDelta.SetActive(race.LeaderLap == 0);
+        pace.SetActive(race.LeaderLap > 0);
         objectiveDelta.SetActive(race.SponsorTarget > 0);
         GameUtility.OrdinalStringSetRichText(1, leaderDeltaPositionLabel);
         GameUtility.OrdinalStringSetRichText(Math.Max(1, race.SponsorTarget), objectiveDeltaPositionLabel);

@@ -9,10 +9,10 @@ public class UIStintDataEntry : UIElement
     {
         ui.Node.Rect.Height = 32;
         ui.Add(out tyreIcon).At(0, 4, 24, 24);
-        ui.Text(out lapsLabel, "", TextStyles.NameS, TextColour.Soft).AlongLeft(80, 34);
+        ui.Text(out lapsLabel, "", TextStyles.NameSmall, TextColour.Soft).AlongLeft(80, 34);
         ui.Icon(out var fastest, "stopwatch", 14).AlongRight(14, 84).As(out fastestStintContainer);
         fastest.Color = Theme.Qualities[3].Light;
-        ui.Text(out timeLabel, "", TextStyles.LiveS, align: Align.End).AlongRight(80);
+        ui.Text(out timeLabel, "", TextStyles.LiveSmall, alignment: Align.End).AlongRight(80);
     }
 }
 

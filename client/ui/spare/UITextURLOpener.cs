@@ -3,7 +3,7 @@ public class UITextURLOpener : PointerTarget
 {
     protected override void OnPointerClick(PointerEvent pointer)
     {
-        if (Get<Label>()?.LinkAt(pointer.Position) is not { } link) return;
+        if (Get<Label>()?.FindLinkAt(pointer.Position) is not { } link) return;
         if (link is "0" or "terms") UIGame.Current.OpenPage(InfoPage.Terms);
         else if (link is "1" or "privacy") UIGame.Current.OpenPage(InfoPage.Privacy);
     }

@@ -48,12 +48,12 @@ public class UIVehicleDataWidget : UIElement
             for (var i = 0; i < values.Length; i++)
             {
                 row.Choice(out var toggle, ChoiceFace.Form.Option,
-                    face => face.Text(out _, name(values[i]), TextStyles.NameS, align: Align.Centre).Fill(4, 0, 4).ShrinkToFit(10)).Tall(40).Grow();
+                    face => face.Text(out _, name(values[i]), TextStyles.NameSmall, alignment: Align.Centre).Fill(4, 0, 4).ShrinkToFit(10)).Height(40).Grow();
                 made[i] = entry(toggle, values[i]);
             }
             row.Node.Add<ToggleGroup>();
             Ui.JoinGroup(row.Node);
-        }).Tall(40);
+        }).Height(40);
         return made;
     }
 
@@ -70,29 +70,29 @@ public class UIVehicleDataWidget : UIElement
         foreach (var (toggle, style) in drivingStyleToggles)
             Follow(toggle, car.DrivingStyle == style, on => OnDrivingStyleChanged(on, style));
         foreach (var (toggle, order) in teamOrderToggles)
-            Follow(toggle, car.LetsTeamMateBy == (order == TeamOrders.AllowTeamMateThrough), on => OnTeamOrderChanged(on, order));
+            Follow(toggle, car.IsLettingTeamMateBy == (order == TeamOrders.AllowTeamMateThrough), on => OnTeamOrderChanged(on, order));
     }
 
     internal static void Follow(Toggle toggle, bool on, Action<bool> changed)
     {
         toggle.Changed.RemoveAll();
-        toggle.SetQuietly(on);
+        toggle.SetWithoutEvent(on);
         toggle.Changed.Add(changed);
     }
 
     private void OnEngineModeChanged(bool on, EngineMode mode)
     {
-        if (on) _car!.Orders?.Drive(mode, _car.DrivingStyle, _car.LetsTeamMateBy);
+        if (on) _car!.Orders?.SetDrivingOrders(mode, _car.DrivingStyle, _car.IsLettingTeamMateBy);
     }
 
     private void OnDrivingStyleChanged(bool on, DrivingStyle style)
     {
-        if (on) _car!.Orders?.Drive(_car.EngineMode, style, _car.LetsTeamMateBy);
+        if (on) _car!.Orders?.SetDrivingOrders(_car.EngineMode, style, _car.IsLettingTeamMateBy);
     }
 
     private void OnTeamOrderChanged(bool on, TeamOrders order)
     {
-        if (on) _car!.Orders?.Drive(_car.EngineMode, _car.DrivingStyle, order == TeamOrders.AllowTeamMateThrough);
+        if (on) _car!.Orders?.SetDrivingOrders(_car.EngineMode, _car.DrivingStyle, order == TeamOrders.AllowTeamMateThrough);
     }
 
     public void OnExit()

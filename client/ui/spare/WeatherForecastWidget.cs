@@ -19,8 +19,8 @@ public class WeatherForecastWidget : UIElement
         {
             row.Put<Graphic>("Now", out var line).Size(2, 80).As(out forecastingLine);
             line.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Amber);
-            informationBar = row.Many<WeatherLapInformationBar>(Bars);
-            foreach (var bar in informationBar) new Placed(bar.Node).Grow();
+            informationBar = row.AddMany<WeatherLapInformationBar>(Bars);
+            foreach (var bar in informationBar) new PlacedElement(bar.Node).Grow();
         }, 4).Fill(0, 0, 0, 20);
         ui.Put("Bands", out waterLevelBands).AlongBottom(12);
         waterLevelBands.Painter = PaintBands;
@@ -32,8 +32,8 @@ public class WeatherForecastWidget : UIElement
         canvas.Fill(rect, Theme.Dark0, 3);
         foreach (var tread in new[] { Tread.Slick, Tread.LightTread, Tread.HeavyTread })
         {
-            var (from, to) = TyrePerformanceUtility.GetBestWater(tread);
-            canvas.Fill(Shapes.At(rect.Left + rect.Width * from / 101, rect.Top, rect.Width * (to + 1 - from) / 101, rect.Height), WeatherGraph.ColourOf(from / 100f).Alpha(.7f), 3);
+            var (from, to) = TyrePerformanceUtility.GetBestWaterRange(tread);
+            canvas.Fill(Shapes.At(rect.Left + rect.Width * from / 101, rect.Top, rect.Width * (to + 1 - from) / 101, rect.Height), WeatherGraph.GetTreadColour(from / 100f).Alpha(.7f), 3);
         }
     }
 
@@ -41,15 +41,15 @@ public class WeatherForecastWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (RaceDisplay.Race is { } race && Math.Max(1, race.Lap) != mLapNumberOnLastUpdate) UpdateUI(race);
+        if (RaceDisplay.Race is { } race && Math.Max(1, race.LeaderLap) != mLapNumberOnLastUpdate) UpdateUI(race);
     }
 
     public void UpdateUI(IRaceView race)
     {
-        mLapNumberOnLastUpdate = Math.Max(1, race.Lap);
+        mLapNumberOnLastUpdate = Math.Max(1, race.LeaderLap);
         var first = Math.Max(1, mLapNumberOnLastUpdate - Past);
         var last = Math.Min(mLapNumberOnLastUpdate + MiniWeatherForecastWidget.Range, race.LapCount);
-        var offer = WeatherGraph.OfferOf(race);
+        var offer = WeatherGraph.GetTyreOffer(race);
         for (var i = 0; i < informationBar.Length; i++)
         {
             var lap = first + i;

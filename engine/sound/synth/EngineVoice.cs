@@ -3,12 +3,12 @@ namespace Engine;
 /// <summary>The sound of one class of engines.</summary>
 public sealed class EngineSound
 {
-    private const int Size = 2048, Harmonics = 96;
+    private const int WaveLength = 2048, HarmonicCount = 96;
 
-    internal readonly float[] Power, Overrun;
-    internal readonly float Red, Idle, Hiss, OpenFrom, OpenTo;
-    internal readonly float[] Pipe;
-    internal readonly (float Order, float Gain)[] Whine;
+    internal readonly float[] Power, OverrunWave;
+    internal readonly float Red, Idle, HissVolume, MinFilterFrequency, MaxFilterFrequency;
+    internal readonly float[] ExhaustResonances;
+    internal readonly (float Order, float Gain)[] WhineTones;
     internal float Gain = 1;
 
     public string Name { get; }
@@ -18,45 +18,45 @@ public sealed class EngineSound
         var words = line.Split(' ', StringSplitOptions.RemoveEmptyEntries);
         Name = words[0];
         var keys = words[1..].Select(word => word.Split('=')).ToDictionary(pair => pair[0], pair => pair[1].Split(',').Select(Curve.Number).ToArray());
-        var (fire, strengths, colour) = (keys["fire"], keys["amp"], keys["k"][0]);
-        (Red, Idle, Pipe) = (keys["red"][0], keys["idle"][0], keys["pipe"]);
-        (OpenFrom, OpenTo) = (keys["open"][0], keys["open"][1]);
-        Hiss = MathF.Pow(10, keys["hiss"][0] / 20);
-        Whine = [.. keys["whine"].Chunk(2).Select(pair => (pair[0], MathF.Pow(10, pair[1] / 20)))];
-        Power = Cycle(fire, strengths, colour, 1.3f);
-        Overrun = Cycle(fire, [.. strengths.Select((strength, i) => i % 2 == 1 ? strength * 0.7f : strength)], colour * 0.45f, 1.7f);
+        var (firingAngles, strengths, colour) = (keys["fire"], keys["amp"], keys["k"][0]);
+        (Red, Idle, ExhaustResonances) = (keys["red"][0], keys["idle"][0], keys["pipe"]);
+        (MinFilterFrequency, MaxFilterFrequency) = (keys["open"][0], keys["open"][1]);
+        HissVolume = MathF.Pow(10, keys["hiss"][0] / 20);
+        WhineTones = [.. keys["whine"].Chunk(2).Select(pair => (pair[0], MathF.Pow(10, pair[1] / 20)))];
+        Power = CreateWave(firingAngles, strengths, colour, 1.3f);
+        OverrunWave = CreateWave(firingAngles, [.. strengths.Select((strength, i) => i % 2 == 1 ? strength * 0.7f : strength)], colour * 0.45f, 1.7f);
 
         // Adjust the volume, so that all classes are equally loud at full throttle and 85 % of the highest engine speed.
-        var probe = new float[SoundClip.Rate * 2];
-        var voice = new EngineVoice(this, 1) { Rev = 0.85f, Load = 1 };
-        for (var n = 0; n < probe.Length / 2; n++) probe[n * 2] = probe[n * 2 + 1] = voice.Next();
-        Gain = MathF.Pow(10, (-21 - Loudness.OfWhole(probe)) / 20);
+        var testSamples = new float[SoundClip.SampleRate * 2];
+        var voice = new EngineVoice(this, 1) { EngineSpeed = 0.85f, Load = 1 };
+        for (var n = 0; n < testSamples.Length / 2; n++) testSamples[n * 2] = testSamples[n * 2 + 1] = voice.Next();
+        Gain = MathF.Pow(10, (-21 - Loudness.GetAverage(testSamples)) / 20);
     }
 
     public static IReadOnlyDictionary<string, EngineSound> Read(string file) =>
         File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#').Select(line => new EngineSound(line)).ToDictionary(sound => sound.Name);
 
     /// <summary>The waveform of two turns of the crankshaft, in which every cylinder fires once.</summary>
-    private static float[] Cycle(float[] fire, float[] strengths, float colour, float slope)
+    private static float[] CreateWave(float[] firingAngles, float[] strengths, float colour, float slope)
     {
-        var wave = new float[Size + 1];
-        for (var n = 1; n <= Harmonics; n++)
+        var wave = new float[WaveLength + 1];
+        for (var n = 1; n <= HarmonicCount; n++)
         {
             double re = 0, im = 0;
-            for (var i = 0; i < fire.Length; i++)
+            for (var i = 0; i < firingAngles.Length; i++)
             {
-                var angle = -2 * Math.PI * n * fire[i] / 720;
+                var angle = -2 * Math.PI * n * firingAngles[i] / 720;
                 re += strengths[i] * Math.Cos(angle);
                 im += strengths[i] * Math.Sin(angle);
             }
             var level = Math.Sqrt(re * re + im * im) / (1 + Math.Pow(n / colour, slope));
             var phase = Math.Atan2(im, re) + 0.9 * n * n / (n + 30.0);
-            for (var s = 0; s < Size; s++) wave[s] += (float)(level * Math.Cos(2 * Math.PI * n * s / Size + phase));
+            for (var s = 0; s < WaveLength; s++) wave[s] += (float)(level * Math.Cos(2 * Math.PI * n * s / WaveLength + phase));
         }
-        var rms = MathF.Sqrt(wave.Take(Size).Sum(x => x * x) / Size);
+        var rms = MathF.Sqrt(wave.Take(WaveLength).Sum(x => x * x) / WaveLength);
         if (rms > 1e-6f)
-            for (var s = 0; s < Size; s++) wave[s] *= 0.3f / rms;
-        wave[Size] = wave[0];
+            for (var s = 0; s < WaveLength; s++) wave[s] *= 0.3f / rms;
+        wave[WaveLength] = wave[0];
         return wave;
     }
 }
@@ -65,31 +65,31 @@ public sealed class EngineSound
 public sealed class EngineVoice
 {
     private readonly EngineSound _sound;
-    private readonly float[] _whine;
+    private readonly float[] _whinePhases;
     private uint _seed;
-    private float _phase, _length = 1, _shaft, _rev, _load;
-    private StateFilter _hiss, _open;
-    private Biquad _low, _high;
-    private int _control;
+    private float _phase, _cycleLength = 1, _shaftStep, _smoothedSpeed, _smoothedLoad;
+    private StateFilter _hissFilter, _throttleFilter;
+    private Biquad _lowResonance, _highResonance;
+    private int _samplesToUpdate;
 
     public EngineVoice(EngineSound sound, uint seed)
     {
         _sound = sound;
         _seed = seed * 2654435761 | 1;
-        _whine = new float[sound.Whine.Length];
-        _hiss.Set(1500, 0.6f);
-        _low = Biquad.Bell(sound.Pipe[0], sound.Pipe[1], 1.6f);
-        _high = Biquad.Bell(sound.Pipe[2], sound.Pipe[3], 2);
-        _rev = _load = -1;
+        _whinePhases = new float[sound.WhineTones.Length];
+        _hissFilter.Set(1500, 0.6f);
+        _lowResonance = Biquad.CreateBell(sound.ExhaustResonances[0], sound.ExhaustResonances[1], 1.6f);
+        _highResonance = Biquad.CreateBell(sound.ExhaustResonances[2], sound.ExhaustResonances[3], 2);
+        _smoothedSpeed = _smoothedLoad = -1;
     }
 
     /// <summary>The engine speed as a share of its highest one. It may be slightly above 1.</summary>
-    public float Rev { get; set; }
+    public float EngineSpeed { get; set; }
 
     /// <summary>The throttle, from 0 (closed) to 1 (full).</summary>
     public float Load { get; set; }
 
-    private float Noise()
+    private float GetNoise()
     {
         _seed ^= _seed << 13;
         _seed ^= _seed >> 17;
@@ -99,42 +99,42 @@ public sealed class EngineVoice
 
     public float Next()
     {
-        if (_rev < 0) (_rev, _load) = (Rev, Load);
-        if (_control-- == 0)
+        if (_smoothedSpeed < 0) (_smoothedSpeed, _smoothedLoad) = (EngineSpeed, Load);
+        if (_samplesToUpdate-- == 0)
         {
-            _control = 31;
-            _rev += (Rev - _rev) * 0.019f;      // time constant: 35 ms
-            _load += (Load - _load) * 0.0165f;   // time constant: 40 ms
-            _open.Set(_sound.OpenFrom * MathF.Pow(_sound.OpenTo / _sound.OpenFrom, (0.25f + 0.75f * _load) * _rev), 0.707f);
+            _samplesToUpdate = 31;
+            _smoothedSpeed += (EngineSpeed - _smoothedSpeed) * 0.019f;      // time constant: 35 ms
+            _smoothedLoad += (Load - _smoothedLoad) * 0.0165f;   // time constant: 40 ms
+            _throttleFilter.Set(_sound.MinFilterFrequency * MathF.Pow(_sound.MaxFilterFrequency / _sound.MinFilterFrequency, (0.25f + 0.75f * _smoothedLoad) * _smoothedSpeed), 0.707f);
         }
 
-        var turns = Math.Max(_rev * _sound.Red, _sound.Idle) / 60 / SoundClip.Rate;    // per sample
-        _phase += turns / 2 * _length;
+        var turnsPerSample = Math.Max(_smoothedSpeed * _sound.Red, _sound.Idle) / 60 / SoundClip.SampleRate;    // per sample
+        _phase += turnsPerSample / 2 * _cycleLength;
         if (_phase >= 1)
         {
             _phase -= 1;
-            _length = 1 + 0.004f * Noise();
+            _cycleLength = 1 + 0.004f * GetNoise();
         }
         var place = _phase * 2048;
-        var at = (int)place;
-        var share = place - at;
-        var power = _sound.Power[at] + (_sound.Power[at + 1] - _sound.Power[at]) * share;
-        var overrun = _sound.Overrun[at] + (_sound.Overrun[at + 1] - _sound.Overrun[at]) * share;
+        var index = (int)place;
+        var share = place - index;
+        var power = _sound.Power[index] + (_sound.Power[index + 1] - _sound.Power[index]) * share;
+        var overrun = _sound.OverrunWave[index] + (_sound.OverrunWave[index + 1] - _sound.OverrunWave[index]) * share;
 
-        var x = power * _load + 0.55f * overrun * (1 - _load);
-        x += _hiss.Band(Noise()) * _sound.Hiss * (1.6f * Math.Abs(x) + 0.12f) * (0.4f + 0.6f * _load);
-        x = _high.Next(_low.Next(x));
+        var x = power * _smoothedLoad + 0.55f * overrun * (1 - _smoothedLoad);
+        x += _hissFilter.Band(GetNoise()) * _sound.HissVolume * (1.6f * Math.Abs(x) + 0.12f) * (0.4f + 0.6f * _smoothedLoad);
+        x = _highResonance.Next(_lowResonance.Next(x));
         x = 0.7f * MathF.Tanh(1.5f * x);
-        x = _open.Low(x);
+        x = _throttleFilter.Low(x);
 
-        _shaft = turns;
-        for (var i = 0; i < _whine.Length; i++)
+        _shaftStep = turnsPerSample;
+        for (var i = 0; i < _whinePhases.Length; i++)
         {
-            var (order, gain) = _sound.Whine[i];
-            _whine[i] += _shaft * order;
-            _whine[i] -= MathF.Floor(_whine[i]);
-            x += MathF.Sin(_whine[i] * MathF.Tau) * gain * (0.35f + 0.65f * _load);
+            var (order, gain) = _sound.WhineTones[i];
+            _whinePhases[i] += _shaftStep * order;
+            _whinePhases[i] -= MathF.Floor(_whinePhases[i]);
+            x += MathF.Sin(_whinePhases[i] * MathF.Tau) * gain * (0.35f + 0.65f * _smoothedLoad);
         }
-        return x * (0.45f + 0.55f * _rev) * _sound.Gain;
+        return x * (0.45f + 0.55f * _smoothedSpeed) * _sound.Gain;
     }
 }

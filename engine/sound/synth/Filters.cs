@@ -7,7 +7,7 @@ internal struct StateFilter
 
     public void Set(float frequency, float q)
     {
-        _g = MathF.Tan(MathF.PI * Math.Clamp(frequency, 10, 23_000) / SoundClip.Rate);
+        _g = MathF.Tan(MathF.PI * Math.Clamp(frequency, 10, 23_000) / SoundClip.SampleRate);
         _k = 1 / q;
         _a1 = 1 / (1 + _g * (_g + _k));
     }
@@ -39,9 +39,9 @@ internal struct Biquad(double b0, double b1, double b2, double a1, double a2)
     private double _x1, _x2, _y1, _y2;
 
     /// <summary>A filter that raises or lowers the frequencies round a centre (peaking equaliser).</summary>
-    public static Biquad Bell(float frequency, float decibels, float q)
+    public static Biquad CreateBell(float frequency, float decibels, float q)
     {
-        double a = Math.Pow(10, decibels / 40), w = 2 * Math.PI * frequency / SoundClip.Rate;
+        double a = Math.Pow(10, decibels / 40), w = 2 * Math.PI * frequency / SoundClip.SampleRate;
         double alpha = Math.Sin(w) / (2 * q), cos = Math.Cos(w), a0 = 1 + alpha / a;
         return new((1 + alpha * a) / a0, -2 * cos / a0, (1 - alpha * a) / a0, -2 * cos / a0, (1 - alpha / a) / a0);
     }
@@ -57,52 +57,52 @@ internal struct Biquad(double b0, double b1, double b2, double a1, double a2)
 /// <summary>Adds the reverberation of a room, made by eight delay lines that feed each other.</summary>
 internal static class Reverb
 {
-    private static readonly int[] Lengths = [1433, 1601, 1867, 2053, 2251, 2399, 2617, 2797];
+    private static readonly int[] DelayLengths = [1433, 1601, 1867, 2053, 2251, 2399, 2617, 2797];
 
-    public static void Add(float[] send, float[] output, float room, float dull = 5200)
+    public static void Add(float[] input, float[] output, float decaySeconds, float maxFrequency = 5200)
     {
-        var size = Math.Min(0.45f + 0.3f * room, 1.25f);
-        var lines = new float[8][];
-        var at = new int[8];
+        var size = Math.Min(0.45f + 0.3f * decaySeconds, 1.25f);
+        var delayLines = new float[8][];
+        var writePositions = new int[8];
         var feedback = new float[8];
         var low = new float[8];
-        var sway = new float[8];
+        var delayVariations = new float[8];
         for (var i = 0; i < 8; i++)
         {
-            var length = Lengths[i] * size;
-            lines[i] = new float[(int)length + 24];
-            feedback[i] = MathF.Pow(10, -3 * length / (SoundClip.Rate * room));
-            sway[i] = MathF.Tau * (0.3f + i * 0.07f) / SoundClip.Rate;
+            var length = DelayLengths[i] * size;
+            delayLines[i] = new float[(int)length + 24];
+            feedback[i] = MathF.Pow(10, -3 * length / (SoundClip.SampleRate * decaySeconds));
+            delayVariations[i] = MathF.Tau * (0.3f + i * 0.07f) / SoundClip.SampleRate;
         }
-        var soften = 1 - MathF.Exp(-MathF.Tau * dull / SoundClip.Rate);
+        var lowPassFactor = 1 - MathF.Exp(-MathF.Tau * maxFrequency / SoundClip.SampleRate);
         StateFilter left = default, right = default;
         left.Set(150, 0.707f);
         right.Set(150, 0.707f);
-        Span<float> heard = stackalloc float[8];
+        Span<float> delayedSamples = stackalloc float[8];
 
-        for (var n = 0; n < send.Length / 2; n++)
+        for (var n = 0; n < input.Length / 2; n++)
         {
-            float inLeft = left.High(send[n * 2]), inRight = right.High(send[n * 2 + 1]), sum = 0;
+            float inLeft = left.High(input[n * 2]), inRight = right.High(input[n * 2 + 1]), sum = 0;
             for (var i = 0; i < 8; i++)
             {
-                var line = lines[i];
+                var line = delayLines[i];
                 // Vary the lengths of the delays a little, otherwise the reverb would ring at fixed pitches.
-                var back = line.Length - 12 + 10 * MathF.Sin(n * sway[i] + i);
-                var place = at[i] - back;
+                var back = line.Length - 12 + 10 * MathF.Sin(n * delayVariations[i] + i);
+                var place = writePositions[i] - back;
                 if (place < 0) place += line.Length;
                 var first = (int)place;
                 var share = place - first;
                 if (first >= line.Length) first -= line.Length;
                 var second = first + 1 < line.Length ? first + 1 : 0;
-                low[i] += soften * (line[first] + (line[second] - line[first]) * share - low[i]);
-                heard[i] = low[i] * feedback[i];
-                sum += heard[i];
+                low[i] += lowPassFactor * (line[first] + (line[second] - line[first]) * share - low[i]);
+                delayedSamples[i] = low[i] * feedback[i];
+                sum += delayedSamples[i];
             }
             for (var i = 0; i < 8; i++)
             {
-                lines[i][at[i]] = heard[i] - sum / 4 + (i % 2 == 0 ? inLeft : inRight);
-                if (++at[i] == lines[i].Length) at[i] = 0;
-                output[n * 2 + i % 2] += heard[i] * 0.5f;
+                delayLines[i][writePositions[i]] = delayedSamples[i] - sum / 4 + (i % 2 == 0 ? inLeft : inRight);
+                if (++writePositions[i] == delayLines[i].Length) writePositions[i] = 0;
+                output[n * 2 + i % 2] += delayedSamples[i] * 0.5f;
             }
         }
     }
@@ -111,23 +111,23 @@ internal static class Reverb
 /// <summary>Adds an echo that alternates between left and right.</summary>
 internal static class Echo
 {
-    public static void Add(float[] send, float[] output, float seconds)
+    public static void Add(float[] input, float[] output, float seconds)
     {
-        var length = (int)(seconds * SoundClip.Rate);
+        var length = (int)(seconds * SoundClip.SampleRate);
         float[] left = new float[length], right = new float[length];
         StateFilter high = default, low = default, highRight = default, lowRight = default;
         high.Set(280, 0.707f);
         highRight.Set(280, 0.707f);
         low.Set(2600, 0.707f);
         lowRight.Set(2600, 0.707f);
-        for (int n = 0, at = 0; n < send.Length / 2; n++)
+        for (int n = 0, position = 0; n < input.Length / 2; n++)
         {
-            float fromLeft = left[at], fromRight = right[at];
+            float fromLeft = left[position], fromRight = right[position];
             output[n * 2] += fromLeft;
             output[n * 2 + 1] += fromRight;
-            left[at] = low.Low(high.High((send[n * 2] + send[n * 2 + 1]) * 0.7f + fromRight * 0.42f));
-            right[at] = lowRight.Low(highRight.High(fromLeft * 0.42f));
-            if (++at == length) at = 0;
+            left[position] = low.Low(high.High((input[n * 2] + input[n * 2 + 1]) * 0.7f + fromRight * 0.42f));
+            right[position] = lowRight.Low(highRight.High(fromLeft * 0.42f));
+            if (++position == length) position = 0;
         }
     }
 }
@@ -135,7 +135,7 @@ internal static class Echo
 /// <summary>Measures how loud a sound seems to a listener, and limits its peaks.</summary>
 public static class Loudness
 {
-    private static double[] Weighted(ReadOnlySpan<float> samples, int block)
+    private static double[] GetWeightedPower(ReadOnlySpan<float> samples, int block)
     {
         var shelves = new[] { Shelf(), Shelf() };
         var highs = new[] { High(), High() };
@@ -155,9 +155,9 @@ public static class Loudness
     private static float ToLufs(double power) => (float)(-0.691 + 10 * Math.Log10(power + 1e-12));
 
     /// <summary>The loudness of the loudest tenth of a second. For single sounds.</summary>
-    public static float OfMoment(ReadOnlySpan<float> samples)
+    public static float GetLoudestMoment(ReadOnlySpan<float> samples)
     {
-        var parts = Weighted(samples, SoundClip.Rate / 50);
+        var parts = GetWeightedPower(samples, SoundClip.SampleRate / 50);
         var max = 0.0;
         for (var i = 0; i < parts.Length; i++)
         {
@@ -169,22 +169,22 @@ public static class Loudness
     }
 
     /// <summary>The average loudness, without silent parts. For music and loops.</summary>
-    public static float OfWhole(ReadOnlySpan<float> samples)
+    public static float GetAverage(ReadOnlySpan<float> samples)
     {
-        var parts = Weighted(samples, SoundClip.Rate / 10);
+        var parts = GetWeightedPower(samples, SoundClip.SampleRate / 10);
         var blocks = new List<double>();
         for (var i = 0; i + 4 <= parts.Length; i++) blocks.Add((parts[i] + parts[i + 1] + parts[i + 2] + parts[i + 3]) / 4);
-        if (blocks.Count == 0) return OfMoment(samples);
-        var heard = blocks.Where(power => ToLufs(power) > -70).DefaultIfEmpty(1e-12).ToList();
-        var gate = ToLufs(heard.Average()) - 10;
-        return ToLufs(heard.Where(power => ToLufs(power) > gate).DefaultIfEmpty(1e-12).Average());
+        if (blocks.Count == 0) return GetLoudestMoment(samples);
+        var audibleBlocks = blocks.Where(power => ToLufs(power) > -70).DefaultIfEmpty(1e-12).ToList();
+        var gate = ToLufs(audibleBlocks.Average()) - 10;
+        return ToLufs(audibleBlocks.Where(power => ToLufs(power) > gate).DefaultIfEmpty(1e-12).Average());
     }
 
     /// <summary>
     /// How the power is spread over five bands of frequencies, with borders
     /// at 100, 400, 1,600 and 5,000 Hz. In dB relative to the whole.
     /// </summary>
-    public static float[] Bands(ReadOnlySpan<float> samples)
+    public static float[] GetBandLevels(ReadOnlySpan<float> samples)
     {
         Span<StateFilter> filters = stackalloc StateFilter[8];
         float[] edges = [100, 400, 1600, 5000];
@@ -212,24 +212,24 @@ public static class Loudness
     }
 
     /// <summary>Keeps peaks below −1.5 dB by lowering the volume shortly before and after them.</summary>
-    public static void Limit(Span<float> samples)
+    public static void LimitPeaks(Span<float> samples)
     {
         const float ceiling = 0.841f;
-        const int ahead = SoundClip.Rate / 400;
+        const int ahead = SoundClip.SampleRate / 400;
         var frames = samples.Length / 2;
         var gains = new float[frames];
-        var any = false;
+        var hasPeaks = false;
         for (var n = 0; n < frames; n++)
         {
             var peak = Math.Max(Math.Abs(samples[n * 2]), Math.Abs(samples[n * 2 + 1]));
             gains[n] = peak > ceiling ? ceiling / peak : 1;
-            any |= peak > ceiling;
+            hasPeaks |= peak > ceiling;
         }
-        if (!any) return;
+        if (!hasPeaks) return;
 
         // The volume falls shortly before a peak and recovers slowly after it.
         for (var n = frames - 2; n >= 0; n--) gains[n] = Math.Min(gains[n], gains[n + 1] + 1f / ahead);
-        for (var n = 1; n < frames; n++) gains[n] = Math.Min(gains[n], gains[n - 1] + 1f / (SoundClip.Rate / 12));
+        for (var n = 1; n < frames; n++) gains[n] = Math.Min(gains[n], gains[n - 1] + 1f / (SoundClip.SampleRate / 12));
         for (var n = 0; n < frames; n++)
         {
             samples[n * 2] *= gains[n];

@@ -3,28 +3,28 @@ using System.Collections.Frozen;
 namespace Engine;
 
 /// <summary>One layer of a sound recipe: a source of sound, and the settings for it.</summary>
-internal sealed class Layer
+internal sealed class SoundLayer
 {
-    private readonly FrozenDictionary<string, string> _keys;
-    private readonly int _take;
+    private readonly FrozenDictionary<string, string> _settings;
+    private readonly int _variant;
 
-    private Layer(string source, FrozenDictionary<string, string> keys, int take) => (Source, _keys, _take) = (source, keys, take);
+    private SoundLayer(string source, FrozenDictionary<string, string> keys, int variant) => (Source, _settings, _variant) = (source, keys, variant);
 
     public string Source { get; }
 
-    public bool Has(string key) => _keys.ContainsKey(key);
+    public bool Has(string key) => _settings.ContainsKey(key);
 
     /// <summary>The text of a key. If it has several values, separated by semicolons, each variant of the sound uses another one.</summary>
     public string Text(string key, string fallback = "")
     {
-        if (!_keys.TryGetValue(key, out var text)) return fallback;
+        if (!_settings.TryGetValue(key, out var text)) return fallback;
         if (!text.Contains(';')) return text;
-        var takes = text.Split(';');
-        return takes[_take % takes.Length];
+        var variants = text.Split(';');
+        return variants[_variant % variants.Length];
     }
 
     public float Number(string key, float fallback) => Has(key) ? Curve.Number(Text(key)) : fallback;
-    public Curve Glide(string key, float fallback, float whole) => Has(key) ? Curve.Parse(Text(key), whole) : fallback;
+    public Curve GetCurve(string key, float fallback, float whole) => Has(key) ? Curve.Parse(Text(key), whole) : fallback;
 
     /// <summary>Reads a key with two numbers, such as <c>rate/depth</c>.</summary>
     public (float First, float Second) Pair(string key)
@@ -35,15 +35,15 @@ internal sealed class Layer
     }
 
     /// <summary>Parses a recipe. Its layers are joined by " + "; each has the name of its source, then keys with values.</summary>
-    public static Layer[] Parse(string recipe, int take = 0) => [.. recipe.Split(" + ").Select(text =>
+    public static SoundLayer[] Parse(string recipe, int variant = 0) => [.. recipe.Split(" + ").Select(text =>
     {
         var words = text.Split(' ', StringSplitOptions.RemoveEmptyEntries);
-        return new Layer(words[0], words[1..].Select(word => word.Split('=', 2)).ToFrozenDictionary(pair => pair[0], pair => pair[1]), take);
+        return new SoundLayer(words[0], words[1..].Select(word => word.Split('=', 2)).ToFrozenDictionary(pair => pair[0], pair => pair[1]), variant);
     })];
 }
 
 /// <summary>A sound and its recipe: one line of <c>sounds.txt</c>.</summary>
-public sealed record SoundRecipe(string Name, float Seconds, float Loudness, bool Loop, int Takes, bool PerClass, bool Ducks, string Text)
+public sealed record SoundRecipe(string Name, float Seconds, float Loudness, bool Loop, int VariantCount, bool IsPerCarClass, bool ShouldDuckOthers, string Text)
 {
     public static IReadOnlyList<SoundRecipe> Read(string file)
     {
@@ -53,10 +53,10 @@ public sealed record SoundRecipe(string Name, float Seconds, float Loudness, boo
             if (line.Length == 0 || line[0] == '#') continue;
             var parts = line.Split(" | ");
             if (parts.Length != 3) throw new InvalidDataException($"{file}: not a sound: {line}");
-            var facts = parts[1].Split(' ');
-            var takes = facts.FirstOrDefault(fact => fact.StartsWith("takes="));
-            recipes.Add(new(parts[0], Curve.Number(facts[0]), Curve.Number(facts[1]), facts.Contains("loop"),
-                takes == null ? 1 : int.Parse(takes[6..]), facts.Contains("classes"), facts.Contains("ducks"), parts[2]));
+            var settings = parts[1].Split(' ');
+            var variantSetting = settings.FirstOrDefault(setting => setting.StartsWith("takes="));
+            recipes.Add(new(parts[0], Curve.Number(settings[0]), Curve.Number(settings[1]), settings.Contains("loop"),
+                variantSetting == null ? 1 : int.Parse(variantSetting[6..]), settings.Contains("classes"), settings.Contains("ducks"), parts[2]));
         }
         return recipes;
     }

@@ -1,35 +1,35 @@
 namespace Engine;
 
 /// <summary>One note or hit of a layer: when it starts, and how it sounds.</summary>
-internal readonly record struct Strike(float At)
+internal readonly record struct PlayedNote(float At)
 {
     /// <summary>The frequency in Hz; 0 for the layer's own.</summary>
-    public float Note { get; init; }
+    public float Frequency { get; init; }
 
-    public float Before { get; init; }
-    public float Ratio { get; init; } = 1;
+    public float PreviousFrequency { get; init; }
+    public float PitchRatio { get; init; } = 1;
     public float Gain { get; init; }    // dB
     public float Pan { get; init; }
     public float Length { get; init; }
     public float Strength { get; init; } = 1;
 
     /// <summary>The level of reverb that the calling layer asks for, in dB; null for this layer's own.</summary>
-    public string? Room { get; init; }
+    public string? ReverbLevel { get; init; }
 }
 
 /// <summary>The mixed sound in three buffers: the direct sound, and the signals sent to reverb and echo.</summary>
 internal sealed class Buses(int frames)
 {
-    public readonly float[] Dry = new float[frames * 2], Room = new float[frames * 2], Echo = new float[frames * 2];
-    public bool HasRoom, HasEcho;
-    public int Frames => frames;
+    public readonly float[] Dry = new float[frames * 2], ReverbInput = new float[frames * 2], EchoInput = new float[frames * 2];
+    public bool HasReverb, HasEcho;
+    public int FrameCount => frames;
 
     public void Clear()
     {
         Array.Clear(Dry);
-        Array.Clear(Room);
-        Array.Clear(Echo);
-        HasRoom = HasEcho = false;
+        Array.Clear(ReverbInput);
+        Array.Clear(EchoInput);
+        HasReverb = HasEcho = false;
     }
 
     public void Add(Buses other)
@@ -37,21 +37,21 @@ internal sealed class Buses(int frames)
         for (var i = 0; i < Dry.Length; i++)
         {
             Dry[i] += other.Dry[i];
-            Room[i] += other.Room[i];
-            Echo[i] += other.Echo[i];
+            ReverbInput[i] += other.ReverbInput[i];
+            EchoInput[i] += other.EchoInput[i];
         }
-        HasRoom |= other.HasRoom;
+        HasReverb |= other.HasReverb;
         HasEcho |= other.HasEcho;
     }
 }
 
 /// <summary>Renders the layers of sound recipes: oscillators, noise, struck objects, voices and engines.</summary>
-internal sealed partial class Synth(IReadOnlyDictionary<string, string> voices, IReadOnlyDictionary<string, EngineSound> engines, int seed)
+internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRecipes, IReadOnlyDictionary<string, EngineSound> engines, int seed)
 {
-    private const int Control = 32;
-    private const float Rate = SoundClip.Rate;
+    private const int ControlInterval = 32;
+    private const float Rate = SoundClip.SampleRate;
 
-    private static readonly Dictionary<string, (float Ratio, float Gain, float Decay)[]> Bodies = new()
+    private static readonly Dictionary<string, (float Ratio, float Gain, float Decay)[]> PartialsByBody = new()
     {
         ["wood"] = [(1, 0, 1), (2.57f, -6, .5f), (4.95f, -12, .3f)],
         ["metal"] = [(1, 0, 1), (2.76f, -3, .55f), (5.4f, -7, .32f), (8.93f, -12, .2f)],
@@ -59,7 +59,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voices, 
         ["skin"] = [(1, 0, 1), (1.59f, -4, .7f), (2.14f, -7, .55f), (2.65f, -10, .4f)],
     };
 
-    private static readonly Dictionary<char, (float, float, float)> Vowels = new()
+    private static readonly Dictionary<char, (float, float, float)> FormantsByVowel = new()
     {
         ['a'] = (730, 1090, 2440), ['e'] = (530, 1840, 2480), ['i'] = (300, 2250, 2950), ['o'] = (570, 840, 2410), ['u'] = (320, 870, 2240),
     };
@@ -70,7 +70,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voices, 
     /// The samples of the note that is being rendered. They are reused, because
     /// a piece has thousands of notes, which would leave gigabytes behind.
     /// </summary>
-    private float[] _strike = [];
+    private float[] _noteSamples = [];
 
     /// <summary>A random number from 0 to 1.</summary>
     private float Chance()
@@ -81,156 +81,156 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voices, 
         return _seed / 4294967296f;
     }
 
-    private float Noise() => Chance() * 2 - 1;
+    private float GetNoise() => Chance() * 2 - 1;
 
-    private static float Gain(float decibels) => MathF.Pow(10, decibels / 20);
+    private static float ToGain(float decibels) => MathF.Pow(10, decibels / 20);
 
-    public void Play(Layer[] layers, Buses buses, bool loop)
+    public void Play(SoundLayer[] layers, Buses buses, bool loop)
     {
-        foreach (var layer in layers) Play(layer, new Strike(0), buses, loop);
+        foreach (var layer in layers) Play(layer, new PlayedNote(0), buses, loop);
     }
 
     /// <summary>Renders a layer with all its repetitions, starting at the given note.</summary>
-    public void Play(Layer layer, Strike from, Buses buses, bool loop)
+    public void Play(SoundLayer layer, PlayedNote from, Buses buses, bool loop)
     {
-        foreach (var strike in Strikes(layer, from, buses.Frames / Rate))
+        foreach (var playedNote in GetRepetitions(layer, from, buses.FrameCount / Rate))
         {
-            if (strike.At * Rate >= buses.Frames) continue;
-            if (voices.TryGetValue(layer.Source, out var recipe))
-                foreach (var part in Layer.Parse(recipe))
-                    Play(part, strike with { Room = layer.Has("rv") ? layer.Text("rv") : strike.Room }, buses, loop);
-            else if (layer.Source == "speak") Speak(layer, strike, buses);
-            else Render(layer, strike, buses, loop);
+            if (playedNote.At * Rate >= buses.FrameCount) continue;
+            if (voiceRecipes.TryGetValue(layer.Source, out var recipe))
+                foreach (var part in SoundLayer.Parse(recipe))
+                    Play(part, playedNote with { ReverbLevel = layer.Has("rv") ? layer.Text("rv") : playedNote.ReverbLevel }, buses, loop);
+            else if (layer.Source == "speak") RenderSpeech(layer, playedNote, buses);
+            else Render(layer, playedNote, buses, loop);
         }
     }
 
-    private IEnumerable<Strike> Strikes(Layer layer, Strike given, float whole)
+    private IEnumerable<PlayedNote> GetRepetitions(SoundLayer layer, PlayedNote firstNote, float whole)
     {
-        var isVoice = voices.ContainsKey(layer.Source);
-        var start = given with { At = given.At + layer.Number("at", 0), Length = layer.Has("len") ? layer.Number("len", 0) : given.Length };
+        var isVoice = voiceRecipes.ContainsKey(layer.Source);
+        var start = firstNote with { At = firstNote.At + layer.Number("at", 0), Length = layer.Has("len") ? layer.Number("len", 0) : firstNote.Length };
         if (isVoice)
             start = start with
             {
-                Ratio = start.Ratio * layer.Number("x", 1),
+                PitchRatio = start.PitchRatio * layer.Number("x", 1),
                 Gain = start.Gain + layer.Number("g", 0),
                 Pan = layer.Has("pan") ? layer.Number("pan", 0) : start.Pan,
-                Note = layer.Has("f") ? layer.Number("f", 0) : start.Note,
+                Frequency = layer.Has("f") ? layer.Number("f", 0) : start.Frequency,
             };
 
-        float up = layer.Number("up", 0), fade = layer.Number("fade", 0), fan = layer.Number("fan", 0), stray = layer.Number("rnd", 0);
-        Strike Nth(int i, int count, float at, float note = 0) => start with
+        float up = layer.Number("up", 0), fade = layer.Number("fade", 0), panSpread = layer.Number("fan", 0), pitchVariation = layer.Number("rnd", 0);
+        PlayedNote CreateRepetition(int i, int count, float time, float note = 0) => start with
         {
-            At = start.At + at,
-            Note = note > 0 ? note : start.Note,
+            At = start.At + time,
+            Frequency = note > 0 ? note : start.Frequency,
             Gain = start.Gain + fade * i,
-            Ratio = start.Ratio * MathF.Pow(2, (up * i + stray * Noise()) / 12),
-            Pan = count > 1 && fan != 0 ? start.Pan + fan * (2f * i / (count - 1) - 1) : start.Pan,
+            PitchRatio = start.PitchRatio * MathF.Pow(2, (up * i + pitchVariation * GetNoise()) / 12),
+            Pan = count > 1 && panSpread != 0 ? start.Pan + panSpread * (2f * i / (count - 1) - 1) : start.Pan,
         };
 
         if (layer.Has("on"))
         {
             var steps = layer.Text("on").Split(',');
-            var every = layer.Number("every", 0.1f);
+            var interval = layer.Number("every", 0.1f);
             for (var i = 0; i < steps.Length; i++)
                 if (steps[i] != "-")
-                    foreach (var note in steps[i].Split('&')) yield return Nth(i, steps.Length, i * every, Curve.Number(note));
+                    foreach (var note in steps[i].Split('&')) yield return CreateRepetition(i, steps.Length, i * interval, Curve.Number(note));
         }
         else if (layer.Has("n"))
         {
             var count = (int)layer.Number("n", 1);
-            var every = layer.Glide("every", 0.1f, count - 1);
-            for (float i = 0, at = 0; i < count; at += every.At(i), i++) yield return Nth((int)i, count, at);
+            var interval = layer.GetCurve("every", 0.1f, count - 1);
+            for (float i = 0, time = 0; i < count; time += interval.At(i), i++) yield return CreateRepetition((int)i, count, time);
         }
         else if (layer.Has("rate"))
         {
             var seconds = layer.Number("for", whole);
-            var rate = layer.Glide("rate", 1, seconds);
-            float quieter = layer.Number("grnd", 6), spread = layer.Number("spread", 0.8f);
-            for (var at = 0f; ;)
+            var rate = layer.GetCurve("rate", 1, seconds);
+            float maxGainReduction = layer.Number("grnd", 6), spread = layer.Number("spread", 0.8f);
+            for (var time = 0f; ;)
             {
-                at -= MathF.Log(1 - Chance() * 0.9999f) / rate.At(at);
-                if (at >= seconds) break;
-                yield return Nth(0, 1, at) with { Gain = start.Gain - quieter * Chance(), Pan = Math.Clamp(start.Pan + spread * Noise(), -1, 1) };
+                time -= MathF.Log(1 - Chance() * 0.9999f) / rate.At(time);
+                if (time >= seconds) break;
+                yield return CreateRepetition(0, 1, time) with { Gain = start.Gain - maxGainReduction * Chance(), Pan = Math.Clamp(start.Pan + spread * GetNoise(), -1, 1) };
             }
         }
-        else yield return Nth(0, 1, 0);
+        else yield return CreateRepetition(0, 1, 0);
     }
 
-    private void Render(Layer layer, Strike strike, Buses buses, bool loop)
+    private void Render(SoundLayer layer, PlayedNote playedNote, Buses buses, bool loop)
     {
-        var whole = buses.Frames / Rate - strike.At;
+        var whole = buses.FrameCount / Rate - playedNote.At;
         float attack = layer.Number("a", .002f), hold = layer.Number("h", 0), decay = layer.Number("d", .2f), sustain = layer.Number("s", 0);
-        var gate = strike.Length > 0 ? strike.Length : sustain > 0 ? whole : float.PositiveInfinity;
+        var gate = playedNote.Length > 0 ? playedNote.Length : sustain > 0 ? whole : float.PositiveInfinity;
         var release = layer.Number("r", sustain > 0 ? .1f : decay);
         var kind = layer.Source;
-        if (kind == "pass") gate = strike.Length > 0 ? strike.Length : layer.Number("len", 2.6f);
+        if (kind == "pass") gate = playedNote.Length > 0 ? playedNote.Length : layer.Number("len", 2.6f);
         var seconds = Math.Min(whole, kind == "pass" ? gate
             : Math.Min(gate + release * 1.3f, sustain > 0 ? float.PositiveInfinity : attack + hold + decay * 1.3f));
-        if (loop && sustain > 0 && strike.Length == 0) seconds = whole;
-        var frames = Math.Min((int)(seconds * Rate), buses.Frames - (int)(strike.At * Rate));
+        if (loop && sustain > 0 && playedNote.Length == 0) seconds = whole;
+        var frames = Math.Min((int)(seconds * Rate), buses.FrameCount - (int)(playedNote.At * Rate));
         if (frames <= 0) return;
 
-        if (_strike.Length < frames * 2) _strike = new float[frames * 2];
-        var sound = _strike.AsSpan(0, frames * 2);
+        if (_noteSamples.Length < frames * 2) _noteSamples = new float[frames * 2];
+        var sound = _noteSamples.AsSpan(0, frames * 2);
         sound.Clear();
         switch (kind)
         {
-            case "hit": Hit(layer, strike, sound); break;
-            case "pass": Pass(layer, strike, sound); break;
-            case "engine": Engine(layer, strike, sound, seconds); break;
-            default: Oscillate(layer, strike, sound, seconds); break;
+            case "hit": RenderHit(layer, playedNote, sound); break;
+            case "pass": Pass(layer, playedNote, sound); break;
+            case "engine": Engine(layer, playedNote, sound, seconds); break;
+            default: Oscillate(layer, playedNote, sound, seconds); break;
         }
-        Shape(layer, strike, sound, seconds);
-        if (kind is not ("hit" or "pass")) Envelope(sound, attack, hold, decay, sustain, gate, release);
-        Send(layer, strike, sound, seconds, buses);
+        ApplyFilters(layer, playedNote, sound, seconds);
+        if (kind is not ("hit" or "pass")) ApplyEnvelope(sound, attack, hold, decay, sustain, gate, release);
+        Send(layer, playedNote, sound, seconds, buses);
     }
 
-    private static void Envelope(Span<float> sound, float attack, float hold, float decay, float sustain, float gate, float release)
+    private static void ApplyEnvelope(Span<float> sound, float attack, float hold, float decay, float sustain, float gate, float release)
     {
-        var fall = MathF.Pow(10, -3 / (Math.Max(decay, .001f) * Rate));
+        var decayFactor = MathF.Pow(10, -3 / (Math.Max(decay, .001f) * Rate));
         var end = MathF.Pow(10, -3 / (Math.Max(release, .001f) * Rate));
-        float above = 1 - sustain, after = 1;
-        var (rise, flat, shut) = ((int)(attack * Rate), (int)((attack + hold) * Rate), gate * Rate);
+        float decayingVolume = 1 - sustain, releasingVolume = 1;
+        var (attackEnd, holdEnd, releaseStart) = ((int)(attack * Rate), (int)((attack + hold) * Rate), gate * Rate);
         for (var n = 0; n < sound.Length / 2; n++)
         {
             float level;
-            if (n < rise) level = (float)n / rise;
-            else if (n < flat) level = 1;
+            if (n < attackEnd) level = (float)n / attackEnd;
+            else if (n < holdEnd) level = 1;
             else
             {
-                level = sustain + above;
-                above *= fall;
+                level = sustain + decayingVolume;
+                decayingVolume *= decayFactor;
             }
-            if (n > shut) level *= after *= end;
+            if (n > releaseStart) level *= releasingVolume *= end;
             sound[n * 2] *= level;
             sound[n * 2 + 1] *= level;
         }
     }
 
     /// <summary>Applies the layer's filters and distortion. The frequencies of the filters may change over time.</summary>
-    private static void Shape(Layer layer, Strike strike, Span<float> sound, float seconds)
+    private static void ApplyFilters(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds)
     {
         bool hasHigh = layer.Has("hp"), hasBand = layer.Has("bp"), hasLow = layer.Has("lp");
         if (!hasHigh && !hasBand && !hasLow && !layer.Has("dr")) return;
 
-        Curve high = layer.Glide("hp", 0, seconds), band = layer.Glide("bp", 0, seconds), low = layer.Glide("lp", 0, seconds);
+        Curve high = layer.GetCurve("hp", 0, seconds), band = layer.GetCurve("bp", 0, seconds), low = layer.GetCurve("lp", 0, seconds);
         var q = layer.Number("q", .707f);
-        var (swayRate, swayDepth) = layer.Pair("lfo");
+        var (modulationRate, modulationDepth) = layer.Pair("lfo");
         var drive = layer.Number("dr", 0);
-        var toNote = strike.Note > 0 ? MathF.Pow(strike.Note / 261.6f, layer.Number("key", 0)) : 1;
-        var open = .55f + .45f * strike.Strength;
+        var noteFactor = playedNote.Frequency > 0 ? MathF.Pow(playedNote.Frequency / 261.6f, layer.Number("key", 0)) : 1;
+        var open = .55f + .45f * playedNote.Strength;
         Span<StateFilter> highs = stackalloc StateFilter[2], bands = stackalloc StateFilter[2], lows = stackalloc StateFilter[2];
         for (var n = 0; n < sound.Length / 2; n++)
         {
-            if (n % Control == 0)
+            if (n % ControlInterval == 0)
             {
                 var time = n / Rate;
-                var sway = swayDepth > 0 ? MathF.Pow(2, swayDepth * MathF.Sin(MathF.Tau * swayRate * (time + strike.At))) : 1;
+                var modulation = modulationDepth > 0 ? MathF.Pow(2, modulationDepth * MathF.Sin(MathF.Tau * modulationRate * (time + playedNote.At))) : 1;
                 for (var side = 0; side < 2; side++)
                 {
                     if (hasHigh) highs[side].Set(high.At(time), .707f);
-                    if (hasBand) bands[side].Set(band.At(time) * strike.Ratio * (hasLow ? 1 : sway), q);
-                    if (hasLow) lows[side].Set(low.At(time) * toNote * sway * open, layer.Has("bp") ? .707f : q);
+                    if (hasBand) bands[side].Set(band.At(time) * playedNote.PitchRatio * (hasLow ? 1 : modulation), q);
+                    if (hasLow) lows[side].Set(low.At(time) * noteFactor * modulation * open, layer.Has("bp") ? .707f : q);
                 }
             }
             for (var side = 0; side < 2; side++)
@@ -244,38 +244,38 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voices, 
         }
     }
 
-    private static void Send(Layer layer, Strike strike, Span<float> sound, float seconds, Buses buses)
+    private static void Send(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds, Buses buses)
     {
-        var gain = Gain(layer.Number("g", 0) + strike.Gain) * strike.Strength;
-        var pan = layer.Glide("pan", 0, seconds);
-        var (tremble, depth) = layer.Pair("trem");
-        var roomText = strike.Room ?? layer.Text("rv");
-        float room = roomText.Length > 0 ? Gain(Curve.Number(roomText)) : 0, echo = layer.Has("dl") ? Gain(layer.Number("dl", 0)) : 0;
-        buses.HasRoom |= room > 0;
+        var gain = ToGain(layer.Number("g", 0) + playedNote.Gain) * playedNote.Strength;
+        var pan = layer.GetCurve("pan", 0, seconds);
+        var (tremoloRate, depth) = layer.Pair("trem");
+        var roomText = playedNote.ReverbLevel ?? layer.Text("rv");
+        float room = roomText.Length > 0 ? ToGain(Curve.Number(roomText)) : 0, echo = layer.Has("dl") ? ToGain(layer.Number("dl", 0)) : 0;
+        buses.HasReverb |= room > 0;
         buses.HasEcho |= echo > 0;
-        var at = (int)(strike.At * Rate) * 2;
+        var startIndex = (int)(playedNote.At * Rate) * 2;
         float left = 1, right = 1;
         for (var n = 0; n < sound.Length / 2; n++)
         {
-            if (n % Control == 0)
+            if (n % ControlInterval == 0)
             {
-                var angle = (Math.Clamp(pan.At(n / Rate) + strike.Pan, -1, 1) + 1) * MathF.PI / 4;
-                var level = gain * (depth > 0 ? 1 - depth * (.5f + .5f * MathF.Sin(MathF.Tau * tremble * n / Rate)) : 1);
+                var angle = (Math.Clamp(pan.At(n / Rate) + playedNote.Pan, -1, 1) + 1) * MathF.PI / 4;
+                var level = gain * (depth > 0 ? 1 - depth * (.5f + .5f * MathF.Sin(MathF.Tau * tremoloRate * n / Rate)) : 1);
                 (left, right) = (MathF.Cos(angle) * 1.41421f * level, MathF.Sin(angle) * 1.41421f * level);
             }
             float l = sound[n * 2] * left, r = sound[n * 2 + 1] * right;
-            var place = at + n * 2;
+            var place = startIndex + n * 2;
             buses.Dry[place] += l;
             buses.Dry[place + 1] += r;
             if (room > 0)
             {
-                buses.Room[place] += l * room;
-                buses.Room[place + 1] += r * room;
+                buses.ReverbInput[place] += l * room;
+                buses.ReverbInput[place + 1] += r * room;
             }
             if (echo > 0)
             {
-                buses.Echo[place] += l * echo;
-                buses.Echo[place + 1] += r * echo;
+                buses.EchoInput[place] += l * echo;
+                buses.EchoInput[place + 1] += r * echo;
             }
         }
     }

@@ -10,30 +10,30 @@ namespace MatchServer;
 /// </summary>
 internal sealed class UsedRequests
 {
-    private const int Max = 100_000, Size = 16;
+    private const int Max = 100_000, FingerprintSize = 16;
 
-    private readonly string? _file;
-    private readonly Action<string> _report;
-    private readonly Lock _writing = new();
-    private HashSet<UInt128> _latest = [], _before = [];
+    private readonly string? _filePath;
+    private readonly Action<string> _log;
+    private readonly Lock _fileLock = new();
+    private HashSet<UInt128> _latestFingerprints = [], _previousFingerprints = [];
 
     /// <param name="folder">The folder of the server's key; null if every run makes a new key.</param>
-    public UsedRequests(string? folder, Action<string> note)
+    public UsedRequests(string? folder, Action<string> log)
     {
-        (_file, _report) = (folder == null ? null : Path.Combine(folder, "matchserver.logins"), note);
-        if (_file != null && File.Exists(_file)) _before = [.. MemoryMarshal.Cast<byte, UInt128>(File.ReadAllBytes(_file))];
+        (_filePath, _log) = (folder == null ? null : Path.Combine(folder, "matchserver.logins"), log);
+        if (_filePath != null && File.Exists(_filePath)) _previousFingerprints = [.. MemoryMarshal.Cast<byte, UInt128>(File.ReadAllBytes(_filePath))];
     }
 
-    public static UInt128 MarkOf(byte[] request) => BinaryPrimitives.ReadUInt128LittleEndian(request);
+    public static UInt128 GetFingerprint(byte[] request) => BinaryPrimitives.ReadUInt128LittleEndian(request);
 
-    public bool Contains(UInt128 mark) => _latest.Contains(mark) || _before.Contains(mark);
+    public bool Contains(UInt128 fingerprint) => _latestFingerprints.Contains(fingerprint) || _previousFingerprints.Contains(fingerprint);
 
     /// <returns>Whether the request is new; false if it was used before.</returns>
-    public bool Add(UInt128 mark)
+    public bool Add(UInt128 fingerprint)
     {
-        if (Contains(mark)) return false;
-        if (_latest.Count >= Max) (_before, _latest) = (_latest, []);
-        _latest.Add(mark);
+        if (Contains(fingerprint)) return false;
+        if (_latestFingerprints.Count >= Max) (_previousFingerprints, _latestFingerprints) = (_latestFingerprints, []);
+        _latestFingerprints.Add(fingerprint);
         return true;
     }
 
@@ -41,33 +41,33 @@ internal sealed class UsedRequests
     /// Stores the first bytes of a request, so that they are still known after a restart. Disks can be
     /// slow, so this happens on the thread that decrypts the request, before the player is logged in.
     /// </summary>
-    public void Keep(UInt128 mark)
+    public void StoreFingerprint(UInt128 fingerprint)
     {
-        if (_file == null) return;
+        if (_filePath == null) return;
         try
         {
-            lock (_writing)
+            lock (_fileLock)
             {
-                using var file = new FileStream(_file, FileMode.OpenOrCreate);
+                using var file = new FileStream(_filePath, FileMode.OpenOrCreate);
                 // A crash may have left an incomplete entry at the end.
-                var end = file.Length / Size * Size;
-                if (end >= 2 * Max * Size)
+                var end = file.Length / FingerprintSize * FingerprintSize;
+                if (end >= 2 * Max * FingerprintSize)
                 {
-                    var latest = new byte[Max * Size];
-                    file.Position = end - latest.Length;
-                    file.ReadExactly(latest);
+                    var latestBytes = new byte[Max * FingerprintSize];
+                    file.Position = end - latestBytes.Length;
+                    file.ReadExactly(latestBytes);
                     file.Position = 0;
-                    file.Write(latest);
-                    file.SetLength(end = latest.Length);
+                    file.Write(latestBytes);
+                    file.SetLength(end = latestBytes.Length);
                 }
                 file.Position = end;
-                file.Write(MemoryMarshal.AsBytes([mark]));
+                file.Write(MemoryMarshal.AsBytes([fingerprint]));
             }
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
             // Players can log in even if the disk is full.
-            _report($"The list of used logins can't be saved, so it will be lost at the next restart: {error.Message}");
+            _log($"The list of used logins can't be saved, so it will be lost at the next restart: {error.Message}");
         }
     }
 }

@@ -37,11 +37,11 @@ public sealed class AnalyticsMetric
     private readonly Dictionary<short, AnalyticsReport> mReports = [];
     private readonly List<AnalyticsReport> mEvents = [];
 
-    public static AnalyticsPlayerType TypeOf(Player inPlayer) => inPlayer.isPlayerControlled ? AnalyticsPlayerType.Player : AnalyticsPlayerType.Bot;
+    public static AnalyticsPlayerType GetPlayerType(Player inPlayer) => inPlayer.isPlayerControlled ? AnalyticsPlayerType.Player : AnalyticsPlayerType.Bot;
 
-    public AnalyticsCounter GetCounter(RacingVehicle inCar) => GetCounter((short)inCar.id, TypeOf(inCar.player));
-    public AnalyticsCounter GetCounter(short inID, AnalyticsPlayerType inType) => mCounters.TryGetValue(inID, out var known) ? known : mCounters[inID] = new(inID, inType);
-    public AnalyticsReport GetReport(short inID, AnalyticsPlayerType inType) => mReports.TryGetValue(inID, out var known) ? known : mReports[inID] = new(inID, inType);
+    public AnalyticsCounter GetCounter(RacingVehicle inCar) => GetCounter((short)inCar.id, GetPlayerType(inCar.player));
+    public AnalyticsCounter GetCounter(short inID, AnalyticsPlayerType inType) => mCounters.TryGetValue(inID, out var existingCounter) ? existingCounter : mCounters[inID] = new(inID, inType);
+    public AnalyticsReport GetReport(short inID, AnalyticsPlayerType inType) => mReports.TryGetValue(inID, out var existingReport) ? existingReport : mReports[inID] = new(inID, inType);
 
     public AnalyticsReport AddEvent(short inID, AnalyticsPlayerType inType)
     {
@@ -91,18 +91,18 @@ public sealed class AnalyticsCounter(short inID, AnalyticsPlayerType inType) : A
     private readonly Tracker mTracker = new();
     private readonly Dictionary<int, Tracker> mTrackers = [];
 
-    private Tracker TrackerOf(int? key, object?[] data)
+    private Tracker GetOrAddTracker(int? key, object?[] data)
     {
-        var tracker = key is not { } known ? mTracker : mTrackers.TryGetValue(known, out var old) ? old : mTrackers[known] = new();
+        var tracker = key is not { } keyValue ? mTracker : mTrackers.TryGetValue(keyValue, out var existingTracker) ? existingTracker : mTrackers[keyValue] = new();
         if (data.Length > 0) tracker.Data = data;
         return tracker;
     }
 
-    public void Set(double inValue, int? inKey = null, params object?[] inData) => TrackerOf(inKey, inData).Value = inValue;
+    public void Set(double inValue, int? inKey = null, params object?[] inData) => GetOrAddTracker(inKey, inData).Value = inValue;
 
     public void Add(double inValue, int? inKey = null, params object?[] inData)
     {
-        var tracker = TrackerOf(inKey, inData);
+        var tracker = GetOrAddTracker(inKey, inData);
         (tracker.Value, tracker.Counter) = (tracker.Value + inValue, tracker.Counter + 1);
     }
 

@@ -17,18 +17,18 @@ public sealed record MatchTimes
     /// How long the match waits at most for the rest once half of the players
     /// have loaded. They can still join while tyres are being chosen.
     /// </summary>
-    public double Stragglers { get; init; } = 20;
+    public double LastPlayersLoading { get; init; } = 20;
     public double Setup { get; init; } = 30;
 
     /// <summary>How long the match waits for tyre choices that were sent at the last moment and are still on their way.</summary>
-    public double LateChoice { get; init; } = 2;
+    public double LateTyreChoice { get; init; } = 2;
 
     /// <summary>How long the cars are still shown on their qualifying laps once everybody has chosen tyres.</summary>
     public double Qualifying { get; init; } = 6;
     public double Grid { get; init; } = 11;
 
     /// <summary>The time in which the grid screen fades out. The start lights come after that, because the race appears with them.</summary>
-    public double BeforeLights { get; init; } = 0.7;
+    public double GridFadeOut { get; init; } = 0.7;
 
     /// <summary>The duration of the start lights, from the first one until all go out.</summary>
     public double Lights { get; init; } = 5.5;
@@ -37,7 +37,7 @@ public sealed record MatchTimes
     public double AfterRace { get; init; } = 60;
 
     /// <summary>After this time without a message from a player, the computer drives his cars.</summary>
-    public double Silence { get; init; } = 15;
+    public double MaxPlayerSilence { get; init; } = 15;
 }
 
 /// <summary>
@@ -53,8 +53,8 @@ public sealed class Match
         public int Team => team;
         public string Player => player;
         public volatile PlayerSession? Session;
-        public double Heard;
-        public bool HasLoaded, HasChosen, HasLeft, IsAway;
+        public double LastHeard;
+        public bool HasLoaded, HasChosenTyres, HasLeft, IsAway;
         public short[] Tyres = new short[2];
     }
 
@@ -62,31 +62,31 @@ public sealed class Match
     private readonly Hub _hub;
     private readonly MatchServerOptions _options;
     private readonly MatchPlan _plan;
-    private readonly Simulation _race = new();
-    private readonly SimContext _context;
-    private readonly MessageMerger _merger = new();
+    private readonly Simulation _simulation = new();
+    private readonly SimContext _simulationContext;
+    private readonly MessageMerger _messageMerger = new();
     private readonly Seat[] _seats;
-    private readonly ConcurrentQueue<(PlayerSession From, NetworkPacket Packet)> _inbox = [];
+    private readonly ConcurrentQueue<(PlayerSession From, NetworkPacket Packet)> _receivedMessages = [];
     private readonly (short Entry, double Time)[] _smileys = new (short, double)[PlayerManager.maxPlayers];
-    private readonly double _opened;
+    private readonly double _openedTime;
 
     /// <summary>
     /// Limits how often the match writes to the log, because players can
     /// send any number of bad packets, and they mustn't fill the disk.
     /// </summary>
-    private readonly TokenBucket _complaints = new(0.1, 10);
+    private readonly TokenBucket _logLimit = new(0.1, 10);
     private volatile Stage _stage;
-    private double _raceStart, _setupEnd, _ended, _pause, _halfLoaded = double.NaN;
+    private double _raceStartTime, _setupEndTime, _endTime, _framesSincePresenceCheck, _halfLoadedTime = double.NaN;
 
     /// <summary>The server's time at the start of this frame. The race is simulated up to this time, however long the simulation takes.</summary>
-    private double _frame;
+    private double _frameTime;
     private MSG_Response_ResourceData? _timetable;
-    private RSPPlayerQualifyingData[]? _grid;
-    private MSG_Wrapper_OnSetupTeams? _news;
-    private bool _isBroughtForward, _isRunning;
+    private RSPPlayerQualifyingData[]? _startingGrid;
+    private MSG_Wrapper_OnSetupTeams? _teamsSetupMessage;
+    private bool _isTimetableBroughtForward, _areTeamsSetUp;
 
     /// <summary>Whether the backend has answered the request for the grid, even if it couldn't give one.</summary>
-    private volatile bool _isDrawn;
+    private volatile bool _hasGridReply;
 
     private MatchTimes Times => _options.Times;
 
@@ -116,8 +116,8 @@ public sealed class Match
 
     private Match(MatchServer server, Hub hub, MatchServerOptions options, MatchPlan plan)
     {
-        (_server, _hub, _options, _plan, _opened) = (server, hub, options, plan, server.Now);
-        _seats = [.. plan.Teams.Where(team => !team.isBot).Select(team => new Seat(team.playerTeamIndex, team.playerPlayfabID) { Heard = server.Now })];
+        (_server, _hub, _options, _plan, _openedTime) = (server, hub, options, plan, server.Now);
+        _seats = [.. plan.Teams.Where(team => !team.isBot).Select(team => new Seat(team.playerTeamIndex, team.playerPlayfabID) { LastHeard = server.Now })];
         Details = new()
         {
             name = (short)plan.Circuit, layout = (short)plan.Layout, weatherCurve = (short)plan.WeatherCurve, raceLength = (short)plan.Length,
@@ -126,19 +126,19 @@ public sealed class Match
             // race's seed, because that one would reveal on which lap the safety car comes.
             matchID = BitConverter.ToInt64(SHA256.HashData(BitConverter.GetBytes(plan.Seed))),
         };
-        _context = new((int)plan.Seed, options.Clock);
-        using var scope = _context.Enter();
+        _simulationContext = new((int)plan.Seed, options.Clock);
+        using var scope = _simulationContext.Enter();
         Debug.minimumLevel = DebugLogLevel.Warning;
-        _race.Start((level, text) => Complain(text));
+        _simulation.Start((level, text) => LogLimited(text));
         // Called directly instead of by a message, because a message would copy
         // the data. All races on a circuit then share what was prepared from it.
-        _race.SetupDesignData(plan.CreateConfig(options.Laps));
+        _simulation.SetupDesignData(plan.CreateConfig(options.LapCount));
     }
 
     public RSPMatchDetails Details { get; }
 
     /// <summary>The race itself, for tests that compare it with what players see.</summary>
-    public RaceManager Race => _race.raceManager;
+    public RaceManager Race => _simulation.raceManager;
     public MatchPlan Plan => _plan;
     public IEnumerable<string> Players => _seats.Select(seat => seat.Player);
 
@@ -146,63 +146,63 @@ public sealed class Match
     public PlayfabPlayerResults? Results { get; private set; }
 
     /// <summary>Whether the race is over, so that players no longer return to it. Its result may still have to be stored.</summary>
-    public bool IsRun => IsOver || Results != null;
+    public bool IsRaceFinished => IsOver || Results != null;
 
     /// <summary>Whether the result is stored, or there won't be one. The players may then race elsewhere.</summary>
     public bool IsOver => _stage >= Stage.Over;
 
     /// <summary>Whether the match has been over for so long that its players have had time to ask for the result.</summary>
-    public bool IsToldOf => IsOver && _server.Now - _ended > Times.Silence;
+    public bool IsResultDelivered => IsOver && _server.Now - _endTime > Times.MaxPlayerSilence;
 
     /// <summary>Whether the match no longer answers its players.</summary>
-    public bool IsGone => _stage == Stage.Gone;
+    public bool IsClosed => _stage == Stage.Gone;
 
-    private void Complain(string text)
+    private void LogLimited(string text)
     {
-        if (_complaints.Take(_server.Now)) _server.Log($"Match {_plan.Id}: {text}");
+        if (_logLimit.TryTakeToken(_server.Now)) _server.Log($"Match {_plan.Id}: {text}");
     }
 
-    private void Command(MessageType type, object? body = null) =>
-        _race.input.ReceiveMessage(new NetworkPacket().Setup(MultiplayerServer.serverTeamID, type, body == null ? new(NetworkMessage.empty) : NetworkMessage.Of(body)));
+    private void SendCommand(MessageType type, object? body = null) =>
+        _simulation.input.ReceiveMessage(new NetworkPacket().Setup(MultiplayerServer.serverTeamID, type, body == null ? new(NetworkMessage.empty) : NetworkMessage.Of(body)));
 
-    private Seat? SeatOf(string player) => Array.Find(_seats, seat => seat.Player == player && !seat.HasLeft);
+    private Seat? FindSeat(string player) => Array.Find(_seats, seat => seat.Player == player && !seat.HasLeft);
 
     // ---- Called by the hub ----
 
-    internal void Receive(PlayerSession from, NetworkPacket packet) => _inbox.Enqueue((from, packet));
+    internal void Receive(PlayerSession from, NetworkPacket packet) => _receivedMessages.Enqueue((from, packet));
 
     /// <summary>Connects a player to the match, for the first time or again.</summary>
     internal void Return(PlayerSession session)
     {
-        if (SeatOf(session.PlayerId) is { } seat) seat.Session = session;
+        if (FindSeat(session.PlayerId) is { } seat) seat.Session = session;
     }
 
     /// <summary>Removes a player who gave up the race while he was disconnected from the match server, so that only the backend knew of it.</summary>
     internal void Release(string player)
     {
-        if (SeatOf(player) is { } seat) seat.HasLeft = true;
+        if (FindSeat(player) is { } seat) seat.HasLeft = true;
         _hub.Free(this, player);
     }
 
     // ---- Frame by frame ----
 
     /// <summary>Runs one frame. Only one thread may do so at a time.</summary>
-    /// <param name="maySetUp">Whether the match may set up its cars now. If many did so in one frame, the running races would fall behind.</param>
+    /// <param name="canSetUp">Whether the match may set up its cars now. If many did so in one frame, the running races would fall behind.</param>
     /// <returns>Whether the match has set up its cars in this frame.</returns>
-    public bool Update(float seconds, bool maySetUp = true)
+    public bool Update(float seconds, bool canSetUp = true)
     {
-        if (IsGone) return false;
-        var setsUp = maySetUp && _isDrawn && !_isRunning;
+        if (IsClosed) return false;
+        var shouldSetUp = canSetUp && _hasGridReply && !_areTeamsSetUp;
         try
         {
-            using var scope = _context.Enter();
-            _frame = _server.Now;
-            while (_inbox.TryDequeue(out var message)) HandleMessage(message.From, message.Packet);
-            if (setsUp) SetUpTeams();
-            Advance(_frame);
-            if (_isRunning)
+            using var scope = _simulationContext.Enter();
+            _frameTime = _server.Now;
+            while (_receivedMessages.TryDequeue(out var message)) HandleMessage(message.From, message.Packet);
+            if (shouldSetUp) SetUpTeams();
+            Advance(_frameTime);
+            if (_areTeamsSetUp)
             {
-                _race.UpdateSimulation(seconds);
+                _simulation.UpdateSimulation(seconds);
                 SendOutput();
             }
         }
@@ -211,7 +211,7 @@ public sealed class Match
             _server.Log($"Match {_plan.Id} ended with an unexpected error: {error}");
             Break();
         }
-        return setsUp;
+        return shouldSetUp;
     }
 
     /// <summary>
@@ -219,74 +219,74 @@ public sealed class Match
     /// </summary>
     private void Break()
     {
-        var hasResult = IsRun;
+        var hasResult = IsRaceFinished;
         _stage = Stage.Gone;
         if (!hasResult)
-            _server.RunWithRetry($"The end of match {_plan.Id}", () => _options.Backend.Cancel(_plan), () => ToAll(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty)));
-        _server.Forget(this);
+            _server.RunWithRetry($"The end of match {_plan.Id}", () => _options.Backend.Cancel(_plan), () => SendToAll(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty)));
+        _server.RemoveMatch(this);
     }
 
     private void Advance(double now)
     {
         switch (_stage)
         {
-            case Stage.Loading when HasLoaded(now):
+            case Stage.Loading when HaveEnoughPlayersLoaded(now):
                 SetTimetable(now, now + Times.Setup);
                 _stage = Stage.Setup;
                 break;
-            case Stage.Setup when now >= _setupEnd + (HaveAllChosen ? 0 : Times.LateChoice):
+            case Stage.Setup when now >= _setupEndTime + (HaveAllChosenTyres ? 0 : Times.LateTyreChoice):
                 _stage = Stage.Grid;
                 Qualify();
                 break;
-            case Stage.Grid when now >= _raceStart && _news != null:
-                Command(MessageType.WRAPPER_command_StartSession);
+            case Stage.Grid when now >= _raceStartTime && _teamsSetupMessage != null:
+                SendCommand(MessageType.WRAPPER_command_StartSession);
                 _stage = Stage.Race;
                 break;
             case Stage.Race when Array.TrueForAll(_seats, seat => seat.HasLeft):
-            case Stage.Over when now - _ended > Times.AfterRace:
+            case Stage.Over when now - _endTime > Times.AfterRace:
                 _stage = Stage.Closing;
-                Command(MessageType.WRAPPER_command_Shutdown);
+                SendCommand(MessageType.WRAPPER_command_Shutdown);
                 break;
             case Stage.Closing:
                 _stage = Stage.Gone;
-                _server.Forget(this);
+                _server.RemoveMatch(this);
                 break;
         }
         // Until the teams are set up, the race has no players who could be away.
-        if (!_isRunning || (_pause += 1) < 30) return;
-        _pause = 0;
-        foreach (var seat in _seats) Watch(seat, now);
+        if (!_areTeamsSetUp || (_framesSincePresenceCheck += 1) < 30) return;
+        _framesSincePresenceCheck = 0;
+        foreach (var seat in _seats) UpdatePresence(seat, now);
     }
 
-    private bool HasLoaded(double now)
+    private bool HaveEnoughPlayersLoaded(double now)
     {
-        var there = _seats.Count(seat => seat.HasLoaded || seat.HasLeft);
-        if (2 * there >= _seats.Length && double.IsNaN(_halfLoaded)) _halfLoaded = now;
-        return there == _seats.Length || now - _opened > Times.Loading || now - _halfLoaded > Times.Stragglers;
+        var readyCount = _seats.Count(seat => seat.HasLoaded || seat.HasLeft);
+        if (2 * readyCount >= _seats.Length && double.IsNaN(_halfLoadedTime)) _halfLoadedTime = now;
+        return readyCount == _seats.Length || now - _openedTime > Times.Loading || now - _halfLoadedTime > Times.LastPlayersLoading;
     }
 
-    private void SetTimetable(double start, double setupEnd)
+    private void SetTimetable(double start, double setupEndTime)
     {
-        _setupEnd = setupEnd;
-        var (grid, lights) = (_setupEnd + Times.Grid, _setupEnd + Times.Grid + Times.BeforeLights);
-        _raceStart = lights + Times.Lights;
+        _setupEndTime = setupEndTime;
+        var (grid, lights) = (_setupEndTime + Times.Grid, _setupEndTime + Times.Grid + Times.GridFadeOut);
+        _raceStartTime = lights + Times.Lights;
         _timetable = new()
         {
-            setupStartTimeSynced = Milliseconds(start), setupEndTimeSynced = Milliseconds(_setupEnd), qualifyingEndTimeSynced = Milliseconds(grid),
-            gridLightsStartTimeSynced = Milliseconds(lights), raceStartTimeSynced = Milliseconds(_raceStart), playerData = _plan.Teams,
+            setupStartTimeSynced = ToMilliseconds(start), setupEndTimeSynced = ToMilliseconds(_setupEndTime), qualifyingEndTimeSynced = ToMilliseconds(grid),
+            gridLightsStartTimeSynced = ToMilliseconds(lights), raceStartTimeSynced = ToMilliseconds(_raceStartTime), playerData = _plan.Teams,
         };
 
-        static long Milliseconds(double time) => (long)(time * 1000);
+        static long ToMilliseconds(double time) => (long)(time * 1000);
     }
 
-    private bool HaveAllChosen => Array.TrueForAll(_seats, seat => seat.HasChosen || seat.HasLeft);
+    private bool HaveAllChosenTyres => Array.TrueForAll(_seats, seat => seat.HasChosenTyres || seat.HasLeft);
 
     /// <summary>Brings the timetable forward once everybody has chosen tyres.</summary>
-    private void BringForward(double now)
+    private void BringTimetableForward(double now)
     {
-        if (_stage != Stage.Setup || _setupEnd - now <= Times.Qualifying || !HaveAllChosen) return;
+        if (_stage != Stage.Setup || _setupEndTime - now <= Times.Qualifying || !HaveAllChosenTyres) return;
         SetTimetable(_timetable!.setupStartTimeSynced / 1000.0, now + Times.Qualifying);
-        _isBroughtForward = true;
+        _isTimetableBroughtForward = true;
         foreach (var seat in _seats)
             if (seat is { HasLeft: false, Session: { } session }) SendTimetable(seat, session);
     }
@@ -295,37 +295,37 @@ public sealed class Match
     private void Qualify()
     {
         var tyres = Array.ConvertAll(_plan.Teams, team => Array.Find(_seats, seat => seat.Team == team.playerTeamIndex)?.Tyres ?? new short[2]);
-        var tread = TreadCosts.ForStart(DesignData.instance.GetLapCount(), Race.gameData.raceEventDetails.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
+        var tread = TreadCosts.GetBestForStart(DesignData.instance.GetLapCount(), Race.gameData.raceEventDetails.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
         _server.RunInBackground(() => _options.Backend.Qualify(_plan, tyres, tread), (grid, failure) =>
         {
             if (grid == null) _server.Log($"Match {_plan.Id} got no starting grid from the backend: {failure}");
-            (_grid, _isDrawn) = (grid, true);
+            (_startingGrid, _hasGridReply) = (grid, true);
         });
     }
 
     /// <summary>Places the teams on the grid. From then on the race is updated every frame.</summary>
     private void SetUpTeams()
     {
-        if (_grid == null) throw new InvalidOperationException("The backend gave no grid.");
-        foreach (var (team, grid) in _plan.Teams.Zip(_grid))
+        if (_startingGrid == null) throw new InvalidOperationException("The backend gave no grid.");
+        foreach (var (team, grid) in _plan.Teams.Zip(_startingGrid))
             (team.car1TyreOption, team.car2TyreOption) = team.isBot ? default : (grid.car1SelectionTyre, grid.car2SelectionTyre);
-        Command(MessageType.WRAPPER_command_SetupPlayers, new MSG_Wrapper_SetupTeamsConfig
+        SendCommand(MessageType.WRAPPER_command_SetupPlayers, new MSG_Wrapper_SetupTeamsConfig
         {
-            playersJsonData = _plan.Decks, playersSkillLevel = _plan.Skills, playerData = _plan.Teams, qualifyingResults = _grid,
-            gameModeID = (short)_plan.Wish.Mode, tier = (short)_plan.Wish.Series, championshipID = (short)_plan.Wish.Championship, eventID = -1,
+            playersJsonData = _plan.TeamsJson, playersSkillLevel = _plan.SkillLevels, playerData = _plan.Teams, qualifyingResults = _startingGrid,
+            gameModeID = (short)_plan.Criteria.Mode, tier = (short)_plan.Criteria.Series, championshipID = (short)_plan.Criteria.Championship, eventID = -1,
         });
-        _isRunning = true;
+        _areTeamsSetUp = true;
     }
 
     /// <summary>
     /// Lets the computer control the cars of a player who has left or been silent for too long, and gives them back when he returns.
     /// </summary>
-    private void Watch(Seat seat, double now)
+    private void UpdatePresence(Seat seat, double now)
     {
-        var isAway = seat.HasLeft || now - seat.Heard > Times.Silence;
+        var isAway = seat.HasLeft || now - seat.LastHeard > Times.MaxPlayerSilence;
         if (seat.IsAway == isAway) return;
         seat.IsAway = isAway;
-        _race.input.ReceiveMessage(new NetworkPacket().Setup(seat.Team, isAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
+        _simulation.input.ReceiveMessage(new NetworkPacket().Setup(seat.Team, isAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
             NetworkMessage.Of(seat.Player)));
     }
 
@@ -333,47 +333,47 @@ public sealed class Match
 
     private void HandleMessage(PlayerSession from, NetworkPacket packet)
     {
-        if (SeatOf(from.PlayerId) is not { } seat)
+        if (FindSeat(from.PlayerId) is not { } seat)
         {
             from.Send(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty));
             return;
         }
         // During the race, these pings come from players who are still loading it.
         // They don't count as present, so the computer goes on controlling their cars.
-        if (_stage != Stage.Race || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended)) seat.Heard = _server.Now;
-        if (seat.IsAway) Watch(seat, _server.Now);
+        if (_stage != Stage.Race || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended)) seat.LastHeard = _server.Now;
+        if (seat.IsAway) UpdatePresence(seat, _server.Now);
         try
         {
-            Answer(seat, from, packet);
+            ExecuteMessage(seat, from, packet);
         }
         catch (Exception error)
         {
             // A bad packet is skipped, and must not end the race.
-            Complain($"{packet.GetNetworkMessageType()} from player {seat.Player} was ignored: {error.Message}");
+            LogLimited($"{packet.GetNetworkMessageType()} from player {seat.Player} was ignored: {error.Message}");
         }
     }
 
-    private void Answer(Seat seat, PlayerSession from, NetworkPacket packet)
+    private void ExecuteMessage(Seat seat, PlayerSession from, NetworkPacket packet)
     {
         var type = packet.GetNetworkMessageType();
         switch (type)
         {
             case MessageType.PING_Extended:
                 var ping = packet.Read<PingExtendedMessage>();
-                if (ping.messageType == MessageType.PING_Resources) Load(seat, from, NetworkPacketMessage.BodyOf<MSG_PING_Resources>(ping.message));
-                else if (ping.messageType == MessageType.PING_Setup) SendSetup(seat, from, NetworkPacketMessage.BodyOf<MSG_PING_Setup>(ping.message).stage);
+                if (ping.messageType == MessageType.PING_Resources) Load(seat, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Resources>(ping.message));
+                else if (ping.messageType == MessageType.PING_Setup) SendSetup(seat, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Setup>(ping.message).stage);
                 break;
             case MessageType.MATCH_command_Setup:
                 // The backend is determining the grid, so the choice of tyres can't be taken now. The player's game will send it again.
-                if (_stage == Stage.Grid && _news == null) break;
-                var choice = packet.ReadBody<MSG_ORDER_Setup>();
-                if (_stage <= Stage.Setup || _stage == Stage.Grid && !seat.HasChosen)
+                if (_stage == Stage.Grid && _teamsSetupMessage == null) break;
+                var tyreChoice = packet.ReadBody<MSG_ORDER_Setup>();
+                if (_stage <= Stage.Setup || _stage == Stage.Grid && !seat.HasChosenTyres)
                 {
-                    (seat.Tyres, seat.HasChosen) = ([Known(choice.car1TyreOption), Known(choice.car2TyreOption)], true);
-                    if (_stage == Stage.Grid) _race.ChangeFirstTyres(seat.Team, seat.Tyres);
+                    (seat.Tyres, seat.HasChosenTyres) = ([GetValidTyreOption(tyreChoice.car1TyreOption), GetValidTyreOption(tyreChoice.car2TyreOption)], true);
+                    if (_stage == Stage.Grid) _simulation.ChangeStartingTyres(seat.Team, seat.Tyres);
                 }
                 from.Send(MessageType.MATCH_response_Setup, NetworkMessage.Of(new MSG_ACK_Setup()));
-                BringForward(_server.Now);
+                BringTimetableForward(_server.Now);
                 break;
             case MessageType.CHAT_command_SetChatEntry:
                 var smiley = packet.ReadBody<MSG_Chat_SetChatEntry>().chatEntry;
@@ -386,17 +386,17 @@ public sealed class Match
             case MessageType.DEBUG_command_SetSimSpeed or MessageType.DEBUG_command_EndSession when _options.Development:
                 // The sender is known from his session, never from the packet.
                 packet.mPlayerID = seat.Team;
-                _race.input.ReceiveMessage(packet);
+                _simulation.input.ReceiveMessage(packet);
                 break;
         }
 
-        static short Known(short option) => Enum.IsDefined((SessionStrategy.TyreOption)option) ? option : (short)0;
+        static short GetValidTyreOption(short option) => Enum.IsDefined((SessionStrategy.TyreOption)option) ? option : (short)0;
     }
 
     private void Load(Seat seat, PlayerSession from, MSG_PING_Resources ping)
     {
         seat.HasLoaded |= ping.completionPercentage >= 100;
-        _race.ForgetOrders(seat.Team);
+        _simulation.ForgetOrders(seat.Team);
         if (_timetable != null) SendTimetable(seat, from);
     }
 
@@ -416,16 +416,16 @@ public sealed class Match
     private void SendSetup(Seat seat, PlayerSession to, PingSetupStage stage)
     {
         // The player may have missed that the timetable was brought forward, and would then be late for the grid.
-        if (_isBroughtForward) SendTimetable(seat, to);
-        if (_news == null) return;
-        (_news.frequentUpdateData, _news.regularUpdateData) = (_race.GetNews(NetworkState.NetworkStateType.FrequentData), _race.GetNews(NetworkState.NetworkStateType.RegularData));
+        if (_isTimetableBroughtForward) SendTimetable(seat, to);
+        if (_teamsSetupMessage == null) return;
+        (_teamsSetupMessage.frequentUpdateData, _teamsSetupMessage.regularUpdateData) = (_simulation.GetRaceState(NetworkState.NetworkStateType.FrequentData), _simulation.GetRaceState(NetworkState.NetworkStateType.RegularData));
         var (type, body) = stage switch
         {
-            PingSetupStage.QualifyingResults => (MessageType.MATCH_response_Setup_QualifyingResults, (object)new MSG_Response_Setup_QualifyingResults { qualifyingResults = _grid! }),
-            PingSetupStage.FrequentData => (MessageType.MATCH_response_Setup_FrequentData, new MSG_Response_Setup_FrequentData { frequentUpdateData = _news.frequentUpdateData }),
-            _ => (MessageType.MATCH_response_Setup_RegularData, new MSG_Response_Setup_RegularData { regularUpdateData = _news.regularUpdateData }),
+            PingSetupStage.QualifyingResults => (MessageType.MATCH_response_Setup_QualifyingResults, (object)new MSG_Response_Setup_QualifyingResults { qualifyingResults = _startingGrid! }),
+            PingSetupStage.FrequentData => (MessageType.MATCH_response_Setup_FrequentData, new MSG_Response_Setup_FrequentData { frequentUpdateData = _teamsSetupMessage.frequentUpdateData }),
+            _ => (MessageType.MATCH_response_Setup_RegularData, new MSG_Response_Setup_RegularData { regularUpdateData = _teamsSetupMessage.regularUpdateData }),
         };
-        to.Send(type, Stamp(Serializer.Serialize(body)));
+        to.Send(type, AddTimestamp(Serializer.Serialize(body)));
     }
 
     /// <summary>Sends a player the smileys that his game doesn't have yet.</summary>
@@ -441,19 +441,19 @@ public sealed class Match
 
     // ---- Messages from the race ----
 
-    private TimestampMessage Stamp(byte[] body) => new() { serverTimeStamp = _frame * 1000, message = body };
+    private TimestampMessage AddTimestamp(byte[] body) => new() { serverTimeStamp = _frameTime * 1000, message = body };
 
     private void SendOutput()
     {
-        while (_race.output.outputMessages.TryDequeue(out var packet))
+        while (_simulation.output.outputMessages.TryDequeue(out var packet))
         {
-            if (packet.GetNetworkMessageType() == MessageType.SPLIT) _merger.ReceivePacket(packet, Deliver);
-            else Deliver(packet);
+            if (packet.GetNetworkMessageType() == MessageType.SPLIT) _messageMerger.ReceivePacket(packet, DeliverMessage);
+            else DeliverMessage(packet);
             NetworkPacketPool.ReturnPacket(packet);
         }
     }
 
-    private void Deliver(NetworkPacket packet)
+    private void DeliverMessage(NetworkPacket packet)
     {
         if (packet.GetPlayerID() == MultiplayerServer.serverTeamID)
         {
@@ -463,14 +463,14 @@ public sealed class Match
         var type = packet.GetNetworkMessageType();
         var bytes = packet.GetInternalMessageByteArray();
         if (MessageTypeHeader.GetMessageTypeHeaderFromMessageType(type) == MessageTypeHeader.TimestampMessage)
-            bytes = Serializer.Serialize(Stamp(packet.Read<NetworkMessage>().message));
-        if (packet.GetPlayerID() == MultiplayerServer.allPlayersTeamID) ToAll(type, bytes);
+            bytes = Serializer.Serialize(AddTimestamp(packet.Read<NetworkMessage>().message));
+        if (packet.GetPlayerID() == MultiplayerServer.allPlayersTeamID) SendToAll(type, bytes);
         else Array.Find(_seats, seat => seat.Team == packet.GetPlayerID())?.Session?.Send(type, bytes);
     }
 
-    private void ToAll(MessageType type, NetworkMessage message) => ToAll(type, Serializer.Serialize(message));
+    private void SendToAll(MessageType type, NetworkMessage message) => SendToAll(type, Serializer.Serialize(message));
 
-    private void ToAll(MessageType type, byte[] message)
+    private void SendToAll(MessageType type, byte[] message)
     {
         foreach (var seat in _seats)
             if (!seat.HasLeft && !seat.IsAway) seat.Session?.Send(type, message);
@@ -480,8 +480,8 @@ public sealed class Match
     {
         switch (packet.GetNetworkMessageType())
         {
-            case MessageType.WRAPPER_event_OnSetupPlayers: _news = packet.ReadBody<MSG_Wrapper_OnSetupTeams>(); break;
-            case MessageType.WRAPPER_event_OnShutdown: Command(MessageType.WRAPPER_ack_OnShutdown); break;
+            case MessageType.WRAPPER_event_OnSetupPlayers: _teamsSetupMessage = packet.ReadBody<MSG_Wrapper_OnSetupTeams>(); break;
+            case MessageType.WRAPPER_event_OnShutdown: SendCommand(MessageType.WRAPPER_ack_OnShutdown); break;
             case MessageType.WRAPPER_event_OnPlayerQuit: Quit(packet.ReadBody<MSG_Wrapper_OnPlayerQuitGame>()); break;
             case MessageType.WRAPPER_event_OnSessionEnd when Results == null:
                 Store(Json.Read<PlayfabPlayerResults>(packet.ReadBody<MSG_Wrapper_OnSessionEnd>().raceResultsJson));
@@ -495,38 +495,38 @@ public sealed class Match
         _server.RunWithRetry($"The result of match {_plan.Id}", () => _options.Backend.Store(_plan, results), () =>
         {
             if (IsOver) return;
-            Command(MessageType.WRAPPER_response_OnSessionEnd);
-            (_ended, _stage) = (_server.Now, Stage.Over);
+            SendCommand(MessageType.WRAPPER_response_OnSessionEnd);
+            (_endTime, _stage) = (_server.Now, Stage.Over);
         });
     }
 
     private void Quit(MSG_Wrapper_OnPlayerQuitGame order)
     {
-        if (SeatOf(order.playerID) is not { } seat) return;
+        if (FindSeat(order.playerID) is not { } seat) return;
         seat.HasLeft = true;
-        _server.RunWithRetry($"The retirement of player {seat.Player}", () => _options.Backend.Leave(_plan, seat.Player), () => _hub.Free(this, seat.Player));
-        seat.Session?.Send(MessageType.MATCH_order_Acknowledgement, Stamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
+        _server.RunWithRetry($"The retirement of player {seat.Player}", () => _options.Backend.RemovePlayer(_plan, seat.Player), () => _hub.Free(this, seat.Player));
+        seat.Session?.Send(MessageType.MATCH_order_Acknowledgement, AddTimestamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
     }
 
     /// <summary>Ends the match when the server closes. A running race is simulated to its end as fast as the machine can.</summary>
-    /// <param name="until">The server's time after which the match stops trying to store its result.</param>
-    internal void Finish(double until)
+    /// <param name="deadline">The server's time after which the match stops trying to store its result.</param>
+    internal void Finish(double deadline)
     {
         if (IsOver) return;
         try
         {
-            using var scope = _context.Enter();
+            using var scope = _simulationContext.Enter();
             using var pause = new ManualResetEventSlim();
             // Players can't order pit stops any more, so the computer takes over their cars.
-            foreach (var player in _race.players.players)
-                if (player.isPlayerControlled) _race.players.DisconnectPlayer(player.playerID, player);
-            for (var frame = 0; _stage == Stage.Race && _race.state == SimulationState.Race && frame < 200_000; frame++)
+            foreach (var player in _simulation.players.players)
+                if (player.isPlayerControlled) _simulation.players.DisconnectPlayer(player.playerID, player);
+            for (var frame = 0; _stage == Stage.Race && _simulation.state == SimulationState.Race && frame < 200_000; frame++)
             {
-                _race.UpdateSimulation(1 / 30f);
-                _race.output.outputMessages.Clear();
+                _simulation.UpdateSimulation(1 / 30f);
+                _simulation.output.outputMessages.Clear();
             }
-            var results = _race.state == SimulationState.EndRace ? _race.BuildRaceResults() : null;
-            while (!IsSettled(results, isLast: _server.Now >= until)) pause.Wait(1000);
+            var results = _simulation.state == SimulationState.EndRace ? _simulation.BuildRaceResults() : null;
+            while (!TrySettle(results, isLastAttempt: _server.Now >= deadline)) pause.Wait(1000);
         }
         catch (Exception error)
         {
@@ -535,7 +535,7 @@ public sealed class Match
         _stage = Stage.Gone;
     }
 
-    private bool IsSettled(PlayfabPlayerResults? results, bool isLast)
+    private bool TrySettle(PlayfabPlayerResults? results, bool isLastAttempt)
     {
         try
         {
@@ -543,7 +543,7 @@ public sealed class Match
             else _options.Backend.Cancel(_plan);
             return true;
         }
-        catch (Exception error) when (!isLast && error is not ObjectDisposedException)
+        catch (Exception error) when (!isLastAttempt && error is not ObjectDisposedException)
         {
             return false;
         }

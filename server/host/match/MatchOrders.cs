@@ -17,12 +17,12 @@ public static class MatchOrders
         if (!TutorialSimulation.IsSessionRunning || RaceManager.instance.vehicleManager.GetVehicle(order.targetVehicleID) is not { } car) return null;
         if (car.player != sender)
         {
-            Debug.Log($"{NameOf(order)} - Invalid Target Player - Vehicle Player - {car.player.teamIndex}/{sender.teamIndex}");
+            Debug.Log($"{GetOrderName(order)} - Invalid Target Player - Vehicle Player - {car.player.teamIndex}/{sender.teamIndex}");
             return null;
         }
         switch (order)
         {
-            case MSG_ORDER_PitVehicle stop: return CallIn(car, stop);
+            case MSG_ORDER_PitVehicle pitOrder: return CallIntoPits(car, pitOrder);
             case MSG_ORDER_CancelPit: car.strategy.OrderCancelPit(); break;
             case MSG_ORDER_SetStrategy { engineMode: var engine, drivingStyle: var style, teamOrder: var team }
                 when Enum.IsDefined((EngineMode)engine) && Enum.IsDefined((DrivingStyle)style) && Enum.IsDefined((SessionStrategy.TeamOrders)team):
@@ -40,22 +40,22 @@ public static class MatchOrders
         return new() { orderID = order.ID };
     }
 
-    private static MSG_ORDER_PitData_Acknowledgement? CallIn(RacingVehicle car, MSG_ORDER_PitVehicle order)
+    private static MSG_ORDER_PitData_Acknowledgement? CallIntoPits(RacingVehicle car, MSG_ORDER_PitVehicle order)
     {
         var tyres = (SessionStrategy.TyreOption)order.tyreOption;
         if (!RaceManager.instance.sessionManager.raceRules.IsRuleActive(RaceRules.RuleType.Pitting)
             || tyres == SessionStrategy.TyreOption.AutoPick || !Enum.IsDefined(tyres) || !float.IsFinite(order.targetFuel)) return null;
-        if (car.strategy is { IsServedMeanwhile: true } or { IsStopLeft: false }) return new() { orderID = order.orderID, vehicleID = order.vehicleID };
+        if (car.strategy is { HasStoppedWhilePlayerWasAway: true } or { CanStillStop: false }) return new() { orderID = order.orderID, vehicleID = order.vehicleID };
         var reply = car.strategy.OrderPit(order.changeTyre, tyres, order.fixCarCondition, order.changeFuel, order.targetFuel);
         return new()
         {
             orderID = order.orderID, vehicleID = order.vehicleID, totalPitTime = reply.TotalTime, tyrePitTime = reply.TyreTime, fuelPitTime = reply.FuelTime,
-            repairTimeImpact = reply.RepairTime, tyreCompound = order.changeTyre ? (short)reply.Compound : MSG_ORDER_PitData_Acknowledgement.TyresStay,
+            repairTimeImpact = reply.RepairTime, tyreCompound = order.changeTyre ? (short)reply.Compound : MSG_ORDER_PitData_Acknowledgement.UnchangedTyres,
             targetFuelLevel = reply.TargetFuel01,
         };
     }
 
-    private static string NameOf(MultiplayerOrder order) => order switch
+    private static string GetOrderName(MultiplayerOrder order) => order switch
     {
         MSG_ORDER_PitVehicle => "Pit Order",
         MSG_ORDER_CancelPit => "Cancel Pit Order",

@@ -6,13 +6,13 @@ namespace SimulationLibrary;
 /// <summary>Carries out the messages to the race if their sender may send them. Others are ignored without an answer.</summary>
 public sealed class MessageProcessor
 {
-    private const int MaxPacketsAFrame = 100;
+    private const int MaxPacketsPerFrame = 100;
 
     private readonly Simulation mSimulation;
     private readonly MessageMerger mMessageMerger = new();
 
     /// <summary>The number of the newest order and its confirmation, by team, group of orders and car.</summary>
-    private readonly Dictionary<(long Team, MultiplayerOrder.Group, short Car), (short Number, MSG_ORDER_Acknowledgement Answer)> mOrders = [];
+    private readonly Dictionary<(long Team, MultiplayerOrder.Group, short Car), (short Number, MSG_ORDER_Acknowledgement Answer)> mLatestOrders = [];
 
     /// <summary>
     /// Repeats the results of the race to the host until it confirms them.
@@ -31,12 +31,12 @@ public sealed class MessageProcessor
             () => Output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnShutdown, new(NetworkMessage.empty)));
     }
 
-    private static MultiplayerMessageLoop Loop(MessageType sends, MessageType until, Action send) => new(new()
+    private static MultiplayerMessageLoop Loop(MessageType sentType, MessageType confirmationType, Action sendMessage) => new(new()
     {
-        mode = MultiplayerLoopMode.UntilReceived, clientMessageType = sends, serverMessageTypes = [until], timeoutMessageMaxCounter = 0,
+        mode = MultiplayerLoopMode.UntilReceived, clientMessageType = sentType, serverMessageTypes = [confirmationType], timeoutMessageMaxCounter = 0,
         sendMessageHandler = _ =>
         {
-            send();
+            sendMessage();
             return true;
         },
         receivedMessageHandler = (packet, _) => packet.GetPlayerID() == MultiplayerServer.serverTeamID,
@@ -51,7 +51,7 @@ public sealed class MessageProcessor
 
     private void ProcessInputPackets()
     {
-        for (var taken = 0; taken < MaxPacketsAFrame; taken++)
+        for (var packetCount = 0; packetCount < MaxPacketsPerFrame; packetCount++)
         {
             if (!mSimulation.input.inputMessages.TryDequeue(out var packet)) return;
             try
@@ -97,7 +97,7 @@ public sealed class MessageProcessor
                 if (ValidatePacketFromMatchServer(packet)) ExecuteCommand(type, packet);
                 return;
             case >= MessageType.MATCH_command_SyncRaceData and <= MessageType.MATCH_command_GameModeRegularData:
-                Answer(type, packet);
+                ReplyToQuestion(type, packet);
                 return;
             case >= MessageType.MATCH_order_PitVehicle and <= MessageType.MATCH_order_SetFanBoost:
                 ExecuteOrder(type, packet);
@@ -140,10 +140,10 @@ public sealed class MessageProcessor
     }
 
     /// <summary>Answers questions about the race: about its history once it is over, about its game mode as soon as it has started.</summary>
-    private void Answer(MessageType type, NetworkPacket packet)
+    private void ReplyToQuestion(MessageType type, NetworkPacket packet)
     {
-        var isTime = type == MessageType.MATCH_command_SyncRaceData ? mSimulation.state == SimulationState.EndRace : TutorialSimulation.hasSessionStarted;
-        if (!isTime || ValidatePacketFromPlayer(packet) is not { } player) return;
+        var isAvailable = type == MessageType.MATCH_command_SyncRaceData ? mSimulation.state == SimulationState.EndRace : TutorialSimulation.hasSessionStarted;
+        if (!isAvailable || ValidatePacketFromPlayer(packet) is not { } player) return;
         var session = mSimulation.raceManager.sessionManager;
         var (reply, message) = type switch
         {
@@ -169,13 +169,13 @@ public sealed class MessageProcessor
         // A game repeats an order until it has the answer, perhaps even after the stop, and orders can
         // overtake each other. So a repeated order only gets its answer again, and an outdated one is ignored.
         var kind = (packet.GetPlayerID(), order.group, order.targetVehicleID);
-        var (newest, done) = mOrders.GetValueOrDefault(kind);
-        if (done == null || (short)(order.ID - newest) > 0)
+        var (newestNumber, done) = mLatestOrders.GetValueOrDefault(kind);
+        if (done == null || (short)(order.ID - newestNumber) > 0)
         {
             if ((done = order.ExecuteOrder(player)) == null) return;
-            mOrders[kind] = (order.ID, done);
+            mLatestOrders[kind] = (order.ID, done);
         }
-        else if (order.ID != newest) return;
+        else if (order.ID != newestNumber) return;
         Output.SendMessage(packet.GetPlayerID(), done is MSG_ORDER_PitData_Acknowledgement ? MessageType.MATCH_order_PitVehicle_Acknowledgement
             : MessageType.MATCH_order_Acknowledgement, NetworkMessage.Of(done));
     }
@@ -183,7 +183,7 @@ public sealed class MessageProcessor
     /// <summary>Call when a team's game loads the race again, because it then numbers its orders from 1 again.</summary>
     internal void ForgetOrders(int team)
     {
-        foreach (var kind in mOrders.Keys.Where(kind => kind.Team == team).ToArray()) mOrders.Remove(kind);
+        foreach (var kind in mLatestOrders.Keys.Where(kind => kind.Team == team).ToArray()) mLatestOrders.Remove(kind);
     }
 
     private void QuitGame(NetworkPacket packet)
@@ -197,12 +197,12 @@ public sealed class MessageProcessor
                 NetworkMessage.Of(new MSG_Wrapper_OnPlayerQuitGame { orderID = order.orderID, playerID = player.playerID }));
     }
 
-    private void ChangeConnection(bool isLost, NetworkPacket packet)
+    private void ChangeConnection(bool isConnectionLost, NetworkPacket packet)
     {
         if (ValidatePacketFromPlayer(packet) is not { } player) return;
         var id = packet.Read<NetworkMessage>().ReadMessageAsString();
-        if (isLost ? mSimulation.players.DisconnectPlayer(id, player) : mSimulation.players.ReconnectPlayer(id, player))
-            Output.SendMessage(MultiplayerServer.serverTeamID, isLost ? MessageType.WRAPPER_acknowledgement_OnPlayerDisconnect
+        if (isConnectionLost ? mSimulation.players.DisconnectPlayer(id, player) : mSimulation.players.ReconnectPlayer(id, player))
+            Output.SendMessage(MultiplayerServer.serverTeamID, isConnectionLost ? MessageType.WRAPPER_acknowledgement_OnPlayerDisconnect
                 : MessageType.WRAPPER_acknowledgement_OnPlayerReconnect, NetworkMessage.Of(id));
     }
 }

@@ -26,7 +26,7 @@ public sealed class PlayerManager
 
     public Player? AddPlayer(string inID, string inName, int inTeamIndex)
     {
-        if (GetPlayerByPlayfabID(inID) is { } known) return known;
+        if (GetPlayerByPlayfabID(inID) is { } existingPlayer) return existingPlayer;
         if (GetPlayerByTeamIndex(inTeamIndex) is not { } player) return null;
         Debug.Log($"Added New Player - ID - {inID} - Name - {inName}");
         player.SetAsPlayer(inID, inName);
@@ -52,7 +52,7 @@ public sealed class PlayerManager
                 foreach (var car in RaceManager.instance.vehicleManager.vehicles)
                 {
                     if (car.player != player) continue;
-                    if (inState == Player.State.Connected) car.strategy.OnPlayerBack();
+                    if (inState == Player.State.Connected) car.strategy.OnPlayerReturned();
                     else car.strategy.OnPlayerLeft();
                 }
             }

@@ -33,47 +33,47 @@ public sealed partial class Simulation
     {
         Debug.Log($"##### - [ Vehicle ] - ID - {car.id} - Car ID - {car.carID} - Player - {car.player.playerID} - #####");
         var (performance, strategy) = (car.performance, car.strategy);
-        Section("-- [Timer]", car.timer);
-        Section("-- [Driver Stats]", car.driver.stats);
-        Section("-- [Fuel]", performance.fuel);
-        Section("-- [Condition]", performance.carCondition);
-        Section("-- [Car Stats]", performance.carStats);
-        Section("-- [Current Performance]", performance.currentPerformance);
-        Section("-- [Performance]", performance);
-        Section("-- [Behaviours]", car.behaviourManager);
-        Section("-- [Path]", car.pathController);
-        Section("-- [ERS]", car.ERSController);
-        Section("-- [Strategy]", strategy);
+        LogSection("-- [Timer]", car.timer);
+        LogSection("-- [Driver Stats]", car.driver.stats);
+        LogSection("-- [Fuel]", performance.fuel);
+        LogSection("-- [Condition]", performance.carCondition);
+        LogSection("-- [Car Stats]", performance.carStats);
+        LogSection("-- [Current Performance]", performance.currentPerformance);
+        LogSection("-- [Performance]", performance);
+        LogSection("-- [Behaviours]", car.behaviourManager);
+        LogSection("-- [Path]", car.pathController);
+        LogSection("-- [ERS]", car.ERSController);
+        LogSection("-- [Strategy]", strategy);
         List("---- [Tyre History] [Desc]", strategy.tyreHistory.AsEnumerable().Reverse());
         List("---- [Pit Orders] [Desc]", strategy.pitOrders.AsEnumerable().Reverse());
         List("---- [Mistakes] [Desc]", strategy.strategyMistakes.GetMistakes().AsEnumerable().Reverse());
-        Section("---- [AI Pit Plan]", strategy.pitPlan);
+        LogSection("---- [AI Pit Plan]", strategy.pitPlan);
         List("----- [Stints] [Asc]", strategy.pitPlan.stints);
     }
 
-    private static void Section(string title, object of)
+    private static void LogSection(string title, object of)
     {
         Debug.Log(title);
-        foreach (var (name, value) in Values(of)) Debug.Log($"{name} - {value}");
+        foreach (var (name, value) in GetPlainValues(of)) Debug.Log($"{name} - {value}");
     }
 
     private static void List<T>(string title, IEnumerable<T> items)
     {
         Debug.Log(title);
-        foreach (var item in items) Debug.Log(IsPlain(typeof(T)) ? Text(item) : string.Join(" - ", Values(item!).Select(value => $"{value.Name} {value.Value}")));
+        foreach (var item in items) Debug.Log(IsPlainType(typeof(T)) ? Text(item) : string.Join(" - ", GetPlainValues(item!).Select(value => $"{value.Name} {value.Value}")));
     }
 
     /// <summary>All public properties and fields of an object that fit on one line.</summary>
-    private static IEnumerable<(string Name, string Value)> Values(object of)
+    private static IEnumerable<(string Name, string Value)> GetPlainValues(object of)
     {
         foreach (var property in of.GetType().GetProperties(BindingFlags.Public | BindingFlags.Instance))
-            if (property.CanRead && IsPlain(property.PropertyType) && property.GetIndexParameters().Length == 0) yield return (property.Name, Text(property.GetValue(of)));
+            if (property.CanRead && IsPlainType(property.PropertyType) && property.GetIndexParameters().Length == 0) yield return (property.Name, Text(property.GetValue(of)));
         foreach (var field in of.GetType().GetFields(BindingFlags.Public | BindingFlags.Instance))
-            if (IsPlain(field.FieldType)) yield return (field.Name, Text(field.GetValue(of)));
+            if (IsPlainType(field.FieldType)) yield return (field.Name, Text(field.GetValue(of)));
             else if (field.GetValue(of) is TyreSet tyres) yield return (field.Name, $"{tyres.GetCompound()}");
     }
 
-    private static bool IsPlain(Type type) => type.IsPrimitive || type.IsEnum || type == typeof(string) || type == typeof(TimeSpan);
+    private static bool IsPlainType(Type type) => type.IsPrimitive || type.IsEnum || type == typeof(string) || type == typeof(TimeSpan);
 
     private static string Text(object? value) => string.Create(CultureInfo.InvariantCulture, $"{value}");
 }

@@ -54,13 +54,13 @@ public sealed partial class Simulation : TutorialSimulation
         foreach (var car in raceManager.vehicleManager.vehicles) car.SetAnalytics(new VehicleAnalytics());
         return NetworkMessage.Of(new MSG_Wrapper_OnSetupTeams
         {
-            frequentUpdateData = GetNews(NetworkState.NetworkStateType.FrequentData), regularUpdateData = GetNews(NetworkState.NetworkStateType.RegularData),
+            frequentUpdateData = GetRaceState(NetworkState.NetworkStateType.FrequentData), regularUpdateData = GetRaceState(NetworkState.NetworkStateType.RegularData),
         });
     }
 
     /// <summary>Changes a team's first tyres while the cars stand on the grid, for a player who was away when tyres were chosen.</summary>
     /// <param name="tyres">One for each car.</param>
-    public void ChangeFirstTyres(int team, short[] tyres)
+    public void ChangeStartingTyres(int team, short[] tyres)
     {
         foreach (var car in raceManager.vehicleManager.vehicles)
         {
@@ -76,11 +76,11 @@ public sealed partial class Simulation : TutorialSimulation
     {
         messageProcessor.ForgetOrders(team);
         foreach (var car in raceManager.vehicleManager.vehicles)
-            if (car.player.teamIndex == team) car.strategy.OnPlayerLoads();
+            if (car.player.teamIndex == team) car.strategy.OnPlayerReloadsRace();
     }
 
     /// <summary>The current state of the race, as it is sent to all players.</summary>
-    public byte[] GetNews(NetworkState.NetworkStateType type) => mVehicleDataManager.GetUpdateMessage(type);
+    public byte[] GetRaceState(NetworkState.NetworkStateType type) => mVehicleDataManager.GetUpdateMessage(type);
 
     /// <summary>
     /// Runs one frame: first the orders, then the race, then the updates

@@ -7,8 +7,8 @@ namespace SimulationLibrary;
 /// Sends the state of the race to all players of a match: the cars' positions
 /// several times a second, their tyres, fuel and laps once a second.
 /// </summary>
-/// <param name="send">Sends a serialised message to all players.</param>
-public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[]> send)
+/// <param name="sendToAllPlayers">Sends a serialised message to all players.</param>
+public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[]> sendToAllPlayers)
 {
     private const float frequentUpdateTimerInterval = 0.15f, regularUpdateTimerInterval = 1;
 
@@ -17,7 +17,7 @@ public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[
     private float mFrequentUpdateTimer, mRegularUpdateTimer;
 
     /// <summary>The cars that were being serviced in the last frame, with one bit for each car.</summary>
-    private int mServed;
+    private int mCarsInService;
 
     /// <summary>Sends the updates that are due. Call once per frame.</summary>
     public void CheckSendNetworkStates()
@@ -29,7 +29,7 @@ public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[
             mFrequentUpdateTimer = 0;
             SendUpdateMessageType(StateType.FrequentData);
         }
-        if (HasEndedStop() || mRegularUpdateTimer >= regularUpdateTimerInterval)
+        if (HasPitStopEnded() || mRegularUpdateTimer >= regularUpdateTimerInterval)
         {
             mRegularUpdateTimer = 0;
             SendUpdateMessageType(StateType.RegularData);
@@ -40,16 +40,16 @@ public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[
     /// Whether a car has just finished its stop. Players then get an update at
     /// once, because by the next regular one the car would be far down the road.
     /// </summary>
-    private bool HasEndedStop()
+    private bool HasPitStopEnded()
     {
-        var before = mServed;
-        mServed = 0;
+        var previousCarsInService = mCarsInService;
+        mCarsInService = 0;
         foreach (var car in race.vehicleManager.vehicles)
-            if (car.setup.state == SessionSetup.State.ChangingSetup) mServed |= 1 << car.id;
-        return (before & ~mServed) != 0;
+            if (car.setup.state == SessionSetup.State.ChangingSetup) mCarsInService |= 1 << car.id;
+        return (previousCarsInService & ~mCarsInService) != 0;
     }
 
-    public void SendUpdateMessageType(StateType type) => send(type, GetUpdateMessage(type));
+    public void SendUpdateMessageType(StateType type) => sendToAllPlayers(type, GetUpdateMessage(type));
 
     public byte[] GetUpdateMessage(StateType type)
     {

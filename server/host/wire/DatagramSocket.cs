@@ -13,36 +13,36 @@ public sealed class DatagramSocket : IDisposable
     /// <summary>The port of all match servers. Players' games are told only the address.</summary>
     public const int Port = 8000;
 
-    private const int MaxReceived = 20_000, BufferSize = 4 << 20, LongestDatagram = 2048;
+    private const int MaxWaitingDatagrams = 20_000, BufferSize = 4 << 20, MaxDatagramSize = 2048;
 
     private readonly Socket _socket;
     private readonly Thread? _listener;
-    private readonly byte[] _buffer = new byte[LongestDatagram];
-    private readonly ConcurrentQueue<(byte[] Bytes, IPEndPoint From)> _received = [];
+    private readonly byte[] _buffer = new byte[MaxDatagramSize];
+    private readonly ConcurrentQueue<(byte[] Bytes, IPEndPoint From)> _receivedDatagrams = [];
     private volatile bool _isClosed;
 
     /// <exception cref="SocketException">The address is taken.</exception>
     public DatagramSocket(IPAddress address, bool isStepped = false)
     {
         // A public server can be reached over IPv4 and IPv6, because some homes have an address of their own only in IPv6.
-        var isDual = address.Equals(IPAddress.Any) && Socket.OSSupportsIPv6;
-        _socket = new(isDual ? AddressFamily.InterNetworkV6 : address.AddressFamily, SocketType.Dgram, ProtocolType.Udp) { ReceiveBufferSize = BufferSize, SendBufferSize = BufferSize };
-        if (isDual)
+        var isDualStack = address.Equals(IPAddress.Any) && Socket.OSSupportsIPv6;
+        _socket = new(isDualStack ? AddressFamily.InterNetworkV6 : address.AddressFamily, SocketType.Dgram, ProtocolType.Udp) { ReceiveBufferSize = BufferSize, SendBufferSize = BufferSize };
+        if (isDualStack)
         {
             _socket.DualMode = true;
-            AnswerFromLastingAddress();
+            PreferPermanentAddress();
         }
         // A public server and one inside a game can share the port on the same machine, because each has its own addresses.
         _socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
         try
         {
-            if (IsTaken(address)) throw new SocketException((int)SocketError.AddressAlreadyInUse);
-            _socket.Bind(new IPEndPoint(isDual ? IPAddress.IPv6Any : address, Port));
+            if (IsAddressTaken(address)) throw new SocketException((int)SocketError.AddressAlreadyInUse);
+            _socket.Bind(new IPEndPoint(isDualStack ? IPAddress.IPv6Any : address, Port));
         }
-        catch (SocketException taken)
+        catch (SocketException socketError)
         {
             _socket.Dispose();
-            throw new SocketException((int)taken.SocketErrorCode, $"UDP port {Port} on {address} can't be used: {taken.Message}.");
+            throw new SocketException((int)socketError.SocketErrorCode, $"UDP port {Port} on {address} can't be used: {socketError.Message}.");
         }
         if (isStepped) return;
         _listener = new(Listen) { Name = "MatchWire", IsBackground = true };
@@ -53,12 +53,12 @@ public sealed class DatagramSocket : IDisposable
     /// Makes the server answer from the address that its name leads to. Many Linux machines also take a
     /// new IPv6 address every day and answer from that one, which games don't accept as the server's.
     /// </summary>
-    private void AnswerFromLastingAddress()
+    private void PreferPermanentAddress()
     {
-        const int ipv6 = 41, addressPreferences = 72, lasting = 2;
+        const int ipv6Level = 41, addressPreferences = 72, permanentAddress = 2;
         try
         {
-            if (OperatingSystem.IsLinux()) _socket.SetRawSocketOption(ipv6, addressPreferences, BitConverter.GetBytes(lasting));
+            if (OperatingSystem.IsLinux()) _socket.SetRawSocketOption(ipv6Level, addressPreferences, BitConverter.GetBytes(permanentAddress));
         }
         catch (SocketException)
         {
@@ -70,15 +70,15 @@ public sealed class DatagramSocket : IDisposable
     /// Whether another server already answers at this address. The system would let both use it,
     /// and each would get half of the packets. Only checked for addresses where that can happen.
     /// </summary>
-    private static bool IsTaken(IPAddress address)
+    private static bool IsAddressTaken(IPAddress address)
     {
-        const int timeout = 200;
+        const int timeoutMilliseconds = 200;
         if (!address.Equals(IPAddress.Any) && !address.Equals(IPAddress.Loopback)) return false;
-        using var probe = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { ReceiveTimeout = timeout };
+        using var probe = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { ReceiveTimeout = timeoutMilliseconds };
         try
         {
             probe.SendTo(new VLTShared.ClientPacket(VLTShared.ClientPacketType.ServiceHealth, []).toBytes(), new IPEndPoint(IPAddress.Loopback, Port));
-            return probe.Receive(new byte[LongestDatagram]) > 0;
+            return probe.Receive(new byte[MaxDatagramSize]) > 0;
         }
         catch (SocketException)
         {
@@ -87,7 +87,7 @@ public sealed class DatagramSocket : IDisposable
     }
 
     /// <summary>Raised on the listening thread when a datagram has arrived.</summary>
-    public event Action? Arrived;
+    public event Action? DatagramArrived;
 
     private void Listen()
     {
@@ -95,12 +95,12 @@ public sealed class DatagramSocket : IDisposable
         {
             try
             {
-                if (!HasArrived(_socket)) continue;
+                if (!CanReceive(_socket)) continue;
                 var datagram = Receive();
                 // Further datagrams are dropped, so that a flood can't fill the memory.
-                if (_received.Count >= MaxReceived) continue;
-                _received.Enqueue(datagram);
-                Arrived?.Invoke();
+                if (_receivedDatagrams.Count >= MaxWaitingDatagrams) continue;
+                _receivedDatagrams.Enqueue(datagram);
+                DatagramArrived?.Invoke();
             }
             catch (SocketException)
             {
@@ -117,7 +117,7 @@ public sealed class DatagramSocket : IDisposable
     /// Whether a listening thread can receive now; waits up to 50 ms on a Mac, and answers at once elsewhere.
     /// On a Mac, closing the socket doesn't wake a thread that is already waiting for a datagram.
     /// </summary>
-    public static bool HasArrived(Socket socket) => !OperatingSystem.IsMacOS() || socket.Poll(TimeSpan.FromMilliseconds(50), SelectMode.SelectRead);
+    public static bool CanReceive(Socket socket) => !OperatingSystem.IsMacOS() || socket.Poll(TimeSpan.FromMilliseconds(50), SelectMode.SelectRead);
 
     private (byte[] Bytes, IPEndPoint From) Receive()
     {
@@ -138,9 +138,9 @@ public sealed class DatagramSocket : IDisposable
             {
                 // The same harmless errors as in <c>Listen</c>.
             }
-        var any = _received.TryDequeue(out var datagram);
+        var hasDatagram = _receivedDatagrams.TryDequeue(out var datagram);
         (bytes, from) = datagram;
-        return any;
+        return hasDatagram;
     }
 
     /// <summary>Sends a datagram; any thread may call this. If it can't be sent, it is lost, as datagrams can be anyway.</summary>

@@ -11,23 +11,23 @@ namespace MatchServer;
 /// </summary>
 public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoint address, DatagramSocket socket)
 {
-    private const int PacketsPerSecond = 30, Window = 1024;
+    private const int MaxPacketsPerSecond = 30, NumberWindow = 1024;
 
     private readonly Aes _cipher = CreateCipher(key);
     private readonly Lock _lock = new();
-    private readonly bool[] _seen = new bool[Window];
-    private readonly TokenBucket _allowance = new(PacketsPerSecond, 3 * PacketsPerSecond);
-    private short _newest;
+    private readonly bool[] _usedNumbers = new bool[NumberWindow];
+    private readonly TokenBucket _packetLimit = new(MaxPacketsPerSecond, 3 * MaxPacketsPerSecond);
+    private short _newestNumber;
 
     /// <summary>
     /// Takes over from the player's earlier session. If the key is still
     /// the same, packets that arrived before can't be used a second time.
     /// </summary>
-    public void GoOnFrom(PlayerSession before)
+    public void ContinueFrom(PlayerSession previousSession)
     {
-        if (!before.HasKey(key)) return;
-        _newest = before._newest;
-        before._seen.CopyTo(_seen, 0);
+        if (!previousSession.HasKey(key)) return;
+        _newestNumber = previousSession._newestNumber;
+        previousSession._usedNumbers.CopyTo(_usedNumbers, 0);
     }
 
     public bool HasKey(byte[] other) => CryptographicOperations.FixedTimeEquals(key, other);
@@ -51,20 +51,20 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     {
         isGenuine = false;
         if (bytes.Length is 0 or > 1024 || bytes.Length % 16 != 0) return null;
-        byte[] tail;
-        lock (_lock) tail = _cipher.DecryptEcb(bytes, PaddingMode.None);
-        var length = LengthWithin(tail);
-        if (length < 2 + NetworkPacket.HeadLength) return null;
+        byte[] plainBytes;
+        lock (_lock) plainBytes = _cipher.DecryptEcb(bytes, PaddingMode.None);
+        var length = GetLengthWithoutPadding(plainBytes);
+        if (length < 2 + NetworkPacket.HeaderLength) return null;
         try
         {
-            var number = BitConverter.ToInt16(tail);
-            var packet = new NetworkPacket().ReadMessageByteArray(tail.AsSpan(2, length - 2), NetworkPacket.Mode.Client);
+            var number = BitConverter.ToInt16(plainBytes);
+            var packet = new NetworkPacket().ReadMessageByteArray(plainBytes.AsSpan(2, length - 2), NetworkPacket.Mode.Client);
             // Random data from other senders can look like a packet by chance, but its length is then wrong.
-            if (packet.GetInternalMessageByteArray().Length != length - 2 - NetworkPacket.HeadLength || !Enum.IsDefined(packet.GetNetworkMessageType())) return null;
-            if (!_allowance.Take(now)) return null;
+            if (packet.GetInternalMessageByteArray().Length != length - 2 - NetworkPacket.HeaderLength || !Enum.IsDefined(packet.GetNetworkMessageType())) return null;
+            if (!_packetLimit.TryTakeToken(now)) return null;
             packet.mPlayerID = id;
             isGenuine = true;
-            return IsNew(number) ? packet : null;
+            return TryUseNumber(number) ? packet : null;
         }
         catch (InvalidDataException)
         {
@@ -75,30 +75,30 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     /// <summary>
     /// The length without padding; -1 if the padding is wrong. Exceptions would be too slow, because junk can come by the thousands.
     /// </summary>
-    private static int LengthWithin(ReadOnlySpan<byte> padded)
+    private static int GetLengthWithoutPadding(ReadOnlySpan<byte> paddedBytes)
     {
-        int padding = padded[^1];
-        return padding is > 0 and <= 16 && !padded[^padding..].ContainsAnyExcept((byte)padding) ? padded.Length - padding : -1;
+        int paddingLength = paddedBytes[^1];
+        return paddingLength is > 0 and <= 16 && !paddedBytes[^paddingLength..].ContainsAnyExcept((byte)paddingLength) ? paddedBytes.Length - paddingLength : -1;
     }
 
     /// <summary>
     /// Marks a packet's number as used. Returns false if it was used before, so that a packet
     /// that was recorded and sent again is ignored. Numbers run from 1 to 32767, then start over.
     /// </summary>
-    private bool IsNew(short number)
+    private bool TryUseNumber(short number)
     {
         if (number < 1) return false;
-        if (_newest == 0) _newest = (short)(number == 1 ? short.MaxValue : number - 1);
-        var ahead = (number - _newest + short.MaxValue) % short.MaxValue;
+        if (_newestNumber == 0) _newestNumber = (short)(number == 1 ? short.MaxValue : number - 1);
+        var ahead = (number - _newestNumber + short.MaxValue) % short.MaxValue;
         if (ahead is > 0 and < short.MaxValue / 2)
         {
-            for (var i = 1; i <= Math.Min(ahead, Window); i++) _seen[(_newest + i) % short.MaxValue % Window] = false;
-            _newest = number;
+            for (var i = 1; i <= Math.Min(ahead, NumberWindow); i++) _usedNumbers[(_newestNumber + i) % short.MaxValue % NumberWindow] = false;
+            _newestNumber = number;
         }
-        else if (ahead != 0 && short.MaxValue - ahead >= Window - 1) return false;
-        ref var seen = ref _seen[number % short.MaxValue % Window];
-        if (seen) return false;
-        return seen = true;
+        else if (ahead != 0 && short.MaxValue - ahead >= NumberWindow - 1) return false;
+        ref var isUsed = ref _usedNumbers[number % short.MaxValue % NumberWindow];
+        if (isUsed) return false;
+        return isUsed = true;
     }
 
     /// <summary>Sends the player a message; any thread may call this.</summary>
@@ -107,7 +107,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     public void Send(MessageType type, byte[] message)
     {
         byte[] body;
-        lock (_lock) body = _cipher.EncryptEcb(ServerPacket.BodyOf(type, message), PaddingMode.PKCS7);
+        lock (_lock) body = _cipher.EncryptEcb(ServerPacket.CreateBody(type, message), PaddingMode.PKCS7);
         socket.Send(new ServerPacket(ServerPacketEncryptionMode.AES, body).toBytes(), address);
     }
 }
@@ -115,14 +115,14 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
 /// <summary>Limits something to <paramref name="perSecond"/> times a second, with up to <paramref name="max"/> at once after a pause.</summary>
 public sealed class TokenBucket(double perSecond, double max)
 {
-    private double _used, _updatedAt = double.NaN;
+    private double _usedTokens, _lastUpdateTime = double.NaN;
 
-    public bool Take(double now)
+    public bool TryTakeToken(double now)
     {
-        if (!double.IsNaN(_updatedAt)) _used = Math.Max(0, _used - Math.Max(0, now - _updatedAt) * perSecond);
-        _updatedAt = now;
-        if (_used + 1 > max) return false;
-        _used++;
+        if (!double.IsNaN(_lastUpdateTime)) _usedTokens = Math.Max(0, _usedTokens - Math.Max(0, now - _lastUpdateTime) * perSecond);
+        _lastUpdateTime = now;
+        if (_usedTokens + 1 > max) return false;
+        _usedTokens++;
         return true;
     }
 }

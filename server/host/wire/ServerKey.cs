@@ -13,16 +13,16 @@ public sealed class ServerKey : IDisposable
 {
     private const string FileName = "matchserver.key";
 
-    private readonly RSA _key;
+    private readonly RSA _keyPair;
 
     /// <param name="folder">The folder in which the key is kept; null to make a new one for this run only.</param>
     public ServerKey(string? folder, DateTimeOffset now)
     {
-        _key = RSA.Create(2048);
+        _keyPair = RSA.Create(2048);
         var file = folder == null ? null : Path.Combine(folder, FileName);
-        if (file != null && File.Exists(file)) _key.ImportFromPem(File.ReadAllText(file));
-        else if (file != null) KeyFile.Write(file, Encoding.ASCII.GetBytes(_key.ExportPkcs8PrivateKeyPem()));
-        using var certificate = new CertificateRequest("CN=Undercut match server", _key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)
+        if (file != null && File.Exists(file)) _keyPair.ImportFromPem(File.ReadAllText(file));
+        else if (file != null) KeyFile.Write(file, Encoding.ASCII.GetBytes(_keyPair.ExportPkcs8PrivateKeyPem()));
+        using var certificate = new CertificateRequest("CN=Undercut match server", _keyPair, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)
             .CreateSelfSigned(now.AddDays(-1), now.AddYears(20));
         Certificate = certificate.ExportCertificatePem();
     }
@@ -34,7 +34,7 @@ public sealed class ServerKey : IDisposable
     {
         try
         {
-            return bytes.Length == _key.KeySize / 8 ? _key.Decrypt(bytes, RSAEncryptionPadding.OaepSHA256) : null;
+            return bytes.Length == _keyPair.KeySize / 8 ? _keyPair.Decrypt(bytes, RSAEncryptionPadding.OaepSHA256) : null;
         }
         catch (CryptographicException)
         {
@@ -42,7 +42,7 @@ public sealed class ServerKey : IDisposable
         }
     }
 
-    public byte[] Sign(byte[] bytes) => _key.SignData(bytes, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
+    public byte[] Sign(byte[] bytes) => _keyPair.SignData(bytes, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
 
-    public void Dispose() => _key.Dispose();
+    public void Dispose() => _keyPair.Dispose();
 }

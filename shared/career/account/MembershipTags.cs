@@ -6,13 +6,13 @@ namespace Career;
 /// </summary>
 public static class MembershipTags
 {
-    public static string Write(VIPData kind, DateTime? ends) => $"{kind.PlayerTag}_{Calendar.Milliseconds(MembershipRules.End(ends))}";
+    public static string CreateTag(VIPData kind, DateTime? endTime) => $"{kind.PlayerTag}_{Calendar.ToMilliseconds(MembershipRules.End(endTime))}";
 
     /// <param name="now">The current time in milliseconds, as in the tags.</param>
     public static VIPStatus Read(IEnumerable<string> tags, long now)
     {
         foreach (var tag in tags)
-            if (long.TryParse(tag.AsSpan(tag.IndexOf('_') + 1), out var ends) && now < ends)
+            if (long.TryParse(tag.AsSpan(tag.IndexOf('_') + 1), out var endTime) && now < endTime)
                 return tag.Contains("SILVER", StringComparison.Ordinal) ? VIPStatus.SilverVIP : VIPStatus.GoldVIP;
         return VIPStatus.NotVIP;
     }

@@ -4,11 +4,11 @@ namespace Career;
 public static class ProfilePictures
 {
     /// <summary>The prefix of profile-picture addresses. The pictures are only stored in the backend that holds the career.</summary>
-    public const string Scheme = "picture:";
+    public const string AddressPrefix = "picture:";
 
     /// <summary>The width and height of a picture in pixels.</summary>
-    public const int Side = 128;
+    public const int SideLength = 128;
 
     /// <summary>The largest size of a picture in a request, in characters.</summary>
-    public const int LargestText = 90_000;
+    public const int MaxTextLength = 90_000;
 }

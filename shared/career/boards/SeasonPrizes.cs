@@ -1,23 +1,23 @@
 namespace Career;
 
 /// <summary>The prizes for a player's places on the weekly leaderboards. Both the displayed and the paid prizes are calculated here.</summary>
-/// <param name="Looks">The brackets of the global leaderboard from which the player gets cosmetics, the rarest first.</param>
-public sealed record SeasonPrizes(LeaderboardRewardEntry? League, LeaderboardRewardEntry? World, LeaderboardRewardEntry? Friends, List<LeaderboardRewardEntry> Looks)
+/// <param name="CosmeticBrackets">The brackets of the global leaderboard from which the player gets cosmetics, the rarest first.</param>
+public sealed record SeasonPrizes(LeaderboardRewardEntry? League, LeaderboardRewardEntry? Global, LeaderboardRewardEntry? Friends, List<LeaderboardRewardEntry> CosmeticBrackets)
 {
-    public int Money => Paying.Sum(static entry => entry.money);
-    public int Tokens => Paying.Sum(static entry => entry.paddockTokens);
-    public bool IsNothing => Money + Tokens == 0 && Looks.Count == 0;
+    public int Money => MoneyBrackets.Sum(static entry => entry.money);
+    public int Tokens => MoneyBrackets.Sum(static entry => entry.paddockTokens);
+    public bool IsEmpty => Money + Tokens == 0 && CosmeticBrackets.Count == 0;
 
-    private IEnumerable<LeaderboardRewardEntry> Paying => new[] { League, World, Friends }.OfType<LeaderboardRewardEntry>();
+    private IEnumerable<LeaderboardRewardEntry> MoneyBrackets => new[] { League, Global, Friends }.OfType<LeaderboardRewardEntry>();
 
     public static SeasonPrizes Of(IReadOnlyDictionary<string, List<LeaderboardRewardEntry>> tables, EndSeasonResults results)
     {
         // In the results, global positions start at 1, but positions among friends at 0.
-        var (world, friends) = (results.PlayerGlobalPosition - 1, results.PlayerFriendsPosition);
-        var share = BoardPlaces.Percentage(world, results.GlobalPlayerCount);
-        var (famous, shares) = (Prize("GlobalPos", world), (tables.GetValueOrDefault("Global") ?? []).Where(entry => share <= entry.positionPercEnd));
-        return new(Prize(results.PlayerLeagueTier, BoardPlaces.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount)), famous,
-            friends < 0 ? null : Prize("Friends", friends), [.. famous == null ? shares : shares.Prepend(famous)]);
+        var (world, friendsPlace) = (results.PlayerGlobalPosition - 1, results.PlayerFriendsPosition);
+        var share = LeaderboardBrackets.Percentage(world, results.GlobalPlayerCount);
+        var (globalPrize, percentageBrackets) = (Prize("GlobalPos", world), (tables.GetValueOrDefault("Global") ?? []).Where(entry => share <= entry.positionPercEnd));
+        return new(Prize(results.PlayerLeagueTier, LeaderboardBrackets.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount)), globalPrize,
+            friendsPlace < 0 ? null : Prize("Friends", friendsPlace), [.. globalPrize == null ? percentageBrackets : percentageBrackets.Prepend(globalPrize)]);
 
         LeaderboardRewardEntry? Prize(string table, int place) => tables.GetValueOrDefault(table)?.Find(entry => entry.CheckPositionInRange(place));
     }

@@ -11,7 +11,7 @@ public class VehicleAndLiveryDataAsset
 /// <summary>A livery. The client's class of the same name adds the loaded textures.</summary>
 public class LiveryPropertiesEntry
 {
-    public const int DefaultLivery = 41;
+    public const int DefaultLiveryID = 41;
 
     public string Name = "";
     public int ID, PaddockTokens, CostMoney;

@@ -1,16 +1,16 @@
 namespace Career;
 
 /// <summary>What a driver values most in a contract offer.</summary>
-public enum DriverTaste { Pay, Staff, Freedom }
+public enum ContractPriority { Pay, Staff, ShortContract }
 
 /// <summary>The rules for drivers: contract terms, how they rate an offer, experience and levels.</summary>
 public static class DriverRules
 {
     /// <summary>The weights of pay, staff, freedom and car quality in an offer, by the driver's taste.</summary>
-    private static readonly (int Pay, int Staff, int Freedom, int Car)[] Weights = [(45, 20, 25, 10), (30, 35, 25, 10),
+    private static readonly (int Pay, int Staff, int Freedom, int Car)[] OfferWeights = [(45, 20, 25, 10), (30, 35, 25, 10),
         (30, 15, 45, 10)];
 
-    public static DriverTaste GetTaste(string driver) => (DriverTaste)(int.Parse(driver.AsSpan(2)) % Weights.Length);
+    public static ContractPriority GetContractPriority(string driver) => (ContractPriority)(int.Parse(driver.AsSpan(2)) % OfferWeights.Length);
 
     /// <summary>
     /// A driver's rating of a contract offer, 0 to 100. He signs if it reaches his
@@ -18,21 +18,21 @@ public static class DriverRules
     /// </summary>
     public static int RateOffer(string driver, int carQuality, int pay, int staff, int length)
     {
-        var taste = Weights[(int)GetTaste(driver)];
-        return (int)Math.Round(taste.Pay * pay / 4.0 + taste.Staff * staff / 3.0 + taste.Freedom * (1 - length / 4.0) + taste.Car * carQuality / 2.0,
+        var weights = OfferWeights[(int)GetContractPriority(driver)];
+        return (int)Math.Round(weights.Pay * pay / 4.0 + weights.Staff * staff / 3.0 + weights.Freedom * (1 - length / 4.0) + weights.Car * carQuality / 2.0,
             MidpointRounding.ToEven);
     }
 
     /// <summary>
     /// The part of an offer whose improvement by one step would please the driver most. Parts that are already at their best don't count.
     /// </summary>
-    public static DriverTaste GetWish(string driver, int pay, int staff, int length)
+    public static ContractPriority GetMostWantedImprovement(string driver, int pay, int staff, int length)
     {
-        var taste = Weights[(int)GetTaste(driver)];
-        (DriverTaste Wish, double Worth)[] steps =
+        var weights = OfferWeights[(int)GetContractPriority(driver)];
+        (ContractPriority Wish, double Worth)[] steps =
         [
-            (DriverTaste.Pay, pay < 4 ? taste.Pay / 4.0 : 0), (DriverTaste.Staff, staff < 3 ? taste.Staff / 3.0 : 0),
-            (DriverTaste.Freedom, length > 0 ? taste.Freedom / 4.0 : 0),
+            (ContractPriority.Pay, pay < 4 ? weights.Pay / 4.0 : 0), (ContractPriority.Staff, staff < 3 ? weights.Staff / 3.0 : 0),
+            (ContractPriority.ShortContract, length > 0 ? weights.Freedom / 4.0 : 0),
         ];
         return steps.MaxBy(static step => step.Worth).Wish;
     }
@@ -48,23 +48,23 @@ public static class DriverRules
     }
 
     public static int GetSigningCost(CareerContent content, string driver, DriverCardState card, int cost, DateTime now) =>
-        Discounted(cost, FirstBonus(content, driver, card, "CONTRACT_COST_PCT", card.TemporaryTraits.Where(trait => trait.IsActive(now))));
+        ApplyDiscount(cost, FindFirstTraitBonus(content, driver, card, "CONTRACT_COST_PCT", card.TemporaryTraits.Where(trait => trait.IsActive(now))));
 
     /// <summary>What it costs to renew the contract. A temporary trait lowers the price until the next race, even if its time is over.</summary>
     public static int GetRenewalCost(CareerContent content, string driver, DriverCardState card) =>
-        Discounted(card.Contract?.Cost ?? 0, FirstBonus(content, driver, card, "CONTRACTCOST", card.TemporaryTraits));
+        ApplyDiscount(card.Contract?.Cost ?? 0, FindFirstTraitBonus(content, driver, card, "CONTRACTCOST", card.TemporaryTraits));
 
-    private static int Discounted(int cost, int percent) =>
+    private static int ApplyDiscount(int cost, int percent) =>
         (int)Math.Round(cost * (1 - percent / 100.0), MidpointRounding.ToEven);
 
     /// <summary>
     /// The driver's first trait bonus of this kind: that of his permanent
     /// trait, or else of his temporary traits in their order; 0 if he has none.
     /// </summary>
-    private static int FirstBonus(CareerContent content, string driver, DriverCardState card, string bonus, IEnumerable<TemporaryTrait> moods)
+    private static int FindFirstTraitBonus(CareerContent content, string driver, DriverCardState card, string bonus, IEnumerable<TemporaryTrait> temporaryTraits)
     {
-        var permanent = content.Driver(driver)!.TraitIds[card.TraitLevel];
-        foreach (var id in moods.Select(trait => trait.ID).Prepend(permanent))
+        var permanentTraitID = content.Driver(driver)!.TraitIds[card.TraitLevel];
+        foreach (var id in temporaryTraits.Select(trait => trait.ID).Prepend(permanentTraitID))
             if (content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue(bonus, out var value) && value != 0)
                 return value;
         return 0;
@@ -76,9 +76,9 @@ public static class DriverRules
 
     /// <summary>The chance, in per cent, that the driver's trait improves when he reaches a level.</summary>
     /// <param name="trait">The level of the trait so far, from 0.</param>
-    public static int GetTraitChance(CareerContent content, int trait, int level, FrontendBonuses bonuses)
+    public static int GetTraitUpgradeChance(CareerContent content, int trait, int level, FrontendBonuses bonuses)
     {
-        var chances = content.Lists[trait == 0 ? "TraitLevel1UpgadeChance" : "TraitLevel2UpgadeChance"];
+        var chances = content.ConfigNumberLists[trait == 0 ? "TraitLevel1UpgadeChance" : "TraitLevel2UpgadeChance"];
         return chances[Math.Min(level, chances.Length - 1)] + bonuses.GetTraitUpgradeBonus();
     }
 
@@ -86,25 +86,25 @@ public static class DriverRules
     /// The experience that a boost gives the driver. It depends on the rating that he would have after all levels he can already take.
     /// </summary>
     public static int GetExperienceBoost(CareerContent content, string driver, DriverCardState card) =>
-        content.Balance.LevelRow(GetOverall(content, driver, card) + GetLevelsInReach(content, driver, card))!.XPBoost;
+        content.Balance.GetDriverLevelRow(GetOverall(content, driver, card) + GetReachableLevelCount(content, driver, card))!.XPBoost;
 
     /// <summary>
     /// The highest level that the driver can reach. Each level brings points to improve
     /// his skills, so there are no further levels once all his skills are at their maximum.
     /// </summary>
     public static int GetHighestLevel(CareerContent content, DriverBalanceData driver) => Math.Min(content.Balance.DriverLevelCostAndXP[0].XP.Length,
-        driver.Stats.Sum(static stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat) / content.Numbers["UpgradePointsPerLevel"]);
+        driver.Stats.Sum(static stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat) / content.ConfigNumbers["UpgradePointsPerLevel"]);
 
     /// <summary>Whether the driver can still use more experience. If not, he already has enough for his last level.</summary>
-    public static bool CanLearnMore(CareerContent content, string driver, DriverCardState card) =>
-        card.Level + GetLevelsInReach(content, driver, card) < GetHighestLevel(content, content.Driver(driver)!);
+    public static bool CanUseMoreExperience(CareerContent content, string driver, DriverCardState card) =>
+        card.Level + GetReachableLevelCount(content, driver, card) < GetHighestLevel(content, content.Driver(driver)!);
 
-    /// <summary>How many more levels the driver could reach with his current experience plus <paramref name="more"/>.</summary>
-    public static int GetLevelsInReach(CareerContent content, string driver, DriverCardState card, int more = 0)
+    /// <summary>How many more levels the driver could reach with his current experience plus <paramref name="extraExperience"/>.</summary>
+    public static int GetReachableLevelCount(CareerContent content, string driver, DriverCardState card, int extraExperience = 0)
     {
-        var (overall, highest, levels, experience) = (GetOverall(content, driver, card), GetHighestLevel(content, content.Driver(driver)!), 0, card.XP + more);
-        while (card.Level + levels < highest && content.Balance.LevelRow(overall + levels) is { } row && experience >= row.XP[card.Level + levels])
-            experience -= row.XP[card.Level + levels++];
+        var (overall, highestLevel, levels, remainingExperience) = (GetOverall(content, driver, card), GetHighestLevel(content, content.Driver(driver)!), 0, card.XP + extraExperience);
+        while (card.Level + levels < highestLevel && content.Balance.GetDriverLevelRow(overall + levels) is { } row && remainingExperience >= row.XP[card.Level + levels])
+            remainingExperience -= row.XP[card.Level + levels++];
         return levels;
     }
 }

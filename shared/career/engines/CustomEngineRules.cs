@@ -4,44 +4,44 @@ namespace Career;
 public static class CustomEngineRules
 {
     /// <summary>How many columns of the research tree are open on the first day of a tournament's cycle. Each further day opens one more.</summary>
-    public const int FirstColumns = 3;
+    public const int InitialOpenColumns = 3;
 
     /// <param name="day">The day of the tournament's cycle, from 0.</param>
-    public static int OpenColumns(CustomEngineTechTree tree, int day) => Math.Clamp(day + FirstColumns, 0, tree.Cols.Length);
+    public static int GetOpenColumnCount(CustomEngineTechTree tree, int day) => Math.Clamp(day + InitialOpenColumns, 0, tree.Cols.Length);
 
     /// <summary>The research tree of a tournament; the first one if the tournament has none.</summary>
-    public static CustomEngineTechTree? TreeOf(IReadOnlyList<CustomEngineTechTree> trees, IEnumerable<TournamentRosterData> rosters, int rosterID) =>
+    public static CustomEngineTechTree? GetResearchTree(IReadOnlyList<CustomEngineTechTree> trees, IEnumerable<TournamentRosterData> rosters, int rosterID) =>
         trees.ElementAtOrDefault(rosters.FirstOrDefault(roster => roster.id == rosterID)?.customEngineID ?? 0) ?? trees.FirstOrDefault();
 
-    public static bool IsDone(CustomEngineData engine, int column, int index) => engine.Completed.Exists(done => done.Col == column && done.Idx == index);
+    public static bool IsStepComplete(CustomEngineData engine, int column, int index) => engine.Completed.Exists(done => done.Col == column && done.Idx == index);
 
     /// <summary>Whether a column can be researched: a step of the previous column has to be complete.</summary>
-    public static bool IsReached(CustomEngineData engine, int column) => column == 0 || engine.Completed.Exists(done => done.Col == column - 1);
+    public static bool CanResearchColumn(CustomEngineData engine, int column) => column == 0 || engine.Completed.Exists(done => done.Col == column - 1);
 
     /// <summary>The state of a research step. Only one step can be in progress at a time.</summary>
-    public static Project.State StateOf(CustomEngineData engine, CustomEngineTechTree tree, int column, int index, int day)
+    public static Project.State GetStepState(CustomEngineData engine, CustomEngineTechTree tree, int column, int index, int day)
     {
-        if (IsDone(engine, column, index)) return Project.State.Complete;
-        if (column >= OpenColumns(tree, day)) return Project.State.Locked;
-        if (engine.Building is { } building)
-            return building.Col == column && building.Idx == index ? Project.State.InProgress : Project.State.LockedOtherInProgress;
-        return IsReached(engine, column) ? Project.State.Idle : Project.State.LockedPreqrequisites;
+        if (IsStepComplete(engine, column, index)) return Project.State.Complete;
+        if (column >= GetOpenColumnCount(tree, day)) return Project.State.Locked;
+        if (engine.Building is { } stepInProgress)
+            return stepInProgress.Col == column && stepInProgress.Idx == index ? Project.State.InProgress : Project.State.LockedOtherInProgress;
+        return CanResearchColumn(engine, column) ? Project.State.Idle : Project.State.LockedPreqrequisites;
     }
 
     /// <summary>Whether a research step that begins now is complete before the next tournament's engine replaces this one.</summary>
-    public static bool EndsInTime(CustomEngineBonus step, DateTime now) => now.AddMinutes(step.Time) < TournamentClock.Start(TournamentClock.At(now).ID + 1);
+    public static bool CanFinishInTime(CustomEngineBonus step, DateTime now) => now.AddMinutes(step.Time) < TournamentSchedule.Start(TournamentSchedule.At(now).ID + 1);
 
     /// <summary>Whether the player can still complete a research step: in the time that is left, or at once with a token.</summary>
-    public static bool CanBeHad(CustomEngineBonus step, DateTime now, int instantResearch) => instantResearch > 0 || EndsInTime(step, now);
+    public static bool CanCompleteStep(CustomEngineBonus step, DateTime now, int instantResearch) => instantResearch > 0 || CanFinishInTime(step, now);
 
     /// <summary>Whether the engine is new: nothing has been researched yet, and the player hasn't seen it.</summary>
     public static bool IsNewEngine(CustomEngineData engine) => engine is { Seen: false, Building: null, Completed.Count: 0 };
 
     /// <summary>Whether a mode saves fuel. The first slot takes only such modes, because a car that runs short needs one.</summary>
-    public static bool IsSavingMode(int mode) => mode is 3 or 4 or 9 or 14;
+    public static bool IsFuelSavingMode(int mode) => mode is 3 or 4 or 9 or 14;
 
-    public static bool FitsSlot(int mode, int slot) => slot != 0 || IsSavingMode(mode);
+    public static bool IsModeAllowedInSlot(int mode, int slot) => slot != 0 || IsFuelSavingMode(mode);
 
     /// <summary>The engine modes of a car: the player's choice, or else the engine's defaults.</summary>
-    public static List<int> ModesOf(CustomEngineData engine, int car) => (car == 0 ? engine.Modes1 : engine.Modes2) ?? [.. engine.Modes.Take(engine.MaxModes)];
+    public static List<int> GetCarModes(CustomEngineData engine, int car) => (car == 0 ? engine.Modes1 : engine.Modes2) ?? [.. engine.Modes.Take(engine.MaxModes)];
 }

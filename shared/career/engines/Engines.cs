@@ -9,36 +9,36 @@ public sealed class EngineCardState
         MODE_CAR1_CHOICE_KEY = "ModesCar1Choice", MODE_CAR2_CHOICE_KEY = "ModesCar2Choice", PERF_LEVEL_KEY = "TSLevel",
         REL_LEVEL_KEY = "RelLevel", FE_LEVEL_KEY = "FELevel";
 
-    public List<int> UpTraitIdxs = [];
+    public List<int> UpgradedTraitIndices = [];
     /// <summary>The unlocked modes of each slot, by their indices. The first mode of a slot is always unlocked and not listed.</summary>
-    public List<List<int>?> ModesUnlocked = [];
-    public List<int> ModesCar1Choice = [], ModesCar2Choice = [];
-    public int TSLevel, RelLevel, FELevel;
+    public List<List<int>?> UnlockedModes = [];
+    public List<int> Car1Modes = [], Car2Modes = [];
+    public int TopSpeedLevel, ReliabilityLevel, FuelEfficiencyLevel;
 
     public static EngineCardState Read(Dictionary<string, string>? data)
     {
         var values = new CustomData(data);
         return new()
         {
-            UpTraitIdxs = values.Get<List<int>>(TRAITS_UPGRADED_KEY, []),
-            ModesUnlocked = values.Get<List<List<int>?>>(MODES_UNLOCKED_KEY, []),
-            ModesCar1Choice = values.Get<List<int>>(MODE_CAR1_CHOICE_KEY, []),
-            ModesCar2Choice = values.Get<List<int>>(MODE_CAR2_CHOICE_KEY, []),
-            TSLevel = values.Get(PERF_LEVEL_KEY, 0),
-            RelLevel = values.Get(REL_LEVEL_KEY, 0),
-            FELevel = values.Get(FE_LEVEL_KEY, 0),
+            UpgradedTraitIndices = values.Get<List<int>>(TRAITS_UPGRADED_KEY, []),
+            UnlockedModes = values.Get<List<List<int>?>>(MODES_UNLOCKED_KEY, []),
+            Car1Modes = values.Get<List<int>>(MODE_CAR1_CHOICE_KEY, []),
+            Car2Modes = values.Get<List<int>>(MODE_CAR2_CHOICE_KEY, []),
+            TopSpeedLevel = values.Get(PERF_LEVEL_KEY, 0),
+            ReliabilityLevel = values.Get(REL_LEVEL_KEY, 0),
+            FuelEfficiencyLevel = values.Get(FE_LEVEL_KEY, 0),
         };
     }
 
-    public Dictionary<string, string> Write() => new()
+    public Dictionary<string, string> ToCustomData() => new()
     {
-        [TRAITS_UPGRADED_KEY] = CustomData.Text(UpTraitIdxs), [MODES_UNLOCKED_KEY] = CustomData.Text(ModesUnlocked),
-        [MODE_CAR1_CHOICE_KEY] = CustomData.Text(ModesCar1Choice), [MODE_CAR2_CHOICE_KEY] = CustomData.Text(ModesCar2Choice),
-        [PERF_LEVEL_KEY] = CustomData.Text(TSLevel), [REL_LEVEL_KEY] = CustomData.Text(RelLevel),
-        [FE_LEVEL_KEY] = CustomData.Text(FELevel),
+        [TRAITS_UPGRADED_KEY] = CustomData.Text(UpgradedTraitIndices), [MODES_UNLOCKED_KEY] = CustomData.Text(UnlockedModes),
+        [MODE_CAR1_CHOICE_KEY] = CustomData.Text(Car1Modes), [MODE_CAR2_CHOICE_KEY] = CustomData.Text(Car2Modes),
+        [PERF_LEVEL_KEY] = CustomData.Text(TopSpeedLevel), [REL_LEVEL_KEY] = CustomData.Text(ReliabilityLevel),
+        [FE_LEVEL_KEY] = CustomData.Text(FuelEfficiencyLevel),
     };
 
-    public List<int> ModeChoices(int carIndex) => carIndex == 0 ? ModesCar1Choice : ModesCar2Choice;
+    public List<int> GetChosenModes(int carIndex) => carIndex == 0 ? Car1Modes : Car2Modes;
 }
 
 public class EngineBalanceData : BalanceData

@@ -65,7 +65,7 @@ public class EventChampionshipData
     public int raceCount => races.Count;
 
     /// <summary>The fee in stars; 0 if it is paid in money and tokens, or if the race is free.</summary>
-    public int StarsFor(bool hasRacedToday) => isEventCurrencyPayment && hasRacedToday ? feeTokens : 0;
+    public int GetFeeInStars(bool hasRacedToday) => isEventCurrencyPayment && hasRacedToday ? feeTokens : 0;
 }
 
 /// <summary>A team that players may pick in an event.</summary>
@@ -95,7 +95,7 @@ public class EventRewardItem
     public string value = "";
 
     /// <returns>The type of cosmetic that this reward gives; null for other rewards.</returns>
-    public static CosmeticType? LookOf(EventRewardType type) => type switch
+    public static CosmeticType? GetCosmeticType(EventRewardType type) => type switch
     {
         EventRewardType.Motto => CosmeticType.motto,
         EventRewardType.Banner => CosmeticType.banner,

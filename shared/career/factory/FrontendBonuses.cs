@@ -23,7 +23,7 @@ public class FrontendBonuses
         Custom_Engine_Staff = 65, Driver_Overtaking_Positive = 66, Driver_Race_Positive = 67
     }
 
-    public const int TypeCount = 68;
+    public const int BonusTypeCount = 68;
 
     private readonly Dictionary<int, int> mBonusCache = [];
 
@@ -84,28 +84,28 @@ public class FrontendBonuses
     public int ModifyHireStaffCost(int hire_cost) => ModifyCostByPercentage(hire_cost, GetBonus(Type.Staff_Cost_Pct));
 
     public int ModifyPartRepairCost(int repair_cost) =>
-        ModifyCostByPercentage(repair_cost, Sum(Type.Repair_Cost_Pct, Type.Repair_Cost_Pct_2, Type.Engineer_Repair_Cost_Pct));
+        ModifyCostByPercentage(repair_cost, SumBonuses(Type.Repair_Cost_Pct, Type.Repair_Cost_Pct_2, Type.Engineer_Repair_Cost_Pct));
 
     public int ModifyDriverUpgradeCost(int cost) =>
-        ModifyCostByPercentage(cost, Sum(Type.Driver_Upgrade_Cost, Type.Driver_Upgrade_Cost_2, Type.Driver_Upgrade_Cost_3));
+        ModifyCostByPercentage(cost, SumBonuses(Type.Driver_Upgrade_Cost, Type.Driver_Upgrade_Cost_2, Type.Driver_Upgrade_Cost_3));
 
     /// <summary>How many sponsor tiers the player can open. They open one after the other.</summary>
-    public int GetSponsorTiers() => 4 + Sum(Type.Sponsor_Slot_5, Type.Sponsor_Slot_6);
+    public int GetSponsorTierCount() => 4 + SumBonuses(Type.Sponsor_Slot_5, Type.Sponsor_Slot_6);
 
     public int GetSponsorMoneyBonus() =>
-        Sum(Type.Sponsor_Income, Type.Sponsor_Income_2, Type.Sponsor_Income_3, Type.Sponsor_Income_4);
+        SumBonuses(Type.Sponsor_Income, Type.Sponsor_Income_2, Type.Sponsor_Income_3, Type.Sponsor_Income_4);
 
-    public int GetSponsorPaddockBonus() => Sum(Type.Sponsor_Income_Paddock, Type.Sponsor_Income_Paddock_2);
-    public int GetEngineerSlotsBonus() => Sum(Type.Engineer_Slot, Type.Engineer_Slot_2, Type.Engineer_Slot_3);
-    public int GetTraitUpgradeBonus() => Sum(Type.Driver_Trait_Chance, Type.Driver_Trait_Chance_2);
+    public int GetSponsorPaddockBonus() => SumBonuses(Type.Sponsor_Income_Paddock, Type.Sponsor_Income_Paddock_2);
+    public int GetEngineerSlotsBonus() => SumBonuses(Type.Engineer_Slot, Type.Engineer_Slot_2, Type.Engineer_Slot_3);
+    public int GetTraitUpgradeBonus() => SumBonuses(Type.Driver_Trait_Chance, Type.Driver_Trait_Chance_2);
 
     /// <summary>The length of an engineer's contract in races.</summary>
-    public int GetEngineerContractRaces() => 8 + Sum(Type.Engineer_Length, Type.Engineer_Length_2);
+    public int GetEngineerContractRaces() => 8 + SumBonuses(Type.Engineer_Length, Type.Engineer_Length_2);
 
-    public int GetDriverXPPerRaceBonus() => Sum(Type.Driver_XP_Per_Race, Type.Driver_XP_Per_Race_2, Type.Driver_XP_Per_Race_3);
-    public int GetFuelEfficiencyBonus() => Sum(Type.Fuel_Efficiency, Type.Fuel_Efficiency_2);
+    public int GetDriverXPPerRaceBonus() => SumBonuses(Type.Driver_XP_Per_Race, Type.Driver_XP_Per_Race_2, Type.Driver_XP_Per_Race_3);
+    public int GetFuelEfficiencyBonus() => SumBonuses(Type.Fuel_Efficiency, Type.Fuel_Efficiency_2);
 
-    private int Sum(params ReadOnlySpan<Type> types)
+    private int SumBonuses(params ReadOnlySpan<Type> types)
     {
         var sum = 0;
         foreach (var type in types) sum += GetBonus(type);

@@ -4,7 +4,7 @@ namespace Career;
 public static class RushRules
 {
     /// <summary>Halves the remaining time. If no more than 30 seconds are left, the wait ends at once.</summary>
-    public static long GetNewEnd(long end, long now) => end - now <= 30_000 ? now : now + (end - now) / 2;
+    public static long GetShortenedEndTime(long end, long now) => end - now <= 30_000 ? now : now + (end - now) / 2;
 
     public static int GetHeadquartersPrice(CareerContent content, long end, long now) =>
         Price(end - now, content.Headquarters.minCostToRushHQ, content.Headquarters.costToRushHQPerHourLeft);
@@ -12,6 +12,6 @@ public static class RushRules
     public static int GetProjectPrice(CareerContent content, long end, long now) =>
         Price(end - now, content.Headquarters.minCostToRushProject, content.Headquarters.costToRushProjectPerHourLeft);
 
-    private static int Price(long left, int min, int perHour) =>
-        (int)Math.Floor(Math.Max(min, (float)(left / 3_600_000.0) * perHour));
+    private static int Price(long left, int min, int pricePerHour) =>
+        (int)Math.Floor(Math.Max(min, (float)(left / 3_600_000.0) * pricePerHour));
 }

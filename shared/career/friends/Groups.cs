@@ -9,8 +9,8 @@ public class Group { public string GroupId = "", GroupName = ""; public DateTime
 /// <summary>A group with all its members, in the order in which they joined.</summary>
 public sealed class GroupWithRoles : Group
 {
-    public const string Admins = "admins", Members = "members";
-    public const int MaxMembers = 10, LongestName = 128;
+    public const string AdminsRoleID = "admins", MembersRoleID = "members";
+    public const int MaxMembers = 10, MaxNameLength = 128;
 
     public List<GroupMember> MemberList = [];
 }

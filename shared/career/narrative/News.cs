@@ -42,7 +42,7 @@ public sealed class NewsQueueNotification { public string Text = ""; public int 
 /// <summary>The topics of generated news. Each has its title and text among the game's texts.</summary>
 public enum NewsTopic
 {
-    Ban = 1, Vote, TopTierBans, WeeksWinner, TournamentComes, TournamentBegins, TournamentEnds, TournamentGoods, PassBegins, PassEnds, TopTierCircuits, Version, PassSettled, EventBegins, EventEnds,
+    Ban = 1, Vote, TopTierBans, WeeklyWinner, TournamentAnnounced, TournamentBegins, TournamentEnds, TournamentShopItems, SeasonPassBegins, SeasonPassEnds, TopTierCircuits, Version, SeasonPassRewardsPaid, EventBegins, EventEnds,
 }
 
 public static class NewsTexts

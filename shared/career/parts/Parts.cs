@@ -13,19 +13,19 @@ public class Part
     public const int MAX_RELIABILITY = 100;
 
     /// <summary>Returns what the race engineer would add to a stat. Only set while a screen shows that effect.</summary>
-    [ThreadStatic] public static Func<CarStat, int>? EngineerPreview;
+    [ThreadStatic] public static Func<CarStat, int>? EngineerBonusPreview;
 
     private int _performance, _reliability;
 
     public int performance
     {
-        get => Shown(CarStat.Performance, _performance, maxPerformance);
+        get => GetShownValue(CarStat.Performance, _performance, maxPerformance);
         set => _performance = value;
     }
 
     public int reliability
     {
-        get => Shown(CarStat.Reliability, _reliability, MAX_RELIABILITY);
+        get => GetShownValue(CarStat.Reliability, _reliability, MAX_RELIABILITY);
         set => _reliability = value;
     }
 
@@ -39,10 +39,10 @@ public class Part
     public CarStat engineerImprovedStat = CarStat.Count;
 
     /// <summary>The part's value without the engineer's bonus.</summary>
-    public int Unimproved(CarStat stat) => stat == CarStat.Performance ? _performance : _reliability;
+    public int GetValueWithoutEngineer(CarStat stat) => stat == CarStat.Performance ? _performance : _reliability;
 
-    private int Shown(CarStat stat, int stored, int cap) =>
-        engineerImprovedStat == stat && EngineerPreview is { } preview ? Math.Min(stored + preview(stat), cap) : stored;
+    private int GetShownValue(CarStat stat, int storedValue, int maxValue) =>
+        engineerImprovedStat == stat && EngineerBonusPreview is { } preview ? Math.Min(storedValue + preview(stat), maxValue) : storedValue;
 }
 
 /// <summary>The fitted parts of both cars, indexed by part type.</summary>

@@ -3,24 +3,24 @@ namespace Career;
 public static class PartsRules
 {
     /// <summary>The parts of a new team: level 0 on both cars, and nothing built in the departments.</summary>
-    public static PartsData Basic(CareerContent content)
+    public static PartsData CreateBasicParts(CareerContent content)
     {
         return new()
         {
-            Version = content.Numbers["PartsVersion"], CarParts = new() { Car1 = Set(), Car2 = Set() },
-            PartBuilder = [.. Types.Select(type => new PartManagerBuilderData { Part = type })], Building = [null, null, null],
+            Version = content.ConfigNumbers["PartsVersion"], CarParts = new() { Car1 = Set(), Car2 = Set() },
+            PartBuilder = [.. PartTypes.Select(type => new PartManagerBuilderData { Part = type })], Building = [null, null, null],
         };
 
-        List<Part> Set() => [.. Types.Select(type => Built(content, type, 0, null))];
+        List<Part> Set() => [.. PartTypes.Select(type => CreatePart(content, type, 0, null))];
     }
 
-    private static readonly PartType[] Types = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
+    private static readonly PartType[] PartTypes = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
 
     /// <summary>Whether the department for this type of part is open in this series.</summary>
-    public static bool IsOpen(CareerContent content, PartType type, int series) => series >= content.Lists["PartDevUnlock"][(int)type];
+    public static bool IsOpen(CareerContent content, PartType type, int series) => series >= content.ConfigNumberLists["PartDevUnlock"][(int)type];
 
     /// <summary>Creates a new part of this type and level.</summary>
-    public static Part Built(CareerContent content, PartType type, int level, FrontendBonuses? bonuses)
+    public static Part CreatePart(CareerContent content, PartType type, int level, FrontendBonuses? bonuses)
     {
         var row = content.Parts.GetPartBalanceData(type, level)!;
         var performance = row.Perf + (bonuses?.GetPerformanceBonus(type) ?? 0);
@@ -35,16 +35,16 @@ public static class PartsRules
     /// The share of a part's reliability or performance that is left when
     /// it wears. It depends on the part's type and on the player's bonuses.
     /// </summary>
-    public static float WearFactor(CareerContent content, PartType type, FrontendBonuses bonuses) => Math.Min(1,
-        content.Fractions["WornPartMultiplier"][(int)type]
+    public static float GetWearFactor(CareerContent content, PartType type, FrontendBonuses bonuses) => Math.Min(1,
+        content.ConfigFractionLists["WornPartMultiplier"][(int)type]
         + (bonuses.GetBonus(FrontendBonuses.Type.Worn_Damage) + bonuses.GetDurabilityBonus(type)) / 100f);
 
     /// <summary>The price of the materials that the player lacks, in tokens.</summary>
-    public static int TokensForMissing(CareerContent content, int[] price, int[] held)
+    public static int GetMissingMaterialsPrice(CareerContent content, int[] price, int[] ownedMaterials)
     {
         var tokens = 0f;
         for (var type = 0; type < price.Length; type++)
-            tokens += Math.Max(0, price[type] - held[type]) * content.Balance.DevelopmentItemBalance[type].tokenCost;
+            tokens += Math.Max(0, price[type] - ownedMaterials[type]) * content.Balance.DevelopmentItemBalance[type].tokenCost;
         return (int)MathF.Round(tokens, MidpointRounding.ToEven);
     }
 }

@@ -6,11 +6,11 @@ namespace Career;
 public static class EntryFees
 {
     /// <summary>The price of the smallest pack of money in tokens. A player with at least that many can always pay his entry fee.</summary>
-    public const int TokensForMoney = 10;
+    public const int MoneyPackPrice = 10;
 
-    public static int Affordable(int price, int money, int tokens) => tokens < TokensForMoney ? Math.Min(price, money) : price;
+    public static int GetAffordableFee(int price, int money, int tokens) => tokens < MoneyPackPrice ? Math.Min(price, money) : price;
 
-    public static int Money(ChampionshipData championship, int money, int tokens) => Affordable(championship.RaceEntryFee, money, tokens);
+    public static int Money(ChampionshipData championship, int money, int tokens) => GetAffordableFee(championship.RaceEntryFee, money, tokens);
 }
 
 /// <summary>An entry fee for a race that hasn't taken place yet.</summary>
@@ -28,5 +28,5 @@ public sealed class PaidFee
     /// <summary>The number of the event for which the fee was paid; null outside events.</summary>
     public int? Event;
 
-    public bool WasFree() => MN + PT + EC == 0;
+    public bool IsFree() => MN + PT + EC == 0;
 }

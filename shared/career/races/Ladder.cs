@@ -43,7 +43,7 @@ public class ChampionshipData
 
     public static readonly string[] ChampionshipClassLetter = ["A", "B", "C", "D", "E", "F", "G", "H", "I", "Count"];
 
-    public const int TutorialChampionship = -1;
+    public const int TutorialChampionshipID = -1;
 
     public class CircuitAndLayout { public int circuit, layout; }
 
@@ -74,10 +74,10 @@ public class ChampionshipData
     public bool showInSeriesSelect = true;
     public int SponsorObjectiveOffset;
 
-    public bool IsTutorialChampionship() => ID == TutorialChampionship;
+    public bool IsTutorialChampionship() => ID == TutorialChampionshipID;
 
     /// <summary>The average level of the other teams' departments for this type of part.</summary>
-    public int GetAvgLevel(PartType part) => part switch { PartType.Brakes => AvgBrakesLevel, PartType.Gearbox => AvgGearboxLevel, _ => AvgSuspensionLevel };
+    public int GetAverageLevel(PartType part) => part switch { PartType.Brakes => AvgBrakesLevel, PartType.Gearbox => AvgGearboxLevel, _ => AvgSuspensionLevel };
 }
 
 public class PointsDistribution
@@ -87,7 +87,7 @@ public class PointsDistribution
     public string Name = "", Description = "";
 
     /// <param name="position">The finishing place, from 1. Places beyond the list get no points.</param>
-    public int PointsFor(int position) => position >= 1 && position <= Points.Count ? Points[position - 1] : 0;
+    public int GetPoints(int position) => position >= 1 && position <= Points.Count ? Points[position - 1] : 0;
 }
 
 public class PerRacePayment
@@ -95,7 +95,7 @@ public class PerRacePayment
     public string Id = "";
     public List<int> Pay = [];
 
-    public int PayFor(int position) => position >= 1 && position <= Pay.Count ? Pay[position - 1] : 0;
+    public int GetPrizeMoney(int position) => position >= 1 && position <= Pay.Count ? Pay[position - 1] : 0;
 }
 
 public class SeriesAwards { public int Id; public List<string> Items = []; public int NumDrivers, NumStrategies; }
@@ -117,7 +117,7 @@ public class ChampionshipRulesetData
     public string designDataXML = "";
 
     /// <summary>The number of dry tyre compounds. If there are two, the second one is the circuit's third compound.</summary>
-    public int DryCompounds() => compoundSet == 0 ? 2 : 3;
+    public int GetDryCompoundCount() => compoundSet == 0 ? 2 : 3;
     public SpecialTypes specialType;
 
     /// <summary>Converts the rules to the simulation's rule types.</summary>
@@ -128,7 +128,7 @@ public class ChampionshipRulesetData
         if (pitting) flags.Add(VLTShared.RaceRules.RuleType.Pitting);
         if (elminationRaces) flags.Add(VLTShared.RaceRules.RuleType.Elimination);
         if (safetyCar != -1) flags.Add((VLTShared.RaceRules.RuleType)safetyCar);
-        foreach (var choice in new[] { fuelTankSize, qualifying, pitlaneSpeed, compoundSet }) flags.Add((VLTShared.RaceRules.RuleType)choice);
+        foreach (var ruleNumber in new[] { fuelTankSize, qualifying, pitlaneSpeed, compoundSet }) flags.Add((VLTShared.RaceRules.RuleType)ruleNumber);
         return flags;
     }
 }

@@ -12,8 +12,8 @@ public class PlayerChampionshipData
     public Dictionary<string, int> ChampionshipPoints = [];
 
     /// <summary>Whether a race of the championship is open: each one opens after the race before it.</summary>
-    public bool IsOpen(ChampionshipData championship, int race) => race <= Driven(championship);
-    public int Driven(ChampionshipData championship) => Results.GetValueOrDefault(championship.IDString)?.Count ?? 0;
+    public bool IsOpen(ChampionshipData championship, int race) => race <= GetDrivenRaceCount(championship);
+    public int GetDrivenRaceCount(ChampionshipData championship) => Results.GetValueOrDefault(championship.IDString)?.Count ?? 0;
 }
 
 /// <summary>The race that the player entered last, stored under the key "ChampionshipRaceData".</summary>

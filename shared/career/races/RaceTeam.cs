@@ -8,11 +8,11 @@ public sealed class RaceCar
 {
     public required DriverBalanceData Driver;
     /// <summary>The points that upgrades have added to the driver's six base stats.</summary>
-    public int[] StatDeltas = new int[6];
+    public int[] StatUpgrades = new int[6];
     /// <summary>The IDs of the driver's permanent trait and of his active temporary traits.</summary>
     public int[] DriverTraits = [];
     public int StrategyTrait;
-    public string StrategyCard = "";
+    public string StrategyCardID = "";
     public required EngineBalanceData Engine;
     public int TopSpeedLevel, ReliabilityLevel, FuelEfficiencyLevel;
     public int[] EngineTraits = [], EngineModes = [];
@@ -20,7 +20,7 @@ public sealed class RaceCar
     /// <summary>The duration of a tyre change in seconds, before traits.</summary>
     public float PitTime;
 
-    public int BaseStat(DriverStats stat) => Driver.Stats[(int)stat] + StatDeltas[(int)stat];
+    public int GetStatWithUpgrades(DriverStats stat) => Driver.Stats[(int)stat] + StatUpgrades[(int)stat];
 }
 
 /// <summary>
@@ -34,13 +34,13 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
     public readonly RaceCar[] Cars = [car1, car2];
 
     /// <summary>The names of trait bonuses on the six driver stats: on the driver's own, and on his team-mate's.</summary>
-    private static readonly (string Own, string TeamMate)[] StatBonuses =
+    private static readonly (string Own, string TeamMate)[] StatBonusNames =
         [("OV", "TMOV"), ("DF", "TMDF"), ("SM", "TMSM"), ("SP", "TMSP"), ("QLY", "TMQLY"), ("RS", "TMRS")];
 
     public int GetDriverStat(int car, DriverStats stat)
     {
-        var (own, teamMate) = StatBonuses[(int)stat];
-        return Cars[car].BaseStat(stat) + TraitBonus(car, own) + TraitBonus(1 - car, teamMate) + stat switch
+        var (own, teamMateBonus) = StatBonusNames[(int)stat];
+        return Cars[car].GetStatWithUpgrades(stat) + TraitBonus(car, own) + TraitBonus(1 - car, teamMateBonus) + stat switch
         {
             DriverStats.Overtaking => _bonuses.GetBonus(FrontendBonuses.Type.Driver_Overtaking_Positive)
                 - _bonuses.GetBonus(FrontendBonuses.Type.Driver_Overtaking_Negative),
@@ -60,7 +60,7 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
     }
 
     public int GetPerformance(int car) =>
-        Cars[car].PartsPerformance + EnginePerformance(Cars[car]) + TraitBonus(car, "PERF");
+        Cars[car].PartsPerformance + GetEnginePerformance(Cars[car]) + TraitBonus(car, "PERF");
 
     public int GetReliability(int car)
     {
@@ -80,16 +80,16 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
     /// <summary>The duration of a tyre change in seconds, without race traits, which only work in the race itself.</summary>
     public float GetPitTime(int car)
     {
-        var saved = Math.Clamp(TraitBonus(car, "PIT_PCT") / 100f, 0, 1);
-        var time = (Cars[car].PitTime - TraitBonus(car, "PIT_TIME_TENTHS") / 10f) * (1 - saved);
+        var savedShare = Math.Clamp(TraitBonus(car, "PIT_PCT") / 100f, 0, 1);
+        var time = (Cars[car].PitTime - TraitBonus(car, "PIT_TIME_TENTHS") / 10f) * (1 - savedShare);
         return Math.Clamp(time, content.Engineers.minimumPitTime, content.Engineers.maxPitTime);
     }
 
     /// <summary>A car's performance within the range of a series, 0 to 1.</summary>
     public float GetPerformance01(int car, int series) =>
-        Normalise(GetPerformance(car), content.Performance[series].PerformanceRange);
+        NormalisePerformance(GetPerformance(car), content.Performance[series].PerformanceRange);
 
-    public static float Normalise(int performance, int[] range) =>
+    public static float NormalisePerformance(int performance, int[] range) =>
         range[1] == range[0] ? 1 : Math.Clamp((performance - range[0]) / (float)(range[1] - range[0]), 0, 1);
 
     public int GetQualifyingPower(int car, int series) =>
@@ -98,8 +98,8 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
 
     public TeamRaceStats GetRaceStats(int series) => new()
     {
-        Car1Stats = CarStats(0, series), Car2Stats = CarStats(1, series), Car1Traits = RaceTraits(0), Car2Traits = RaceTraits(1),
-        Driver1Stats = DriverStatsOf(0), Driver2Stats = DriverStatsOf(1), Q1 = GetQualifyingPower(0, series),
+        Car1Stats = CarStats(0, series), Car2Stats = CarStats(1, series), Car1Traits = GetRaceTraits(0), Car2Traits = GetRaceTraits(1),
+        Driver1Stats = GetDriverRaceStats(0), Driver2Stats = GetDriverRaceStats(1), Q1 = GetQualifyingPower(0, series),
         Q2 = GetQualifyingPower(1, series),
         FieldSpreadInSeconds = content.Performance[series].FieldSpreadInSeconds,
     };
@@ -110,7 +110,7 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
         EM = Cars[car].EngineModes, EngineId = Cars[car].Engine.ID, DriverId = Cars[car].Driver.ID, PERF = GetPerformance(car),
     };
 
-    private TeamRaceStats.DriverRaceStats DriverStatsOf(int car) => new()
+    private TeamRaceStats.DriverRaceStats GetDriverRaceStats(int car) => new()
     {
         OR = GetDriverOverall(car), OV = GetDriverStat(car, DriverStats.Overtaking),
         DF = GetDriverStat(car, DriverStats.Defending),
@@ -118,7 +118,7 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
         QL = GetDriverStat(car, DriverStats.Qualifying), RS = GetDriverStat(car, DriverStats.Starts),
     };
 
-    private int[] RaceTraits(int car) => [.. TraitIds(Cars[car]).Where(content.RaceTraits.ContainsKey)];
+    private int[] GetRaceTraits(int car) => [.. TraitIds(Cars[car]).Where(content.RaceTraits.ContainsKey)];
 
     private static IEnumerable<int> TraitIds(RaceCar car) => car.DriverTraits.Append(car.StrategyTrait).Concat(car.EngineTraits);
 
@@ -137,10 +137,10 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
     public bool IsActive(StatsTraitBalanceData trait, int car)
     {
         if (trait.SN && Cars[0].Driver.Nationality != Cars[1].Driver.Nationality) return false;
-        if (trait.BC is { } better && GetPerformance(car) > GetPerformance(1 - car) != better) return false;
+        if (trait.BC is { } isForBetterCar && GetPerformance(car) > GetPerformance(1 - car) != isForBetterCar) return false;
         return trait.EN == null || trait.EN.Contains(Cars[car].Engine.EngineID);
     }
 
-    private static int EnginePerformance(RaceCar car) =>
+    private static int GetEnginePerformance(RaceCar car) =>
         car.Engine.TopSpeedBase + car.Engine.TopSpeedPerLevel * car.TopSpeedLevel;
 }

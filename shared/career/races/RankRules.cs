@@ -4,12 +4,12 @@ namespace Career;
 public static class RankRules
 {
     /// <returns>The highest rank whose threshold the points exceed; -1 when they exceed none.</returns>
-    public static int RankAt(List<RankData> ranks, int points) => ranks.FindLastIndex(rank => rank.Threshold < points);
+    public static int FindRankIndex(List<RankData> ranks, int points) => ranks.FindLastIndex(rank => rank.Threshold < points);
 
     /// <summary>The lowest number of points that reaches a rank, which is one above its threshold.</summary>
     public static int Start(this RankData rank) => rank.Threshold + 1;
 
     /// <summary>The bonus for promotion out of a rank; 0 if the player has already left it before.</summary>
-    public static int Bonus(PlayerChampionshipData progress, ChampionshipData from, ChampionshipData to) =>
+    public static int GetPromotionBonus(PlayerChampionshipData progress, ChampionshipData from, ChampionshipData to) =>
         to.ID > progress.Championship && !progress.ChampionshipPoints.ContainsKey(to.IDString) ? from.PromotionBonus : 0;
 }

@@ -4,10 +4,10 @@ namespace Career;
 /// One of the ten built-in teams. The first stands for the player's own team;
 /// the other nine race in every championship and have different strengths.
 /// </summary>
-public sealed record Rival(string Name, string Primary, string Secondary, string Tertiary, RivalCharacter Character);
+public sealed record Rival(string Name, string PrimaryColour, string SecondaryColour, string TertiaryColour, RivalCharacter Character);
 
 /// <summary>A computer team's character: small changes to the values that follow from its strength.</summary>
-public readonly record struct RivalCharacter(int Performance, int Reliability, float PitStop, int Qualifying, int Race,
+public readonly record struct RivalCharacter(int Performance, int Reliability, float PitStopSeconds, int Qualifying, int Race,
     int Starts, int Smoothness);
 
 public static class Rivals

@@ -3,19 +3,19 @@ namespace Career;
 /// <summary>The rules of the season pass: progress by races, and the rewards of its levels.</summary>
 public static class SeasonPassRules
 {
-    public static bool IsReached(SeasonPassDataEntry pass, int races, int level) =>
+    public static bool IsLevelReached(SeasonPassDataEntry pass, int races, int level) =>
         level >= 0 && level < Math.Min(pass.levels, pass.levelupTotalValues.Length) && races >= pass.levelupTotalValues[level];
 
     /// <summary>The number of levels reached, the races since the last one, and the races that the next level takes.</summary>
-    public static (int Reached, int Progress, int Need) Progress(SeasonPassDataEntry pass, int races)
+    public static (int Reached, int Progress, int Need) GetProgress(SeasonPassDataEntry pass, int races)
     {
-        var reached = pass.levelupTotalValues.TakeWhile(total => total <= races).Count();
-        if (reached < pass.levelupValues.Length) return (reached, races - pass.levelupTotalValues.ElementAtOrDefault(Math.Max(reached - 1, 0)), pass.levelupValues[reached]);
+        var reachedLevels = pass.levelupTotalValues.TakeWhile(total => total <= races).Count();
+        if (reachedLevels < pass.levelupValues.Length) return (reachedLevels, races - pass.levelupTotalValues.ElementAtOrDefault(Math.Max(reachedLevels - 1, 0)), pass.levelupValues[reachedLevels]);
         var last = pass.levelupValues.LastOrDefault();
-        return (reached, last, last);
+        return (reachedLevels, last, last);
     }
 
     /// <summary>The player's reward for a level: the first one that is open to his series and class.</summary>
-    public static SeasonPassReward? For(SeasonPassReward[] rewards, int series, int championshipClass) =>
+    public static SeasonPassReward? FindReward(SeasonPassReward[] rewards, int series, int championshipClass) =>
         Array.Find(rewards, reward => !reward.hasRequirements || (series >= reward.minSeries && championshipClass >= reward.minClass));
 }

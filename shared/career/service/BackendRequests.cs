@@ -227,8 +227,8 @@ public sealed record UpdateContactEmailRequest(string Email) : BackendRequest<Do
 public sealed record UpdateAvatarUrlRequest(string ImageUrl) : BackendRequest<DoneReply>;
 
 /// <summary>Conventions that the backend's leaderboards share with the code that reads them.</summary>
-public static class BoardConventions
+public static class LeaderboardConventions
 {
     /// <summary>The ID of an extra last entry on every leaderboard. Its position is the number of players, or of votes.</summary>
-    public const string CountId = "C0C0C0C0C0C0C0C0";
+    public const string CountEntryID = "C0C0C0C0C0C0C0C0";
 }

@@ -13,14 +13,14 @@ public sealed record MatchCriteria(GameModes Mode, int Series, int Championship,
 public sealed record LobbyRace(PWFRaceDetails Details, PWFLobbyOptions Options);
 
 /// <summary>A player's permissions in a room for races with friends.</summary>
-/// <param name="MayRaceAlone">Whether the player may start a race without any friends, against computer teams only.</param>
-public sealed record LobbyPass(int Series, bool MayRaceAlone, ulong Luck);
+/// <param name="CanRaceAlone">Whether the player may start a race without any friends, against computer teams only.</param>
+public sealed record LobbyPass(int Series, bool CanRaceAlone, ulong RandomSeed);
 
 /// <summary>A match's circuit, weather and teams, chosen when the match is opened. Nothing that a player does later changes them.</summary>
 public sealed class MatchPlan
 {
     public string Id = "";
-    public MatchCriteria Wish = new(GameModes.NotSet, 0, 0, -1);
+    public MatchCriteria Criteria = new(GameModes.NotSet, 0, 0, -1);
     public int Circuit, Layout, Length, Ruleset;
 
     /// <summary>The index of the weather curve; -1 for a dry race.</summary>
@@ -29,28 +29,28 @@ public sealed class MatchPlan
 
     /// <summary>The ten teams, indexed by team number.</summary>
     public RSPPlayerData[] Teams = [];
-    public short[] Skills = [];
+    public short[] SkillLevels = [];
 
     /// <summary>The qualifying performance of each team's two cars, before tyres and luck.</summary>
-    public int[][] Powers = [];
+    public int[][] QualifyingPowers = [];
 
     /// <summary>The teams' cars and drivers, as JSON for the simulation.</summary>
-    public string Decks = "";
+    public string TeamsJson = "";
     public RaceRules.RuleType[] Rules = [];
 
     /// <summary>The name of the file that changes the simulation's balance for these rules, without its extension; empty for most rules.</summary>
-    public string Design = "";
+    public string DesignDataFile = "";
 
     /// <summary>The options that friends have chosen for the race, serialised for the simulation.</summary>
-    public byte[] Options = [];
+    public byte[] LobbyOptions = [];
 
     /// <summary>The simulation's configuration for this match, without the teams.</summary>
     /// <param name="laps">The number of laps; null to derive it from the race length.</param>
     public MSG_Wrapper_SetupDesignDataConfig CreateConfig(int? laps = null)
     {
         var config = SimContent.CreateConfig(new((VLTShared.Circuit.ECircuit)Circuit, Layout, (RaceSessionLength)Length) { WeatherCurve = WeatherCurve, Laps = laps });
-        (config.rulesetJSON, config.matchOptions) = (Json.Write(Rules), Options);
-        if (Design.Length > 0) config.simulationDesignData.eventDesignData = SimContent.GetFile($"{Design}.xml");
+        (config.rulesetJSON, config.matchOptions) = (Json.Write(Rules), LobbyOptions);
+        if (DesignDataFile.Length > 0) config.simulationDesignData.eventDesignData = SimContent.GetFile($"{DesignDataFile}.xml");
         return config;
     }
 }
@@ -69,13 +69,13 @@ public sealed record MatchServerReport(string Instance, string Address, string C
 public interface IMatchBackend
 {
     /// <summary>Whether the session ticket belongs to this player.</summary>
-    bool IsPlayer(string id, string ticket);
+    bool IsTicketOfPlayer(string id, string ticket);
 
     /// <returns>Null if the player has paid for no such race.</returns>
     MatchCriteria? GetCriteria(string player, GameModes mode);
 
     /// <summary>Whether any other player is online, who might still join the given ones.</summary>
-    bool IsAnybodyElseAbout(IReadOnlyCollection<string> players);
+    bool IsAnyOtherPlayerOnline(IReadOnlyCollection<string> players);
 
     /// <summary>
     /// Opens a match: chooses circuit, weather and opponents, and copies the players'
@@ -100,10 +100,10 @@ public interface IMatchBackend
     /// Whether the player is still in the match. When a player gives up, his game
     /// may reach only the backend, so the match server has to ask for it.
     /// </summary>
-    bool IsIn(MatchPlan match, string player);
+    bool IsPlayerInMatch(MatchPlan match, string player);
 
     /// <summary>Removes a player who gives up the race. He loses his entry fee.</summary>
-    void Leave(MatchPlan match, string player);
+    void RemovePlayer(MatchPlan match, string player);
 
     /// <summary>Reports the match server's state. Call every few seconds, otherwise players are sent to other servers.</summary>
     /// <returns>The two letters that end the codes of this server's rooms. No other server has the same.</returns>

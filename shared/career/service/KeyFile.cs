@@ -9,23 +9,23 @@ public static class KeyFile
     public static void Write(string file, ReadOnlySpan<byte> bytes)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        var fresh = file + ".new";
+        var temporaryFile = file + ".new";
         try
         {
-            using (var stream = new FileStream(fresh, ForOwner))
+            using (var stream = new FileStream(temporaryFile, OwnerOnlyOptions))
             {
                 stream.Write(bytes);
                 stream.Flush(flushToDisk: true);
             }
-            File.Move(fresh, file, overwrite: true);
+            File.Move(temporaryFile, file, overwrite: true);
         }
         catch
         {
-            File.Delete(fresh);
+            File.Delete(temporaryFile);
             throw;
         }
     }
 
-    public static FileStreamOptions ForOwner => OperatingSystem.IsWindows() ? new() { Mode = FileMode.Create, Access = FileAccess.Write }
+    public static FileStreamOptions OwnerOnlyOptions => OperatingSystem.IsWindows() ? new() { Mode = FileMode.Create, Access = FileAccess.Write }
         : new() { Mode = FileMode.Create, Access = FileAccess.Write, UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite };
 }

@@ -10,12 +10,12 @@ public readonly record struct RequestIdentity(string Version, string PlayerId, l
 public class RequestBase
 {
     /// <summary>Returns the identity of the game that runs on this thread. Set by the client when it starts.</summary>
-    [ThreadStatic] public static Func<RequestIdentity>? Identity;
+    [ThreadStatic] public static Func<RequestIdentity>? IdentityProvider;
 
     public string version, currentPlayerId;
 
     /// <summary>The last race for which the player had paid when the game sent this request, by the number of its entry fee.</summary>
     public long? race;
 
-    public RequestBase() => (version, currentPlayerId, race) = Identity?.Invoke() ?? new("", "");
+    public RequestBase() => (version, currentPlayerId, race) = IdentityProvider?.Invoke() ?? new("", "");
 }

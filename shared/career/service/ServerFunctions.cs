@@ -24,25 +24,25 @@ public class FunctionCall : DispatchProxy
     public const string Version = "_2024.1.0";
 
     /// <summary>The function's name in the request.</summary>
-    public string Function { get; private set; } = "";
+    public string FunctionName { get; private set; } = "";
     public RequestBase Request { get; private set; } = null!;
 
     /// <param name="call">Calls one server function, as in <c>server => server.Driver_RenewContract(new() { DriverID = id })</c>.</param>
     public static FunctionCall Of(Action<IServerFunctions> call)
     {
-        var paper = Create<IServerFunctions, FunctionCall>();
-        call(paper);
-        return (FunctionCall)(object)paper;
+        var recorder = Create<IServerFunctions, FunctionCall>();
+        call(recorder);
+        return (FunctionCall)(object)recorder;
     }
 
-    public static string NameOf(MethodInfo function) => (function.GetCustomAttribute<WireNameAttribute>()?.Name ?? function.Name) + Version;
+    public static string GetWireName(MethodInfo function) => (function.GetCustomAttribute<WireNameAttribute>()?.Name ?? function.Name) + Version;
 
     protected override object? Invoke(MethodInfo? function, object?[]? arguments)
     {
-        Function = NameOf(function!);
+        FunctionName = GetWireName(function!);
         Request = arguments is [RequestBase request] ? request : new();
         return function!.ReturnType is { IsValueType: true } type && type != typeof(void) ? Activator.CreateInstance(type) : null;
     }
 
-    public ExecuteFunctionRequest AsRequest(string? callId = null) => new(Function, VLTShared.Json.Write<object>(Request), callId);
+    public ExecuteFunctionRequest ToRequest(string? callId = null) => new(FunctionName, VLTShared.Json.Write<object>(Request), callId);
 }

@@ -55,4 +55,4 @@ public class LiveryStoreEntry { public int ID; public int[] Liveries = []; }
 public class LiveryStoreSettings { public bool showLockedItems; }
 
 /// <summary>The version of the developers' current gift. Each player gets it once.</summary>
-public static class DeveloperGift { public const string Current = "1.05"; }
+public static class DeveloperGift { public const string CurrentVersion = "1.05"; }

@@ -3,30 +3,30 @@ namespace Career;
 /// <summary>The rules on what the shop offers to which player. The game and the backend both use them.</summary>
 public static class ShopRules
 {
-    public const string DefaultStore = "Default", DealsStore = "DailyDeals", EventStore = "Events", DailySlot = "Daily";
+    public const string DefaultStore = "Default", DealsStore = "DailyDeals", EventStore = "Events", DailyDealSlot = "Daily";
 
     /// <summary>The liveries on offer today. The list of days repeats when it ends.</summary>
-    public static int[] LiveriesOfDay(LiveryStoreEntry[] days, int day) =>
+    public static int[] GetLiveriesOfDay(LiveryStoreEntry[] days, int day) =>
         days.Length == 0 ? [] : days[(day % days.Length + days.Length) % days.Length].Liveries;
 
     /// <summary>What the player already owns, as far as the shop's offers depend on it.</summary>
-    public sealed record Belongings(VehicleOwnership Garage, Func<int, LiveryPropertiesEntry?> Livery, Func<CosmeticType, string, bool> HasLook,
-        Func<string, bool> HasCard, int Research, int MostResearch);
+    public sealed record OwnedItems(VehicleOwnership Garage, Func<int, LiveryPropertiesEntry?> Livery, Func<CosmeticType, string, bool> HasCosmetic,
+        Func<string, bool> HasCard, int InstantResearch, int MaxInstantResearch);
 
     /// <summary>
     /// Whether everything in a bundle is new and useful to the player, so
     /// that he doesn't pay for things that he already has or can't use.
     /// </summary>
-    public static bool BringsAll(StoreBundle? bundle, Belongings own)
+    public static bool IsWholeBundleUseful(StoreBundle? bundle, OwnedItems own)
     {
         if (bundle == null) return true;
-        if (bundle.IR is > 0 and var research && own.Research + research > own.MostResearch) return false;
+        if (bundle.IR is > 0 and var research && own.InstantResearch + research > own.MaxInstantResearch) return false;
         if (bundle.Ve?.Exists(own.Garage.IsVehicleOwned) == true) return false;
         return (bundle.Li ?? []).TrueForAll(id => !own.Garage.IsLiveryOwned(id) && own.Livery(id) is { } livery
                 && (own.Garage.IsVehicleOwned(livery.VehicleID) || bundle.Ve?.Contains(livery.VehicleID) == true))
-            && Fresh(CosmeticType.banner, bundle.Ba) && Fresh(CosmeticType.logo, bundle.Lo) && Fresh(CosmeticType.logobackground, bundle.Bg)
-            && Fresh(CosmeticType.motto, bundle.Mo) && (bundle.items ?? []).TrueForAll(card => card.I == null || !own.HasCard(card.I));
+            && AreAllNew(CosmeticType.banner, bundle.Ba) && AreAllNew(CosmeticType.logo, bundle.Lo) && AreAllNew(CosmeticType.logobackground, bundle.Bg)
+            && AreAllNew(CosmeticType.motto, bundle.Mo) && (bundle.items ?? []).TrueForAll(card => card.I == null || !own.HasCard(card.I));
 
-        bool Fresh(CosmeticType type, List<string>? ids) => (ids ?? []).TrueForAll(id => !own.HasLook(type, id));
+        bool AreAllNew(CosmeticType type, List<string>? ids) => (ids ?? []).TrueForAll(id => !own.HasCosmetic(type, id));
     }
 }

@@ -7,11 +7,11 @@ public static class SponsorTarget
 
     /// <param name="offset">How many places the target lies behind the weaker car's rank by qualifying power.</param>
     /// <returns>The place, from 1; 0 if the player isn't in the race.</returns>
-    public static int Of(IReadOnlyCollection<PrepareTeamData> teams, string player, int offset)
+    public static int GetTargetPlace(IReadOnlyCollection<PrepareTeamData> teams, string player, int offset)
     {
         if (teams.FirstOrDefault(team => team.PlayFabId == player) is not { } own) return 0;
-        var weaker = Math.Min(own.Car1QPower, own.Car2QPower);
-        var ahead = teams.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Count(power => power > weaker);
+        var weakerCarPower = Math.Min(own.Car1QPower, own.Car2QPower);
+        var ahead = teams.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Count(power => power > weakerCarPower);
         return Math.Clamp(offset + ahead + 1, 1, Field);
     }
 }

@@ -10,7 +10,7 @@ public static class StarterCosmetics
         [CosmeticType.logo] = ["1", "2", "3"], [CosmeticType.logobackground] = ["1", "2"], [CosmeticType.banner] = ["60", "1"], [CosmeticType.motto] = ["47", "1"],
     };
 
-    public static Dictionary<string, string> Worn => All.ToDictionary(kind => $"{kind.Key}", kind => kind.Value[0]);
+    public static Dictionary<string, string> InitialSelection => All.ToDictionary(kind => $"{kind.Key}", kind => kind.Value[0]);
 }
 
 /// <summary>The career statistics that unlock cosmetics.</summary>

@@ -9,8 +9,8 @@ public static class TeamNames
 
     private static readonly string[] Names = [.. First.SelectMany(first => Second.Select(second => $"{first} {second}"))];
 
-    public static string Draw(Random random) => Names[(int)(random.NextDouble() * (Names.Length - 1))];
+    public static string ChooseRandomName(Random random) => Names[(int)(random.NextDouble() * (Names.Length - 1))];
 
     /// <summary>A replacement for a team name that must not be shown. A team always gets the same one.</summary>
-    public static string InPlaceOf(string id) => Draw(new Random(id.Aggregate(17, static (hash, letter) => unchecked(hash * 31 + letter))));
+    public static string GetReplacementName(string id) => ChooseRandomName(new Random(id.Aggregate(17, static (hash, letter) => unchecked(hash * 31 + letter))));
 }

@@ -22,20 +22,20 @@ public sealed class ScriptedStage
     public int Follow;
 
     /// <summary>The way of each car, by the car's number.</summary>
-    public List<ScriptedWay> Cars = [];
+    public List<ScriptedCarPath> Cars = [];
 }
 
 /// <summary>A car's recorded way: points in metres, and its speed on screen at each of them in metres per second.</summary>
-public sealed class ScriptedWay
+public sealed class ScriptedCarPath
 {
     public float[] X = [], Z = [], Speed = [];
 
-    /// <summary>The changes along the way, sorted by <see cref="ScriptedMark.Point"/>.</summary>
-    public List<ScriptedMark> Marks = [];
+    /// <summary>The changes along the way, sorted by <see cref="ScriptedCarChange.Point"/>.</summary>
+    public List<ScriptedCarChange> Marks = [];
 }
 
 /// <summary>Changes to a car's state at a point of its way. Null members leave the value as it was.</summary>
-public sealed class ScriptedMark
+public sealed class ScriptedCarChange
 {
     public int Point;
 
@@ -53,11 +53,11 @@ public sealed class ScriptedMark
     public float? Pause;
 
     /// <summary>The crew's work while the car stands at its pit box.</summary>
-    public ScriptedStop? Stop;
+    public ScriptedPitStop? Stop;
     public ScriptedStandings? Standings;
 }
 
-public sealed class ScriptedStop { public float Duration; public int Compound; }
+public sealed class ScriptedPitStop { public float Duration; public int Compound; }
 
 public sealed class ScriptedStandings
 {

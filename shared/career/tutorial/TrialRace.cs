@@ -18,26 +18,26 @@ public class TutorialSimTeamData
 /// </summary>
 public static class TrialRace
 {
-    public const int Opponents = 9;
+    public const int OpponentCount = 9;
 
     private static readonly int[] Modes = [(int)EngineMode.High, (int)EngineMode.Medium, (int)EngineMode.Low];
 
-    public static TeamRaceStats OfPlayer(CareerContent content, RaceTeam team, int performance) =>
-        Of(content, team, [performance, performance], [team.GetReliability(0), team.GetReliability(1)], team.GetPitTime(0));
+    public static TeamRaceStats GetPlayerStats(CareerContent content, RaceTeam team, int performance) =>
+        CreateStats(content, team, [performance, performance], [team.GetReliability(0), team.GetReliability(1)], team.GetPitTime(0));
 
-    public static TeamRaceStats OfOpponent(CareerContent content, TutorialSimTeamData data)
+    public static TeamRaceStats GetOpponentStats(CareerContent content, TutorialSimTeamData data)
     {
         var cars = Enumerable.Range(0, 2).Select(i => new RaceCar { Driver = content.Driver(data.team.Drivers[i].ItemId)!, Engine = content.Engine(data.team.Engines[i].ItemId)! }).ToArray();
-        return Of(content, new(content, cars[0], cars[1]), [data.car1Perf, data.car2Perf], [data.car1Rel, data.car2Rel], data.pitTime);
+        return CreateStats(content, new(content, cars[0], cars[1]), [data.car1Perf, data.car2Perf], [data.car1Rel, data.car2Rel], data.pitTime);
     }
 
-    private static TeamRaceStats Of(CareerContent content, RaceTeam team, int[] performance, int[] reliability, float pitTime)
+    private static TeamRaceStats CreateStats(CareerContent content, RaceTeam team, int[] performance, int[] reliability, float pitTime)
     {
         return new() { Car1Stats = Car(0), Car2Stats = Car(1), Driver1Stats = Driver(0), Driver2Stats = Driver(1) };
 
         TeamRaceStats.CarRaceStats Car(int car) => new()
         {
-            PERF = performance[car], PERF01 = RaceTeam.Normalise(performance[car], content.Performance[0].PerformanceRange), REL = reliability[car], PIT = pitTime,
+            PERF = performance[car], PERF01 = RaceTeam.NormalisePerformance(performance[car], content.Performance[0].PerformanceRange), REL = reliability[car], PIT = pitTime,
             FE = team.GetFuelEfficiency(car), EM = Modes, EngineId = team.Cars[car].Engine.ID, DriverId = team.Cars[car].Driver.ID,
         };
 
@@ -46,9 +46,9 @@ public static class TrialRace
             var own = team.Cars[car];
             return new()
             {
-                OV = own.BaseStat(DriverBalanceData.DriverStats.Overtaking), DF = own.BaseStat(DriverBalanceData.DriverStats.Defending),
-                SM = own.BaseStat(DriverBalanceData.DriverStats.Smoothness), SP = own.BaseStat(DriverBalanceData.DriverStats.Race),
-                QL = own.BaseStat(DriverBalanceData.DriverStats.Qualifying), RS = own.BaseStat(DriverBalanceData.DriverStats.Starts),
+                OV = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Overtaking), DF = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Defending),
+                SM = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Smoothness), SP = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Race),
+                QL = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Qualifying), RS = own.GetStatWithUpgrades(DriverBalanceData.DriverStats.Starts),
             };
         }
     }
@@ -60,11 +60,11 @@ public static class TrialRace
         return driver.QL + (int)MathF.Floor(own.PERF01 * 100);
     }
 
-    /// <param name="boost">The bonus that the tyres give a team's car.</param>
-    public static List<PlayfabQualifyingPlayerResult> Qualify(IReadOnlyList<(string Id, TeamRaceStats Stats)> teams, Func<string, int, int> boost) =>
+    /// <param name="getTyreBonus">The bonus that the tyres give a team's car.</param>
+    public static List<PlayfabQualifyingPlayerResult> Qualify(IReadOnlyList<(string Id, TeamRaceStats Stats)> teams, Func<string, int, int> getTyreBonus) =>
     [
         .. teams.SelectMany(team => new[] { (team.Id, Car: 0, team.Stats), (team.Id, Car: 1, team.Stats) })
-            .Select(car => (car.Id, car.Car, Power: GetQualifyingPower(car.Stats, car.Car) + boost(car.Id, car.Car)))
+            .Select(car => (car.Id, car.Car, Power: GetQualifyingPower(car.Stats, car.Car) + getTyreBonus(car.Id, car.Car)))
             .OrderByDescending(car => car.Power)
             .Select((car, place) => new PlayfabQualifyingPlayerResult { playfabID = car.Id, carID = (short)(car.Car + 1), QPower = (short)car.Power, gridPos = (short)(place + 1) }),
     ];

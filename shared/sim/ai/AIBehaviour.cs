@@ -83,18 +83,18 @@ public abstract class AIBehaviour
 /// <summary>The sets of speed controllers and steering behaviours that most behaviours share.</summary>
 internal static class BehaviourSets
 {
-    internal static readonly SpeedManager.Controller[] racingSpeed =
+    internal static readonly SpeedManager.Controller[] racingSpeedControllers =
     [
         SpeedManager.Controller.TrackLayout, SpeedManager.Controller.Avoidance,
         SpeedManager.Controller.PathType, SpeedManager.Controller.SafetyCar,
     ];
 
-    internal static readonly SpeedManager.Controller[] queueSpeed =
+    internal static readonly SpeedManager.Controller[] queueSpeedControllers =
         [SpeedManager.Controller.TrackLayout, SpeedManager.Controller.PathType, SpeedManager.Controller.SafetyCar];
 
-    internal static readonly SteeringManager.Behaviour[] racingSteering =
+    internal static readonly SteeringManager.Behaviour[] racingSteeringBehaviours =
         [SteeringManager.Behaviour.Avoidance, SteeringManager.Behaviour.RacingLine, SteeringManager.Behaviour.TargetPoint];
 
-    internal static readonly SteeringManager.Behaviour[] slowSteering =
-        [.. racingSteering, SteeringManager.Behaviour.SlowSpeed];
+    internal static readonly SteeringManager.Behaviour[] slowSteeringBehaviours =
+        [.. racingSteeringBehaviours, SteeringManager.Behaviour.SlowSpeed];
 }

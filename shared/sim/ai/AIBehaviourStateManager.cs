@@ -150,7 +150,7 @@ public class AIBehaviourStateManager
     public T? GetBehaviour<T>() where T : AIBehaviour
     {
         foreach (var behaviour in mBehaviours)
-            if (behaviour is T found) return found;
+            if (behaviour is T matchingBehaviour) return matchingBehaviour;
         return null;
     }
 

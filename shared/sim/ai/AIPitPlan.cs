@@ -23,7 +23,7 @@ public class AIPitPlan
         public float waterLevel;
         public bool isWetLap;
 
-        internal readonly TreadCosts costs => new(slickTimeCost, lightTimeCost, heavyTimeCost);
+        internal readonly TreadCosts treadCosts => new(slickTimeCost, lightTimeCost, heavyTimeCost);
     }
 
     public const int kNever = int.MaxValue;
@@ -37,7 +37,7 @@ public class AIPitPlan
     internal int mCurrentLap;
     internal float mTrackLength;
     internal bool mCanReactToSafetyCar;
-    private bool mHasGuessedWeather;
+    private bool mIsPlannedWithGuessedWeather;
 
     public List<Stint> stints => mStints;
     public int currentStintID => mCurrentStintID;
@@ -61,11 +61,11 @@ public class AIPitPlan
             CalculateStints();
             // The stops were planned with the weather as the team expects it. During the race, the true weather counts.
             CalculateLapTyreData();
-            mHasGuessedWeather = habits != TeamHabits.None && mLapTyreData.Exists(lap => lap.waterLevel > 0);
+            mIsPlannedWithGuessedWeather = habits != TeamHabits.None && mLapTyreData.Exists(lap => lap.waterLevel > 0);
         }
         else
         {
-            mStints.Add(new Stint { tyre = NewTyre(TyreOption.First), lapToPitOn = kNever });
+            mStints.Add(new Stint { tyre = CreateNewTyre(TyreOption.First), lapToPitOn = kNever });
         }
 
         if (lapCount < mStints[^1].lapToPitOn) mCanReactToSafetyCar = true;
@@ -73,12 +73,12 @@ public class AIPitPlan
 
     public TyreSet GetStartingStintTyres() => mStints[0].tyre;
 
-    public TyreSet? GetNextTyreSet() => StintAt(mCurrentStintID + 1)?.tyre;
+    public TyreSet? GetNextTyreSet() => GetStint(mCurrentStintID + 1)?.tyre;
 
     public void MoveToNextStint() => mCurrentStintID++;
 
     public int GetLapsUntilNextStop() =>
-        StintAt(mCurrentStintID) is { } stint ? stint.lapToPitOn - mCurrentLap - 1 : 0;
+        GetStint(mCurrentStintID) is { } stint ? stint.lapToPitOn - mCurrentLap - 1 : 0;
 
     /// <summary>
     /// Whether the car should stop at the end of this lap. Call once a
@@ -87,16 +87,16 @@ public class AIPitPlan
     public bool IsReadyToPit()
     {
         mCurrentLap++;
-        if (mVehicle.timer.lap >= mCurrentLap || mVehicle.player.isPlayerControlled && StintAt(mCurrentStintID)?.tyre != mVehicle.setup.tyreSet)
+        if (mVehicle.timer.lap >= mCurrentLap || mVehicle.player.isPlayerControlled && GetStint(mCurrentStintID)?.tyre != mVehicle.setup.tyreSet)
         {
             // The plan is out of date, because the player has driven some laps or chosen other tyres.
             mCurrentLap = Math.Max(mCurrentLap, mVehicle.timer.lap + 1);
-            PlanFromHere();
+            PlanFromCurrentTyres();
         }
         var flag = mVehicle.race.sessionManager.flag;
         if (flag == SessionManager.Flag.Chequered || mCurrentLap == lapCount) return false;
-        if (StintAt(mCurrentStintID) is not { } stint) return false;
-        if (mHasGuessedWeather) CorrectForWeather(stint);
+        if (GetStint(mCurrentStintID) is not { } stint) return false;
+        if (mIsPlannedWithGuessedWeather) CorrectPlanForWeather(stint);
         if (mCurrentLap >= stint.lapToPitOn) return true;
 
         // Under the virtual safety car, a stop that is due next lap costs less now.
@@ -107,7 +107,7 @@ public class AIPitPlan
         for (var i = mCurrentStintID; i < mStints.Count; i++) mStints[i].lapToPitOn--;
         mCanReactToSafetyCar = false;
         // Because of the earlier stop, the next tyres may no longer last to the end. In that case choose other tyres instead of stopping once more.
-        if (mStints.FindIndex(mCurrentStintID + 1, later => later.lapToPitOn == lapCount - 1) >= 0) StopEarly(stint, mCurrentLap);
+        if (mStints.FindIndex(mCurrentStintID + 1, laterStint => laterStint.lapToPitOn == lapCount - 1) >= 0) StopEarly(stint, mCurrentLap);
         return true;
     }
 
@@ -116,7 +116,7 @@ public class AIPitPlan
     public bool StopAtNextChance()
     {
         var lap = mCurrentLap + 1;
-        if (StintAt(mCurrentStintID) is not { } stint || StintAt(mCurrentStintID + 1) == null || lap > lapCount - 2) return false;
+        if (GetStint(mCurrentStintID) is not { } stint || GetStint(mCurrentStintID + 1) == null || lap > lapCount - 2) return false;
         StopEarly(stint, Math.Min(stint.lapToPitOn, lap));
         return true;
     }
@@ -126,19 +126,19 @@ public class AIPitPlan
     {
         stint.lapToPitOn = lap;
         mStints.RemoveRange(mCurrentStintID + 1, mStints.Count - mCurrentStintID - 1);
-        PlanFrom(lap);
+        PlanStintsFrom(lap);
     }
 
     /// <summary>
     /// Corrects a plan that was made with a wrong guess of the weather. After a lap on the wrong tread, the car stops at once if that
     /// saves time. At a planned stop, it gets the tread that suits the track, or stays out if its current tyres are still the right ones.
     /// </summary>
-    private void CorrectForWeather(Stint stint)
+    private void CorrectPlanForWeather(Stint stint)
     {
         var tread = stint.tyre.GetTread();
         if (mCurrentLap < stint.lapToPitOn)
         {
-            if (!IsOutOfRange(tread, mLapTyreData[mCurrentLap - 1].waterLevel)
+            if (!IsOutOfWaterRange(tread, mLapTyreData[mCurrentLap - 1].waterLevel)
                 || GetBestTreadForNowIncludingPitstop(mCurrentLap, mLapsToLookAhead, stint.tyre) == tread)
                 return;
             stint.lapToPitOn = mCurrentLap;
@@ -146,19 +146,19 @@ public class AIPitPlan
         else
         {
             var best = GetBestTreadForLaps(mCurrentLap, mLapsToLookAhead);
-            if (StintAt(mCurrentStintID + 1) is not { } next || next.tyre.GetTread() == best) return;
+            if (GetStint(mCurrentStintID + 1) is not { } next || next.tyre.GetTread() == best) return;
             if (best == tread && GetLapsUntilTyreCliff(0, stint.tyre) > 1)
-                stint.lapToPitOn = AddLaps(mCurrentLap, StintLength(mCurrentLap, stint.tyre));
+                stint.lapToPitOn = AddLaps(mCurrentLap, GetStintLength(mCurrentLap, stint.tyre));
         }
         mStints.RemoveRange(mCurrentStintID + 1, mStints.Count - mCurrentStintID - 1);
-        PlanFrom(stint.lapToPitOn);
+        PlanStintsFrom(stint.lapToPitOn);
     }
 
     /// <summary>
     /// Plans the rest of the race from the car's current tyres. When the computer
     /// takes over from a player, they can be other tyres than planned, or more worn.
     /// </summary>
-    private void PlanFromHere()
+    private void PlanFromCurrentTyres()
     {
         var tyre = mVehicle.setup.tyreSet;
         // This lap is nearly over, so the tyres' remaining laps are counted from the next one.
@@ -166,13 +166,13 @@ public class AIPitPlan
         mStints.RemoveRange(Math.Min(mCurrentStintID, mStints.Count), Math.Max(0, mStints.Count - mCurrentStintID));
         while (mStints.Count < mCurrentStintID) mStints.Add(new Stint { tyre = tyre });
         mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });
-        PlanFrom(lap);
+        PlanStintsFrom(lap);
     }
 
-    private void PlanFrom(int lap)
+    private void PlanStintsFrom(int lap)
     {
         AddStintsFrom(lap);
-        AvoidSecondToLastLap(lapCount);
+        AvoidStopOnSecondToLastLap(lapCount);
     }
 
     public void CalculateLapTyreData() => CalculateLapTyreData(TeamHabits.None);
@@ -185,8 +185,8 @@ public class AIPitPlan
 
         for (var lap = 0; lap < laps; lap++)
         {
-            var time = laps > 1 ? SimMathf.Clamp01((lap + habits.Haste) / (laps - 1)) : 0f;
-            var water = SimMathf.Clamp01(weather.GetNormalizedTrackWaterAtNormalizedTime(time) * habits.Caution);
+            var time = laps > 1 ? SimMathf.Clamp01((lap + habits.EarlyLaps) / (laps - 1)) : 0f;
+            var water = SimMathf.Clamp01(weather.GetNormalizedTrackWaterAtNormalizedTime(time) * habits.WaterFactor);
             var costs = TreadCosts.On(water);
             mLapTyreData.Add(new LapTyreData
             {
@@ -203,7 +203,7 @@ public class AIPitPlan
     public Tread GetBestTreadForLaps(int lap, int laps)
     {
         var costs = default(TreadCosts);
-        for (var i = Math.Max(lap, 0); i < lap + laps && i < mLapTyreData.Count; i++) costs += mLapTyreData[i].costs;
+        for (var i = Math.Max(lap, 0); i < lap + laps && i < mLapTyreData.Count; i++) costs += mLapTyreData[i].treadCosts;
         return costs.Best;
     }
 
@@ -211,11 +211,11 @@ public class AIPitPlan
     public Tread GetBestTreadForNowIncludingPitstop(int lap, int laps, TyreSet tyre)
     {
         var tread = tyre.GetTread();
-        var lost = 0f;
+        var lostTime = 0f;
         for (var i = Math.Max(lap, 0); i < mLapTyreData.Count; i++)
         {
-            lost += mLapTyreData[i].costs[tread];
-            if (lost > GameStatsConstants.pitStopAverageTimeLossBase) return GetBestTreadForLaps(lap, laps);
+            lostTime += mLapTyreData[i].treadCosts[tread];
+            if (lostTime > GameStatsConstants.pitStopAverageTimeLossBase) return GetBestTreadForLaps(lap, laps);
         }
         return tread;
     }
@@ -225,7 +225,7 @@ public class AIPitPlan
         var tread = tyre.GetTread();
         for (var i = 0; lap + i < mLapTyreData.Count; i++)
         {
-            if (IsOutOfRange(tread, mLapTyreData[lap + i].waterLevel)
+            if (IsOutOfWaterRange(tread, mLapTyreData[lap + i].waterLevel)
                 && GetBestTreadForNowIncludingPitstop(lap + i, mLapsToLookAhead, tyre) != tread)
                 return i;
         }
@@ -239,9 +239,9 @@ public class AIPitPlan
     public TyreOption GetTyreToFinishRace(int lapCount, int lap)
     {
         var distance = mTrackLength * (lapCount - lap - 0.5f);
-        if (distance < mTrackLength * CliffLapsOfNew(TyreOption.First)) return TyreOption.First;
+        if (distance < mTrackLength * GetLapsUntilNewTyreCliff(TyreOption.First)) return TyreOption.First;
         if (rules.IsRuleActive(RaceRules.RuleType.Tyres_ThreeCompounds)
-            && distance >= mTrackLength * CliffLapsOfNew(TyreOption.Second))
+            && distance >= mTrackLength * GetLapsUntilNewTyreCliff(TyreOption.Second))
             return TyreOption.Third;
         return TyreOption.Second;
     }
@@ -254,22 +254,22 @@ public class AIPitPlan
             case Tread.LightTread: return TyreOption.Intermediates;
         }
 
-        var hasThree = rules.IsRuleActive(RaceRules.RuleType.Tyres_ThreeCompounds);
-        if (WaitsForRain()) return hasThree && TeamHabits.Of(mVehicle).Caution < 1f ? TyreOption.Third : TyreOption.Second;
+        var hasThreeCompounds = rules.IsRuleActive(RaceRules.RuleType.Tyres_ThreeCompounds);
+        if (ShouldWaitForRain()) return hasThreeCompounds && TeamHabits.Of(mVehicle).WaterFactor < 1f ? TyreOption.Third : TyreOption.Second;
         if (rules.IsRuleActive(RaceRules.RuleType.Qualifying_Random))
         {
-            var draw = SimRandomUtility.GetRandom01();
-            if (draw < 0.5f) return TyreOption.First;
-            return !hasThree || draw < 0.75f ? TyreOption.Second : TyreOption.Third;
+            var randomChoice = SimRandomUtility.GetRandom01();
+            if (randomChoice < 0.5f) return TyreOption.First;
+            return !hasThreeCompounds || randomChoice < 0.75f ? TyreOption.Second : TyreOption.Third;
         }
 
         var position = mVehicle.standingsPosition;
         if (position < 10) return TyreOption.First;
 
-        var luck = SimRandomUtility.GetRandom01();
-        if (position < 16) return luck < 0.5f ? TyreOption.First : TyreOption.Second;
-        if (!hasThree) return luck < 0.3f ? TyreOption.First : TyreOption.Second;
-        return luck < 0.2f ? TyreOption.First : luck < 0.4f ? TyreOption.Second : TyreOption.Third;
+        var randomNumber = SimRandomUtility.GetRandom01();
+        if (position < 16) return randomNumber < 0.5f ? TyreOption.First : TyreOption.Second;
+        if (!hasThreeCompounds) return randomNumber < 0.3f ? TyreOption.First : TyreOption.Second;
+        return randomNumber < 0.2f ? TyreOption.First : randomNumber < 0.4f ? TyreOption.Second : TyreOption.Third;
     }
 
     /// <summary>
@@ -277,37 +277,37 @@ public class AIPitPlan
     /// tyres would be worn out before it comes. The others stop before the rain and guess which
     /// tread will be right, and so do the first three on the grid, who have a place to lose.
     /// </summary>
-    private bool WaitsForRain()
+    private bool ShouldWaitForRain()
     {
         if (mVehicle.standingsPosition <= 3 || TeamHabits.Of(mVehicle).Patience <= 0) return false;
-        var change = GetLapsUntilTreadChange(0, NewTyre(TyreOption.First));
-        return change != kNever && change > CliffLapsOfNew(TyreOption.First);
+        var change = GetLapsUntilTreadChange(0, CreateNewTyre(TyreOption.First));
+        return change != kNever && change > GetLapsUntilNewTyreCliff(TyreOption.First);
     }
 
     public void CalculateStints()
     {
         var laps = lapCount;
-        var tyre = NewTyre(GetTyresForRaceStart());
-        var lap = StintLength(0, tyre);
+        var tyre = CreateNewTyre(GetTyresForRaceStart());
+        var lap = GetStintLength(0, tyre);
         mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });
         AddStintsFrom(lap);
         SplitWetRaceEvenly(laps);
-        AvoidSecondToLastLap(laps);
+        AvoidStopOnSecondToLastLap(laps);
     }
 
     private void AddStintsFrom(int lap)
     {
         var laps = lapCount;
-        var firstCliff = CliffLapsOfNew(TyreOption.First);
+        var firstTyresCliffLaps = GetLapsUntilNewTyreCliff(TyreOption.First);
         while (laps >= lap)
         {
-            var tyre = NewTyre(PickNextOption(laps, lap, firstCliff));
-            lap = AddLaps(lap, StintLength(lap, tyre));
+            var tyre = CreateNewTyre(PickNextTyres(laps, lap, firstTyresCliffLaps));
+            lap = AddLaps(lap, GetStintLength(lap, tyre));
             mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });
         }
     }
 
-    private TyreOption PickNextOption(int laps, int lap, int firstCliff)
+    private TyreOption PickNextTyres(int laps, int lap, int firstTyresCliffLaps)
     {
         switch (GetBestTreadForLaps(lap, mLapsToLookAhead))
         {
@@ -316,7 +316,7 @@ public class AIPitPlan
         }
 
         var option = GetTyreToFinishRace(laps, lap);
-        if (firstCliff < laps - lap && mStints.Count == 1 && SimRandomUtility.GetRandom01() < 0.4f)
+        if (firstTyresCliffLaps < laps - lap && mStints.Count == 1 && SimRandomUtility.GetRandom01() < 0.4f)
             option = SimRandomUtility.GetCoinFlip() ? TyreOption.First : TyreOption.Second;
         return option;
     }
@@ -327,13 +327,13 @@ public class AIPitPlan
             return;
         if (SimRandomUtility.GetRandom01() >= 0.7f) return;
 
-        var half = laps / 2 + 1 + TeamHabits.Of(mVehicle).Patience;
-        if (half >= mStints[0].lapToPitOn || GetLapsUntilTreadChange(half, mStints[1].tyre) <= 3) return;
-        if (mStints[1].lapToPitOn != kNever) mStints[1].lapToPitOn += half - mStints[0].lapToPitOn;
-        mStints[0].lapToPitOn = half;
+        var middleLap = laps / 2 + 1 + TeamHabits.Of(mVehicle).Patience;
+        if (middleLap >= mStints[0].lapToPitOn || GetLapsUntilTreadChange(middleLap, mStints[1].tyre) <= 3) return;
+        if (mStints[1].lapToPitOn != kNever) mStints[1].lapToPitOn += middleLap - mStints[0].lapToPitOn;
+        mStints[0].lapToPitOn = middleLap;
     }
 
-    private void AvoidSecondToLastLap(int laps)
+    private void AvoidStopOnSecondToLastLap(int laps)
     {
         for (var i = 0; i < mStints.Count; i++)
         {
@@ -344,18 +344,18 @@ public class AIPitPlan
     }
 
     // Every stint is at least one lap long, otherwise tyres that don't last a lap would make the plan endless.
-    private int StintLength(int lap, TyreSet tyre) =>
+    private int GetStintLength(int lap, TyreSet tyre) =>
         Math.Max(Math.Min(GetLapsUntilTreadChange(lap, tyre), GetLapsUntilTyreCliff(0, tyre)), 1);
 
     private static int AddLaps(int lap, int laps) => laps >= kNever - lap ? kNever : lap + laps;
 
-    private int CliffLapsOfNew(TyreOption option) => GetLapsUntilTyreCliff(0, NewTyre(option));
+    private int GetLapsUntilNewTyreCliff(TyreOption option) => GetLapsUntilTyreCliff(0, CreateNewTyre(option));
 
-    private TyreSet NewTyre(TyreOption option) => mVehicle.strategy.GetNewTyre(option, mVehicle.driver);
+    private TyreSet CreateNewTyre(TyreOption option) => mVehicle.strategy.GetNewTyre(option, mVehicle.driver);
 
-    private Stint? StintAt(int index) => index >= 0 && index < mStints.Count ? mStints[index] : null;
+    private Stint? GetStint(int index) => index >= 0 && index < mStints.Count ? mStints[index] : null;
 
-    private bool IsOutOfRange(Tread tread, float water) => tread switch
+    private bool IsOutOfWaterRange(Tread tread, float water) => tread switch
     {
         Tread.Slick => water > mTyreDesignData.slickTreadSurfaceWaterRangeCurvePoint3,
         Tread.LightTread => water > mTyreDesignData.lightTreadSurfaceWaterRangeCurvePoint3

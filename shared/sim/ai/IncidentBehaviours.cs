@@ -20,7 +20,7 @@ public class AIInOutLapBehaviour : AIBehaviour
     public override Behaviour behaviourType => Behaviour.InOutLap;
     public override SpeedManager.Controller[] speedControllers => mSpeedControllers;
     public override SteeringManager.Behaviour[] steeringBehaviours =>
-        car.player.isPlayerControlled ? BehaviourSets.racingSteering : mAISteeringBehaviours;
+        car.player.isPlayerControlled ? BehaviourSets.racingSteeringBehaviours : mAISteeringBehaviours;
 
     public override void OnEnter()
     {
@@ -62,7 +62,7 @@ public class AIInOutLapBehaviour : AIBehaviour
 public class AICriticalIssueBehaviour : AIRacingBehaviour
 {
     public override Behaviour behaviourType => Behaviour.CriticalIssue;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowSteering;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowSteeringBehaviours;
 
     public override void OnEnter()
     {
@@ -86,8 +86,8 @@ public class AICriticalIssueBehaviour : AIRacingBehaviour
 /// <summary>The behaviour of a car that is out of the race: it drives back to the garage beside the racing line.</summary>
 public abstract class AIOutOfRaceBehaviour : AIBehaviour
 {
-    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeed;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowSteering;
+    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeedControllers;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowSteeringBehaviours;
 
     public override void OnEnter()
     {

@@ -10,8 +10,8 @@ public class AIRacingBehaviour : AIBehaviour
     internal float mConfortDistanceToVehicleAhead;
 
     public override Behaviour behaviourType => Behaviour.Racing;
-    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeed;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.racingSteering;
+    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeedControllers;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.racingSteeringBehaviours;
 
     public override void OnEnter()
     {
@@ -24,7 +24,7 @@ public class AIRacingBehaviour : AIBehaviour
     public override void SimulationUpdate()
     {
         // All conditions are checked, and the last one that applies wins.
-        if (IsHeadingHome()) ChangeTo(Behaviour.InOutLap);
+        if (IsReturningToPits()) ChangeTo(Behaviour.InOutLap);
         if (isRaceSession && car.mPerformance.IsExperiencingCriticalIssue()) ChangeTo(Behaviour.CriticalIssue);
         if (AITeamOrderBehaviour.ShouldAllowTeamMateThrough(car)) ChangeTo(Behaviour.TeamOrder);
     }
@@ -57,7 +57,7 @@ public class AIRacingBehaviour : AIBehaviour
 
     public override float GetComfortDistanceToCarAhead() => mConfortDistanceToVehicleAhead;
 
-    private bool IsHeadingHome() => car.mTimer.hasSeenChequeredFlag
+    private bool IsReturningToPits() => car.mTimer.hasSeenChequeredFlag
         || (car.mTimer.currentLap.isInLap && !car.mPathStateManager.IsInPitlaneArea()
             && car.mStrategy.HasCompletedOrderedLapCount());
 
@@ -85,13 +85,13 @@ public class AIOvertakingBehaviour : AIRacingBehaviour
 {
     private const float mOvertakeAttemptDuration = 8f;
     private const float mMaxOvertakeAttemptDuration = 20f;
-    private static readonly SteeringManager.Behaviour[] kSteering =
-        [.. BehaviourSets.racingSteering, SteeringManager.Behaviour.Overtake];
+    private static readonly SteeringManager.Behaviour[] kSteeringBehaviours =
+        [.. BehaviourSets.racingSteeringBehaviours, SteeringManager.Behaviour.Overtake];
 
     internal RacingVehicle? mTarget;
 
     public override Behaviour behaviourType => Behaviour.Overtaking;
-    public override SteeringManager.Behaviour[] steeringBehaviours => kSteering;
+    public override SteeringManager.Behaviour[] steeringBehaviours => kSteeringBehaviours;
     public RacingVehicle? target => mTarget;
 
     public void SetTarget(RacingVehicle? target) => mTarget = target;
@@ -130,13 +130,13 @@ public class AIOvertakingBehaviour : AIRacingBehaviour
 /// <summary>The behaviour of a car that defends its place: it covers the attacker's line until the next corner.</summary>
 public class AIDefendingBehaviour : AIRacingBehaviour
 {
-    private static readonly SteeringManager.Behaviour[] kSteering =
-        [.. BehaviourSets.racingSteering, SteeringManager.Behaviour.Blocking];
+    private static readonly SteeringManager.Behaviour[] kSteeringBehaviours =
+        [.. BehaviourSets.racingSteeringBehaviours, SteeringManager.Behaviour.Blocking];
 
     internal RacingVehicle? mTarget;
 
     public override Behaviour behaviourType => Behaviour.Defending;
-    public override SteeringManager.Behaviour[] steeringBehaviours => kSteering;
+    public override SteeringManager.Behaviour[] steeringBehaviours => kSteeringBehaviours;
     public RacingVehicle? target => mTarget;
 
     public void SetTarget(RacingVehicle? target) => mTarget = target;
@@ -149,13 +149,13 @@ public class AIDefendingBehaviour : AIRacingBehaviour
 /// <summary>The behaviour of a car that lets its faster team-mate pass.</summary>
 public class AITeamOrderBehaviour : AIBehaviour
 {
-    private const float kCooldown = 10f;
+    private const float kCooldownSeconds = 10f;
 
     internal float mCooldownTimer;
 
     public override Behaviour behaviourType => Behaviour.TeamOrder;
-    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeed;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowSteering;
+    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeedControllers;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowSteeringBehaviours;
 
     public static bool ShouldAllowTeamMateThrough(RacingVehicle car)
     {
@@ -176,7 +176,7 @@ public class AITeamOrderBehaviour : AIBehaviour
     public override void OnEnter()
     {
         base.OnEnter();
-        mCooldownTimer = kCooldown;
+        mCooldownTimer = kCooldownSeconds;
         car.mBehaviourManager.SetCanDefendVehicle(false);
     }
 
@@ -184,8 +184,8 @@ public class AITeamOrderBehaviour : AIBehaviour
     {
         base.SimulationUpdate();
         mCooldownTimer -= GameTimer.baseSimulationDeltaTime;
-        var hasPassed = GetTeamMate(car) is { } teamMate && car.mPathController.IsBehindVehicle(teamMate);
-        if (hasPassed || (mCooldownTimer < 0f && !ShouldAllowTeamMateThrough(car))) ChangeTo(Behaviour.Racing);
+        var hasTeamMatePassed = GetTeamMate(car) is { } teamMate && car.mPathController.IsBehindVehicle(teamMate);
+        if (hasTeamMatePassed || (mCooldownTimer < 0f && !ShouldAllowTeamMateThrough(car))) ChangeTo(Behaviour.Racing);
     }
 
     public override void OnFlagChange(SessionManager.Flag flag)
@@ -202,15 +202,15 @@ public class AITeamOrderBehaviour : AIBehaviour
 /// <summary>The behaviour from the start to the end of the first lap, or until the car enters the pits.</summary>
 public class AIRaceStartBehaviour : AIBehaviour
 {
-    private const float kAvoidanceSpeed = 10f;
-    private static readonly SteeringManager.Behaviour[] kSteering = [SteeringManager.Behaviour.RacingLine];
+    private const float kMinAvoidanceSpeed = 10f;
+    private static readonly SteeringManager.Behaviour[] kSteeringBehaviours = [SteeringManager.Behaviour.RacingLine];
 
     internal int mExitGate;
     internal AvoidanceSteeringBehaviour mAvoidanceSteeringBehaviour = null!;
 
     public override Behaviour behaviourType => Behaviour.RaceStart;
-    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeed;
-    public override SteeringManager.Behaviour[] steeringBehaviours => kSteering;
+    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeedControllers;
+    public override SteeringManager.Behaviour[] steeringBehaviours => kSteeringBehaviours;
 
     public override void OnEnter()
     {
@@ -223,7 +223,7 @@ public class AIRaceStartBehaviour : AIBehaviour
     {
         base.SimulationUpdate();
         // Cars don't avoid each other until they have some speed, otherwise they would swerve on the grid.
-        if (!mAvoidanceSteeringBehaviour.mIsActive && car.speed > kAvoidanceSpeed)
+        if (!mAvoidanceSteeringBehaviour.mIsActive && car.speed > kMinAvoidanceSpeed)
             mAvoidanceSteeringBehaviour.SetActive(true);
     }
 
@@ -245,16 +245,16 @@ public class AIRaceStartBehaviour : AIBehaviour
 /// <summary>The behaviour of a car that lets faster cars lap it.</summary>
 public class AIBlueFlagBehaviour : AIBehaviour
 {
-    private const float kDuration = 5f;
-    private static readonly SpeedManager.Controller[] kSpeed =
-        [.. BehaviourSets.racingSpeed, SpeedManager.Controller.BlueFlag];
+    private const float kDurationSeconds = 5f;
+    private static readonly SpeedManager.Controller[] kSpeedControllers =
+        [.. BehaviourSets.racingSpeedControllers, SpeedManager.Controller.BlueFlag];
 
     internal float mSessionTimeOfLastMessage;
     internal float mBlueFlagStateTimer;
 
     public override Behaviour behaviourType => Behaviour.BlueFlag;
-    public override SpeedManager.Controller[] speedControllers => kSpeed;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowSteering;
+    public override SpeedManager.Controller[] speedControllers => kSpeedControllers;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowSteeringBehaviours;
 
     public static bool IsBlueFlagRequired(RacingVehicle car) => false;
 
@@ -272,9 +272,9 @@ public class AIBlueFlagBehaviour : AIBehaviour
                     && session.GetGateTimer(gate.id).GetTimeGapBetweenVehicles(carAhead, carBehind) < 2f);
         }
 
-        var closing = carBehind.speed - carAhead.speed;
-        return (carAhead.mPathController.IsOnStraight() && closing > 0f
-                && (distance - VehicleConstants.vehicleLength) / closing < 4f)
+        var closingSpeed = carBehind.speed - carAhead.speed;
+        return (carAhead.mPathController.IsOnStraight() && closingSpeed > 0f
+                && (distance - VehicleConstants.vehicleLength) / closingSpeed < 4f)
             || distance < 6f * VehicleConstants.vehicleLength;
     }
 
@@ -291,7 +291,7 @@ public class AIBlueFlagBehaviour : AIBehaviour
     {
         mBlueFlagStateTimer += GameTimer.baseSimulationDeltaTime;
         if (isRaceSession && car.mPerformance.IsExperiencingCriticalIssue()) ChangeTo(Behaviour.CriticalIssue);
-        else if (mBlueFlagStateTimer > kDuration) ChangeTo(Behaviour.Racing);
+        else if (mBlueFlagStateTimer > kDurationSeconds) ChangeTo(Behaviour.Racing);
     }
 
     public override void OnExit()

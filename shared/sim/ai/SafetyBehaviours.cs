@@ -6,7 +6,7 @@ namespace VLTShared;
 /// <summary>The behaviour of race cars under a safety flag: they slow down and queue behind the safety car.</summary>
 public class AISafetyFlagBehaviour : AIBehaviour
 {
-    private const float kTrainDistance = 50f;
+    private const float kMaxTrainGap = 50f;
     private const float kWeaveWidth = 0.9f;
     internal const float kSpeedLimit =
         GameStatsConstants.safetyCarSpeedLimit * VehicleConstants.kMilesPerHourToMetersPerSecond;
@@ -18,8 +18,8 @@ public class AISafetyFlagBehaviour : AIBehaviour
     internal bool mCanOverTake;
 
     public override Behaviour behaviourType => Behaviour.SafetyFlag;
-    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeed;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.racingSteering;
+    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeedControllers;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.racingSteeringBehaviours;
     public bool isInSafetyTrain => mIsInSafetyTrain;
 
     public override void OnEnter()
@@ -39,13 +39,13 @@ public class AISafetyFlagBehaviour : AIBehaviour
     public override void SimulationUpdate()
     {
         base.SimulationUpdate();
-        var closing = 1f;
+        var relativeGap = 1f;
         if (car.race.vehicleManager.safetyVehicle is { } safetyCar
             && safetyCar.mPathController.currentPathType == PathType.Track)
-            closing = FollowSafetyCar(safetyCar);
+            relativeGap = FollowSafetyCar(safetyCar);
 
         mSpeedManager.mSafetyCarSpeedController.topSpeed = kSpeedLimit
-            * (mIsInSafetyTrain ? SimMathf.Lerp(0.5f, 1f, closing) : SimMathf.Lerp(1.1f, 1.2f, closing));
+            * (mIsInSafetyTrain ? SimMathf.Lerp(0.5f, 1f, relativeGap) : SimMathf.Lerp(1.1f, 1.2f, relativeGap));
 
         if (mIsInSafetyTrain && car.mPathController.IsOnStraight())
         {
@@ -98,35 +98,35 @@ public class AISafetyFlagBehaviour : AIBehaviour
     {
         var path = car.mPathController;
         var distanceToSafetyCar = path.GetPathDistanceToVehicle(safetyCar);
-        var isNear = distanceToSafetyCar is > 0f and < 100f
+        var isNearSafetyCar = distanceToSafetyCar is > 0f and < 100f
             && path.currentPathType == safetyCar.mPathController.currentPathType;
         mCanOverTake = false;
         car.mBehaviourManager.SetCanAttackVehicle(false);
 
-        var closing = 1f;
+        var relativeGap = 1f;
         if (path.vehicleAheadOnPath is RacingVehicle carAhead)
         {
             var distance = path.GetPathDistanceToVehicle(carAhead);
-            closing = SimMathf.Clamp01(distance / kTrainDistance);
-            if (distance is > 0f and < kTrainDistance
+            relativeGap = SimMathf.Clamp01(distance / kMaxTrainGap);
+            if (distance is > 0f and < kMaxTrainGap
                 && carAhead.mBehaviourManager.mSafetyFlagBehaviour.mIsInSafetyTrain)
                 mIsInSafetyTrain = true;
-            else if (!isLeader && distance > kTrainDistance)
+            else if (!isLeader && distance > kMaxTrainGap)
                 mIsInSafetyTrain = false;
         }
 
-        if (isNear && isLeader)
+        if (isNearSafetyCar && isLeader)
         {
             mIsInSafetyTrain = true;
         }
-        else if (isNear && !mIsInSafetyTrain)
+        else if (isNearSafetyCar && !mIsInSafetyTrain)
         {
             // A car between the safety car and the leader may overtake the safety car, to join the end of the queue.
             safetyCar.FlashGreenLights();
             mCanOverTake = true;
             car.mBehaviourManager.SetCanAttackVehicle(true);
         }
-        return closing;
+        return relativeGap;
     }
 }
 
@@ -138,7 +138,7 @@ public class AISafetyCarBehaviour : AIBehaviour
 {
     public enum SafetyCarState { Ending, ExitingGarage, ExitingPitlane, OnGoing, InGarage }
 
-    private const int kSlowFromGates = 10;
+    private const int kMinGateGapToSlow = 10;
 
     internal SafetyCarState mState = SafetyCarState.ExitingGarage;
     internal int mLaps;
@@ -149,8 +149,8 @@ public class AISafetyCarBehaviour : AIBehaviour
     internal float mGreenLightTimer;
 
     public override Behaviour behaviourType => Behaviour.SafetyCar;
-    public override SpeedManager.Controller[] speedControllers => BehaviourSets.queueSpeed;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.racingSteering;
+    public override SpeedManager.Controller[] speedControllers => BehaviourSets.queueSpeedControllers;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.racingSteeringBehaviours;
     public SafetyCarState state => mState;
     public int laps => mLaps;
     public int lapsLength => mLapsLength;
@@ -166,7 +166,7 @@ public class AISafetyCarBehaviour : AIBehaviour
         SetCarState(SafetyCarState.ExitingGarage);
         topSpeed = AISafetyFlagBehaviour.kSpeedLimit;
         mVehicle.SetEligibilityForPathSpaceAvoidance(false);
-        CountLaps();
+        SubscribeToLapEnd();
         mVehicle.mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Neutral);
 
         var session = DesignData.instance.sessionData;
@@ -202,7 +202,7 @@ public class AISafetyCarBehaviour : AIBehaviour
             && mVehicle.mPathController.GetDistanceAlongPath01(PathType.Track) is > 0.5f and < 0.6f)
         {
             mOnActiveLap = true;
-            GoHomeWhenDone();
+            ReturnToGarageWhenDone();
         }
     }
 
@@ -211,7 +211,7 @@ public class AISafetyCarBehaviour : AIBehaviour
         if (!mOnActiveLap) return;
         mOnActiveLap = false;
         mLaps++;
-        GoHomeWhenDone();
+        ReturnToGarageWhenDone();
     }
 
     public void SendToGarage()
@@ -262,7 +262,7 @@ public class AISafetyCarBehaviour : AIBehaviour
 
     public override void OnLoad()
     {
-        CountLaps();
+        SubscribeToLapEnd();
         if (mState == SafetyCarState.InGarage) mVehicle.Hide();
         else mVehicle.UnHide();
     }
@@ -271,13 +271,13 @@ public class AISafetyCarBehaviour : AIBehaviour
 
     private float topSpeed { set => mSpeedManager.mSafetyCarSpeedController.topSpeed = value; }
 
-    private void CountLaps()
+    private void SubscribeToLapEnd()
     {
         mVehicle.OnLapEnd -= IncreaseLapCount;
         mVehicle.OnLapEnd += IncreaseLapCount;
     }
 
-    private void GoHomeWhenDone()
+    private void ReturnToGarageWhenDone()
     {
         if (mLaps >= mLapsLength && !mHeadingToGarage) SendToGarage();
     }
@@ -289,7 +289,7 @@ public class AISafetyCarBehaviour : AIBehaviour
             return;
 
         var gap = PathUtility.WrapIndex(own.id - behind.id, mVehicle.mPathController.GetCurrentPathData().gates.Count);
-        topSpeed = AISafetyFlagBehaviour.kSpeedLimit * SimMathf.Lerp(1f, 0.5f, gap / kSlowFromGates);
+        topSpeed = AISafetyFlagBehaviour.kSpeedLimit * SimMathf.Lerp(1f, 0.5f, gap / kMinGateGapToSlow);
     }
 }
 

@@ -34,8 +34,8 @@ public class StrategyMistakes
     public void AddRandomMistake()
     {
         var type = (MistakeType)(int)(3f * SimRandomUtility.GetRandom01());
-        var takesLaps = type is MistakeType.DelayPittingForRightTread or MistakeType.IgnorePitStop;
-        mMistakes.Add(new MistakeData { mistake = type, lapDuration = takesLaps ? SimRandomUtility.GetRandomInc(1, 3) : 0 });
+        var hasDuration = type is MistakeType.DelayPittingForRightTread or MistakeType.IgnorePitStop;
+        mMistakes.Add(new MistakeData { mistake = type, lapDuration = hasDuration ? SimRandomUtility.GetRandomInc(1, 3) : 0 });
     }
 
     public void OnNewLap()

@@ -4,29 +4,29 @@ namespace VLTShared;
 /// How a computer team reads the weather forecast. A team makes the same errors in every race, so that
 /// players can get to know it. Different teams make different errors, so they also stop at different times.
 /// </summary>
-/// <param name="Haste">By how many laps the team expects a change of weather too early; negative if too late.</param>
-/// <param name="Caution">The amount of water that the team expects, as a share of the forecast.</param>
-public readonly record struct TeamHabits(float Haste, float Caution)
+/// <param name="EarlyLaps">By how many laps the team expects a change of weather too early; negative if too late.</param>
+/// <param name="WaterFactor">The amount of water that the team expects, as a share of the forecast.</param>
+public readonly record struct TeamHabits(float EarlyLaps, float WaterFactor)
 {
-    private const float kMaxHaste = 0.3f;
-    private const float kMaxCaution = 0.35f;
+    private const float kMaxEarlyLaps = 0.3f;
+    private const float kMaxWaterError = 0.35f;
 
     /// <summary>The habits of a team that believes the forecast exactly.</summary>
     public static readonly TeamHabits None = new(0f, 1f);
 
     /// <summary>How many laps longer than others the team waits if it makes no difference; negative if it acts earlier.</summary>
-    public int Patience => SimMathf.RoundToInt(-1.3f * Haste / kMaxHaste);
+    public int Patience => SimMathf.RoundToInt(-1.3f * EarlyLaps / kMaxEarlyLaps);
 
     public static TeamHabits Of(RacingVehicle car)
     {
         if (!car.player.LetAIDecisionMaking()) return None;
 
         var hash = Hash(car.player.playerID);
-        var haste = Part(hash) * kMaxHaste;
-        var caution = Part(hash >> 8) * kMaxCaution;
+        var earlyLaps = Part(hash) * kMaxEarlyLaps;
+        var waterError = Part(hash >> 8) * kMaxWaterError;
         // Some teams hedge: their second car has the opposite habits.
-        var isHedging = car.carID == 1 && (hash >> 16 & 1) == 0;
-        return isHedging ? new(-haste, 1f - caution) : new(haste, 1f + caution);
+        var hasOppositeHabits = car.carID == 1 && (hash >> 16 & 1) == 0;
+        return hasOppositeHabits ? new(-earlyLaps, 1f - waterError) : new(earlyLaps, 1f + waterError);
     }
 
     /// <summary>Converts the lowest byte of the hash to a number from -1 to 1.</summary>

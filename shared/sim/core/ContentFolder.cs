@@ -8,14 +8,14 @@ public static class ContentFolder
     /// <exception cref="DirectoryNotFoundException">No content folder was found in the program's folder, the current folder or their parents.</exception>
     public static string Root
     {
-        get => _root ??= Find();
+        get => _root ??= FindRoot();
         set => _root = value;
     }
 
     public static string Path(params ReadOnlySpan<string> parts) =>
         global::System.IO.Path.Combine([Root, .. parts]);
 
-    private static string Find()
+    private static string FindRoot()
     {
         foreach (var start in new[] { AppContext.BaseDirectory, Environment.CurrentDirectory })
         {

@@ -28,14 +28,14 @@ public static class Debug
     public static LogMessageHandler? onDebugErrorLogged;
 #pragma warning restore CS0649, CS0169
 
-    private static LogMessageHandler? _handlerOutsideRaces;
+    private static LogMessageHandler? _logHandlerOutsideRaces;
 
-    public static LogMessageHandler? onDebugLogged => SimContext.CurrentOrNone?.LogHandler ?? _handlerOutsideRaces;
+    public static LogMessageHandler? onDebugLogged => SimContext.CurrentOrNull?.LogHandler ?? _logHandlerOutsideRaces;
 
     /// <summary>Lines below this level are dropped before their text is built.</summary>
     public static DebugLogLevel minimumLevel
     {
-        get => SimContext.CurrentOrNone?.MinimumLogLevel ?? DebugLogLevel.Log;
+        get => SimContext.CurrentOrNull?.MinimumLogLevel ?? DebugLogLevel.Log;
         set => SimContext.Current.MinimumLogLevel = value;
     }
 
@@ -43,8 +43,8 @@ public static class Debug
     {
         if (handler == null) throw new ArgumentException("RegisterDebugLogHandler -> Handler is Null");
 
-        if (SimContext.CurrentOrNone is { } context) context.LogHandler = handler;
-        else _handlerOutsideRaces = handler;
+        if (SimContext.CurrentOrNull is { } context) context.LogHandler = handler;
+        else _logHandlerOutsideRaces = handler;
     }
 
     public static bool IsLogged(DebugLogLevel level) => onDebugLogged != null && level >= minimumLevel;
@@ -56,7 +56,7 @@ public static class Debug
         if (format)
         {
             var builder = StringBuilderPool.Get();
-            builder.Append(SimContext.ClockHere.GetLocalNow().ToString(LOG_DATE_FORMAT, CultureInfo.InvariantCulture))
+            builder.Append(SimContext.CurrentClock.GetLocalNow().ToString(LOG_DATE_FORMAT, CultureInfo.InvariantCulture))
                 .Append(Thread.CurrentThread.Name).Append(LOG_MESSAGE_PREFIX).Append(text);
             text = builder.ToString();
             StringBuilderPool.Return(builder);
@@ -67,9 +67,9 @@ public static class Debug
     public static void Log(string text) => Internal_Log(DebugLogLevel.Log, text, true);
 
     /// <summary>Logs an interpolated string, which is only built if the line is logged.</summary>
-    public static void Log(ref LogText<PlainLine> text)
+    public static void Log(ref LogText<NormalLevel> text)
     {
-        if (text.Taken) Internal_Log(DebugLogLevel.Log, text.ToStringAndClear(), true);
+        if (text.IsLogged) Internal_Log(DebugLogLevel.Log, text.ToStringAndClear(), true);
     }
 
     public static void Log(object? value) => Internal_Log(DebugLogLevel.Log, StringGetValueOf(value), true);
@@ -81,10 +81,10 @@ public static class Debug
 
     public static void LogWarning(string text) => Internal_Log(DebugLogLevel.Warning, text, true);
 
-    /// <inheritdoc cref="Log(ref LogText{PlainLine})"/>
-    public static void LogWarning(ref LogText<WarningLine> text)
+    /// <inheritdoc cref="Log(ref LogText{NormalLevel})"/>
+    public static void LogWarning(ref LogText<WarningLevel> text)
     {
-        if (text.Taken) Internal_Log(DebugLogLevel.Warning, text.ToStringAndClear(), true);
+        if (text.IsLogged) Internal_Log(DebugLogLevel.Warning, text.ToStringAndClear(), true);
     }
 
     public static void LogWarningFormat(string pattern, params ReadOnlySpan<object?> values) =>
@@ -134,34 +134,34 @@ public static class Debug
     }
 }
 
-public interface IDebugLine
+public interface IDebugLevel
 {
     static abstract DebugLogLevel Level { get; }
 }
 
-public readonly struct PlainLine : IDebugLine
+public readonly struct NormalLevel : IDebugLevel
 {
     public static DebugLogLevel Level => DebugLogLevel.Log;
 }
 
-public readonly struct WarningLine : IDebugLine
+public readonly struct WarningLevel : IDebugLevel
 {
     public static DebugLogLevel Level => DebugLogLevel.Warning;
 }
 
 /// <summary>An interpolated text for the log. It's only built if lines of its level are logged.</summary>
 [InterpolatedStringHandler]
-public ref struct LogText<TLine> where TLine : IDebugLine
+public ref struct LogText<TLine> where TLine : IDebugLevel
 {
     private DefaultInterpolatedStringHandler _text;
 
-    public LogText(int literalLength, int formattedCount, out bool taken)
+    public LogText(int literalLength, int formattedCount, out bool isLogged)
     {
-        Taken = taken = Debug.IsLogged(TLine.Level);
-        if (taken) _text = new DefaultInterpolatedStringHandler(literalLength, formattedCount);
+        IsLogged = isLogged = Debug.IsLogged(TLine.Level);
+        if (isLogged) _text = new DefaultInterpolatedStringHandler(literalLength, formattedCount);
     }
 
-    public bool Taken { get; }
+    public bool IsLogged { get; }
 
     public void AppendLiteral(string text) => _text.AppendLiteral(text);
 

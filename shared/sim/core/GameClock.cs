@@ -7,46 +7,46 @@ namespace VLTShared;
 public sealed class GameClock : TimeProvider
 {
 #pragma warning disable RS0030    // The only place that may read the system time.
-    private static readonly TimeProvider Machine = System;
+    private static readonly TimeProvider SystemClock = System;
 #pragma warning restore RS0030
 
     private TimeSpan _offset;
-    private DateTimeOffset? _held;
-    private TimeSpan _heldAt, _stood;
+    private DateTimeOffset? _stoppedTime;
+    private TimeSpan _elapsedWhenStopped, _totalStoppedTime;
 
     /// <summary>How far the clock has been moved since the start, including the frames of films.</summary>
-    public TimeSpan Moved { get; private set; }
+    public TimeSpan TotalShift { get; private set; }
 
     /// <summary>
     /// How long the clock has been running, without the time in which the computer slept and without corrections of the system clock.
     /// </summary>
-    public TimeSpan Elapsed => Moved - _stood + (_held == null ? GetElapsedTime(0) : _heldAt);
+    public TimeSpan Elapsed => TotalShift - _totalStoppedTime + (_stoppedTime == null ? GetElapsedTime(0) : _elapsedWhenStopped);
 
     /// <summary>Moves the clock forwards or backwards.</summary>
     public void Move(TimeSpan by)
     {
-        Moved += by;
-        if (_held is { } held) _held = held + by;
+        TotalShift += by;
+        if (_stoppedTime is { } stoppedTime) _stoppedTime = stoppedTime + by;
         else _offset += by;
     }
 
     /// <summary>Stops the clock at a given time. From then on, only <see cref="Move"/> changes it.</summary>
-    public void Hold(DateTimeOffset at)
+    public void Hold(DateTimeOffset time)
     {
-        if (_held == null) _heldAt = GetElapsedTime(0);
-        _held = at;
+        if (_stoppedTime == null) _elapsedWhenStopped = GetElapsedTime(0);
+        _stoppedTime = time;
     }
 
     /// <summary>Lets a stopped clock continue from its current time.</summary>
     public void Release()
     {
-        if (_held is not { } held) return;
-        _offset = held - Machine.GetUtcNow();
-        _stood += GetElapsedTime(0) - _heldAt;
-        _held = null;
+        if (_stoppedTime is not { } stoppedTime) return;
+        _offset = stoppedTime - SystemClock.GetUtcNow();
+        _totalStoppedTime += GetElapsedTime(0) - _elapsedWhenStopped;
+        _stoppedTime = null;
     }
 
     public DateTime UtcNow => GetUtcNow().UtcDateTime;
 
-    public override DateTimeOffset GetUtcNow() => _held ?? Machine.GetUtcNow() + _offset;
+    public override DateTimeOffset GetUtcNow() => _stoppedTime ?? SystemClock.GetUtcNow() + _offset;
 }

@@ -19,7 +19,7 @@ public static class Json
         Encoder = JavaScriptEncoder.UnsafeRelaxedJsonEscaping,
     };
 
-    private static readonly JsonSerializerOptions Indented = new(Options) { WriteIndented = true };
+    private static readonly JsonSerializerOptions IndentedOptions = new(Options) { WriteIndented = true };
 
     /// <exception cref="JsonException">The text isn't valid JSON for this type.</exception>
     public static T Read<T>(string text) =>
@@ -43,5 +43,5 @@ public static class Json
     }
 
     public static string Write<T>(T value, bool indented = false) =>
-        JsonSerializer.Serialize(value, indented ? Indented : Options);
+        JsonSerializer.Serialize(value, indented ? IndentedOptions : Options);
 }

@@ -91,9 +91,9 @@ public class CarStats
         return this;
     }
 
-    public CarStats Add(CarStats inStats) => AddTimes(inStats, 1);
+    public CarStats Add(CarStats inStats) => AddScaled(inStats, 1);
 
-    public CarStats Subtract(CarStats inStats) => AddTimes(inStats, -1);
+    public CarStats Subtract(CarStats inStats) => AddScaled(inStats, -1);
 
     public CarStats Scale(float value)
     {
@@ -109,19 +109,19 @@ public class CarStats
     /// <summary>Scales each stat by a factor. The weights decide how strongly it affects each stat.</summary>
     public CarStats ScaleSessionPerformance(float inValue, TimeCostStatScaling? inTimeCostScalars)
     {
-        const float usual = 1.1f;
+        const float defaultWeight = 1.1f;
         var weights = inTimeCostScalars;
-        topSpeed *= Weighted(inValue, weights?.topSpeedTimeCostScalar ?? usual);
-        acceleration *= Weighted(inValue, weights?.accelerationTimeCostScalar ?? usual);
-        braking *= Weighted(inValue, weights?.decelerationTimeCostScalar ?? usual);
-        highSpeedCorners *= Weighted(inValue, weights?.highSpeedCorneringTimeCostScalar ?? usual);
-        mediumSpeedCorners *= Weighted(inValue, weights?.mediumSpeedCorneringTimeCostScalar ?? usual);
-        lowSpeedCorners *= Weighted(inValue, weights?.lowSpeedCorneringTimeCostScalar ?? usual);
+        topSpeed *= ApplyWeight(inValue, weights?.topSpeedTimeCostScalar ?? defaultWeight);
+        acceleration *= ApplyWeight(inValue, weights?.accelerationTimeCostScalar ?? defaultWeight);
+        braking *= ApplyWeight(inValue, weights?.decelerationTimeCostScalar ?? defaultWeight);
+        highSpeedCorners *= ApplyWeight(inValue, weights?.highSpeedCorneringTimeCostScalar ?? defaultWeight);
+        mediumSpeedCorners *= ApplyWeight(inValue, weights?.mediumSpeedCorneringTimeCostScalar ?? defaultWeight);
+        lowSpeedCorners *= ApplyWeight(inValue, weights?.lowSpeedCorneringTimeCostScalar ?? defaultWeight);
         return this;
     }
 
     public CarStats ScalePerformanceStatForSession(StatType stat, float value, float weight) =>
-        ScaleStat(stat, Weighted(value, weight));
+        ScaleStat(stat, ApplyWeight(value, weight));
 
     public CarStats LimitStat(StatType inStatToLimit, StatType inStatAsMax) =>
         SetStat(inStatToLimit, SimMathf.Min(GetStat(inStatToLimit), GetStat(inStatAsMax)));
@@ -131,7 +131,7 @@ public class CarStats
 
     public static int GetRelevancy(int inValue) => inValue < 3 ? 0 : inValue;
 
-    private static float Weighted(float value, float weight) => 1 - (1 - value) * SimMathf.Max(weight, 0.1f);
+    private static float ApplyWeight(float value, float weight) => 1 - (1 - value) * SimMathf.Max(weight, 0.1f);
 
     private CarStats SetAll(float value)
     {
@@ -139,14 +139,14 @@ public class CarStats
         return this;
     }
 
-    private CarStats AddTimes(CarStats stats, float times)
+    private CarStats AddScaled(CarStats stats, float factor)
     {
-        topSpeed += stats.topSpeed * times;
-        acceleration += stats.acceleration * times;
-        braking += stats.braking * times;
-        lowSpeedCorners += stats.lowSpeedCorners * times;
-        mediumSpeedCorners += stats.mediumSpeedCorners * times;
-        highSpeedCorners += stats.highSpeedCorners * times;
+        topSpeed += stats.topSpeed * factor;
+        acceleration += stats.acceleration * factor;
+        braking += stats.braking * factor;
+        lowSpeedCorners += stats.lowSpeedCorners * factor;
+        mediumSpeedCorners += stats.mediumSpeedCorners * factor;
+        highSpeedCorners += stats.highSpeedCorners * factor;
         return this;
     }
 }

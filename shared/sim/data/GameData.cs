@@ -82,18 +82,18 @@ public class GameData
 
     public bool IsPlayWithFriendsRace() => mGameModeID == gameModeID_PlayWithFriends;
 
-    public bool GetPWFFriendsOnlyFlag() => OptionsOfLobbyRace is { friendsOnly: true };
+    public bool GetPWFFriendsOnlyFlag() => LobbyRaceOptions is { friendsOnly: true };
 
-    public bool IsPWFPerformanceSliderEnabled() => OptionsOfLobbyRace is { performanceEnabled: true };
+    public bool IsPWFPerformanceSliderEnabled() => LobbyRaceOptions is { performanceEnabled: true };
 
-    public bool IsPWFVirtualSafteyCarDisabled() => OptionsOfLobbyRace is { virtualSafetyCarEnabled: false };
+    public bool IsPWFVirtualSafteyCarDisabled() => LobbyRaceOptions is { virtualSafetyCarEnabled: false };
 
-    public float GetPWFAbsolutePerformanceValue() => OptionsOfLobbyRace?.performanceNormalized ?? 0;
+    public float GetPWFAbsolutePerformanceValue() => LobbyRaceOptions?.performanceNormalized ?? 0;
 
     public float GetPWFLerpPerformanceValue() => SimMathf.Lerp(
-        0f, PWFLobbyOptions.performanceMaxRange, OptionsOfLobbyRace?.performanceNormalized ?? 0);
+        0f, PWFLobbyOptions.performanceMaxRange, LobbyRaceOptions?.performanceNormalized ?? 0);
 
-    private PWFLobbyOptions? OptionsOfLobbyRace => IsPlayWithFriendsRace() ? mPWFLobbyOptions : null;
+    private PWFLobbyOptions? LobbyRaceOptions => IsPlayWithFriendsRace() ? mPWFLobbyOptions : null;
 
     private void LoadRivals(RSPPlayerData[] players)
     {

@@ -32,9 +32,9 @@ public class GameDatabase
             inTeamList.Add(CreateTeam(inTeamConfig.players[i], inSetupTeamsConfig.playersSkillLevel[i], inChampionship));
         }
 
-        var bots = inTeamList.Count(team => team.isBot);
-        RaceManager.instance.AICount = bots;
-        SpreadMistakes(inTeamList, bots, inSetupTeamsConfig.tier);
+        var botCount = inTeamList.Count(team => team.isBot);
+        RaceManager.instance.AICount = botCount;
+        AssignMistakeTypes(inTeamList, botCount, inSetupTeamsConfig.tier);
     }
 
     public virtual Team CreateTeam(
@@ -59,15 +59,15 @@ public class GameDatabase
     }
 
     /// <summary>Decides which computer teams make mistakes: the higher the tier, the fewer.</summary>
-    private static void SpreadMistakes(List<Team> teams, int bots, int tier)
+    private static void AssignMistakeTypes(List<Team> teams, int botCount, int tier)
     {
-        var (none, some, _) = GameUtility.GetBotDestribution(tier);
-        var withNone = SimMathf.CeilToInt(none * bots);
-        var withSome = SimMathf.CeilToInt(some * bots);
+        var (none, shareWithSomeMistakes, _) = GameUtility.GetBotDestribution(tier);
+        var teamsWithoutMistakes = SimMathf.CeilToInt(none * botCount);
+        var teamsWithSomeMistakes = SimMathf.CeilToInt(shareWithSomeMistakes * botCount);
         foreach (var team in teams)
         {
-            team.strategyType = !team.isBot || withNone-- > 0 ? Team.StrategyType.NoMistakes
-                : withSome-- > 0 ? Team.StrategyType.SomeMistakes
+            team.strategyType = !team.isBot || teamsWithoutMistakes-- > 0 ? Team.StrategyType.NoMistakes
+                : teamsWithSomeMistakes-- > 0 ? Team.StrategyType.SomeMistakes
                 : Team.StrategyType.LotsOfMistakes;
         }
     }

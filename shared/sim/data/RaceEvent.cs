@@ -64,9 +64,9 @@ public class RaceEventDetails
 
     public SessionDetails? previousSession => mSessionPointer > 0 ? sessions[mSessionPointer - 1] : null;
 
-    public List<SessionDetails> qualifyingSessions => SessionsOf(SessionDetails.SessionType.Qualifying);
+    public List<SessionDetails> qualifyingSessions => GetSessions(SessionDetails.SessionType.Qualifying);
 
-    public List<SessionDetails> raceSessions => SessionsOf(SessionDetails.SessionType.Race);
+    public List<SessionDetails> raceSessions => GetSessions(SessionDetails.SessionType.Race);
 
     /// <summary>Adds the event's one race, dated today. The parameters are ignored.</summary>
     public void CalculateEventDate(int inWeekNumber, int inYear)
@@ -92,10 +92,10 @@ public class RaceEventDetails
 
     public void SetWetWeather() => SetWeatherForSession(0, SimRandomUtility.GetCoinFlip(), -1);
 
-    public void SetWeatherForSession(int inSessionIndex, bool inWet, int inCurveIndex)
+    public void SetWeatherForSession(int inSessionIndex, bool isWet, int inCurveIndex)
     {
         var weather = sessions[inSessionIndex].sessionWeather;
-        if (!inWet) weather.ResetWeather();
+        if (!isWet) weather.ResetWeather();
         else if (inCurveIndex < 0) weather.SelectRandomWeatherCurve();
         else weather.SelectWeatherCurve(inCurveIndex);
     }
@@ -165,6 +165,6 @@ public class RaceEventDetails
         return clone;
     }
 
-    private List<SessionDetails> SessionsOf(SessionDetails.SessionType type) =>
+    private List<SessionDetails> GetSessions(SessionDetails.SessionType type) =>
         sessions.FindAll(session => session.sessionType == type);
 }

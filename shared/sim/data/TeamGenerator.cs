@@ -1,12 +1,12 @@
 namespace VLTShared;
 
 /// <summary>The strength of generated teams, from 0 to 1, and the difference between the best and the worst.</summary>
-public sealed record FieldOfTeams(float Strength = 0.6f, float Spread = 0.18f)
+public sealed record TeamGeneratorOptions(float Strength = 0.6f, float Spread = 0.18f)
 {
     public RaceRules.QualifyingType Qualifying { get; init; } = RaceRules.QualifyingType.Standard;
 
     /// <summary>How many teams are controlled by players, starting with the first. The computer controls the others.</summary>
-    public int Players { get; init; }
+    public int PlayerCount { get; init; }
 
     public short GameMode { get; init; } = (short)GameModes.Championship;
 
@@ -44,7 +44,7 @@ public sealed class TeamGenerator(int seed)
 
     private readonly Random _random = new(seed);
 
-    public MSG_Wrapper_SetupTeamsConfig Create(FieldOfTeams field)
+    public MSG_Wrapper_SetupTeamsConfig Create(TeamGeneratorOptions field)
     {
         var teams = TeamNames.Select((name, place) => CreateTeam(field, place)).ToArray();
         return new()
@@ -52,14 +52,14 @@ public sealed class TeamGenerator(int seed)
             playersJsonData = Json.Write(teams.Select((team, i) => new PlayFabTeamStats.JsonEntry
             {
                 id = TeamNames[i],
-                B = i >= field.Players,
+                B = i >= field.PlayerCount,
                 RaceDeck = Json.Write(team),
             })),
             playersSkillLevel = new short[teams.Length],
             playerData = [.. teams.Select((team, i) => new RSPPlayerData
             {
                 playerPlayfabID = TeamNames[i],
-                isBot = i >= field.Players,
+                isBot = i >= field.PlayerCount,
                 playerTeamIndex = (short)i,
                 rivalTeamIndex = (short)(i ^ 1),
             })],
@@ -69,16 +69,16 @@ public sealed class TeamGenerator(int seed)
         };
     }
 
-    private TeamRaceStats CreateTeam(FieldOfTeams field, int place)
+    private TeamRaceStats CreateTeam(TeamGeneratorOptions field, int place)
     {
         var strength = field.Strength + field.Spread * (0.5f - place / (TeamNames.Count - 1f));
-        var strategy = Pick(_strategyTraits);
+        var strategy = PickTraitOrNone(_strategyTraits);
         return new()
         {
             Car1Stats = CreateCar(strength),
             Car2Stats = CreateCar(strength),
-            Car1Traits = [.. Pick(_driverTraits), .. Pick(_engineTraits), .. strategy],
-            Car2Traits = [.. Pick(_driverTraits), .. Pick(_engineTraits), .. strategy],
+            Car1Traits = [.. PickTraitOrNone(_driverTraits), .. PickTraitOrNone(_engineTraits), .. strategy],
+            Car2Traits = [.. PickTraitOrNone(_driverTraits), .. PickTraitOrNone(_engineTraits), .. strategy],
             Driver1Stats = CreateDriver(strength),
             Driver2Stats = CreateDriver(strength),
             FieldSpreadInSeconds = 1,
@@ -87,32 +87,32 @@ public sealed class TeamGenerator(int seed)
 
     private TeamRaceStats.CarRaceStats CreateCar(float strength)
     {
-        var performance = Math.Clamp(strength + Between(-0.02f, 0.02f), 0, 1);
+        var performance = Math.Clamp(strength + NextBetween(-0.02f, 0.02f), 0, 1);
         return new()
         {
             PERF01 = performance,
             PERF = (int)(performance * 1000),
-            REL = (int)Between(62, 98),
-            FE = (int)Between(35, 70),
-            PIT = MathF.Round(Between(2.2f, 4.2f), 2),
+            REL = (int)NextBetween(62, 98),
+            FE = (int)NextBetween(35, 70),
+            PIT = MathF.Round(NextBetween(2.2f, 4.2f), 2),
             EM = Array.ConvertAll(Engines[_random.Next(Engines.Length)], mode => (int)mode),
         };
     }
 
     private TeamRaceStats.DriverRaceStats CreateDriver(float strength)
     {
-        var talent = 45 + 65 * strength + Between(-9, 9);
-        int Skill() => (int)Math.Clamp(talent + Between(-7, 7), 30, 130);
+        var averageSkill = 45 + 65 * strength + NextBetween(-9, 9);
+        int CreateSkill() => (int)Math.Clamp(averageSkill + NextBetween(-7, 7), 30, 130);
         var driver = new TeamRaceStats.DriverRaceStats
         {
-            OV = Skill(), DF = Skill(), SM = Skill(), SP = Skill(), QL = Skill(), RS = Skill(),
+            OV = CreateSkill(), DF = CreateSkill(), SM = CreateSkill(), SP = CreateSkill(), QL = CreateSkill(), RS = CreateSkill(),
         };
         driver.OR = (driver.OV + driver.DF + driver.SM + driver.SP + driver.QL + driver.RS) / 6;
         return driver;
     }
 
     /// <summary>Picks a random trait, or none in one case out of three.</summary>
-    private int[] Pick(IReadOnlyList<int> traits)
+    private int[] PickTraitOrNone(IReadOnlyList<int> traits)
     {
         var trait = traits[_random.Next(traits.Count)];
         return _random.Next(3) < 2 ? [trait] : [];
@@ -154,5 +154,5 @@ public sealed class TeamGenerator(int seed)
     private static short Power(TeamRaceStats.CarRaceStats car, TeamRaceStats.DriverRaceStats driver) =>
         (short)(driver.QL + MathF.Floor(car.PERF01 * 100));
 
-    private float Between(float min, float max) => min + (max - min) * _random.NextSingle();
+    private float NextBetween(float min, float max) => min + (max - min) * _random.NextSingle();
 }

@@ -51,7 +51,7 @@ public class DesignData
     [XmlIgnore] public TrackLayoutTyresDesignData trackLayoutTyresDesignData = new();
     public RaceRules.RuleType[] raceRuleData = [];
 
-    private static readonly ConcurrentDictionary<Type, XmlSerializer> Serializers = [];
+    private static readonly ConcurrentDictionary<Type, XmlSerializer> XmlSerializers = [];
 
     public static DesignData instance => SimContext.Current.DesignData;
 
@@ -74,18 +74,18 @@ public class DesignData
         if (inRuleSet != null) inGeneric = MergeGenericDesignData(inGeneric, inRuleSet);
 
         LoadGenericDesignData(inGeneric);
-        var loaded = instance;
-        LoadBytes(inTrackLayout, ref loaded.trackLayoutDesignData);
-        LoadBytes(inTrackLayoutTyres, ref loaded.trackLayoutTyresDesignData);
-        if (HasExtraTyreLengths(inTrackLayoutTyres)) loaded.trackLayoutTyresDesignData.SwitchRaceLengthData(inRaceLength);
-        loaded.trackLayoutTyresDesignData.trackTyreData.RequireLaps(inRaceLength);
+        var loadedData = instance;
+        LoadBytes(inTrackLayout, ref loadedData.trackLayoutDesignData);
+        LoadBytes(inTrackLayoutTyres, ref loadedData.trackLayoutTyresDesignData);
+        if (HasExtraTyreLengths(inTrackLayoutTyres)) loadedData.trackLayoutTyresDesignData.SwitchRaceLengthData(inRaceLength);
+        loadedData.trackLayoutTyresDesignData.trackTyreData.RequireLaps(inRaceLength);
     }
 
     public void LoadGenericDesignData(byte[]? inGeneric)
     {
-        var loaded = this;
-        LoadBytes(inGeneric, ref loaded);
-        SimContext.Current.DesignData = loaded;
+        var loadedData = this;
+        LoadBytes(inGeneric, ref loadedData);
+        SimContext.Current.DesignData = loadedData;
     }
 
     /// <summary>
@@ -95,7 +95,7 @@ public class DesignData
     public static byte[] MergeGenericDesignData(byte[]? inOrigin, byte[] inChange)
     {
         var changes = new Dictionary<string, string>();
-        foreach (var leaf in GetLeaves(ReadDocument(inChange)))
+        foreach (var leaf in GetLeafElements(ReadDocument(inChange)))
         {
             var path = GetNodeFullName(leaf);
             changes.Add(path, leaf.Value);
@@ -103,7 +103,7 @@ public class DesignData
         }
 
         var merged = ReadDocument(inOrigin);
-        foreach (var leaf in GetLeaves(merged))
+        foreach (var leaf in GetLeafElements(merged))
         {
             if (changes.TryGetValue(GetNodeFullName(leaf), out var value)) leaf.Value = value;
         }
@@ -116,7 +116,7 @@ public class DesignData
     public static string GetNodeFullName(XElement element) =>
         string.Join('.', element.AncestorsAndSelf().Reverse().Select(part => part.Name.LocalName));
 
-    public static IEnumerable<XElement> GetLeaves(XDocument document) =>
+    public static IEnumerable<XElement> GetLeafElements(XDocument document) =>
         document.Descendants().Where(element => !element.HasElements);
 
     public static bool HasExtraTyreLengths(byte[]? inTrackLayoutTyres) =>
@@ -126,7 +126,7 @@ public class DesignData
     public static void LoadBytes<T>(byte[]? inBytes, ref T outData) where T : class
     {
         using var reader = Open(inBytes);
-        outData = (T)SerializerOf(typeof(T)).Deserialize(reader)!;
+        outData = (T)GetSerializer(typeof(T)).Deserialize(reader)!;
     }
 
     /// <summary>Writes an object as a document that <see cref="LoadBytes"/> can read.</summary>
@@ -135,7 +135,7 @@ public class DesignData
         using var output = new MemoryStream();
         using (var writer = XmlWriter.Create(output, new XmlWriterSettings { Indent = true }))
         {
-            SerializerOf(typeof(T)).Serialize(writer, data, new XmlSerializerNamespaces([XmlQualifiedName.Empty]));
+            GetSerializer(typeof(T)).Serialize(writer, data, new XmlSerializerNamespaces([XmlQualifiedName.Empty]));
         }
         return output.ToArray();
     }
@@ -157,7 +157,7 @@ public class DesignData
             sessionData.lapLimit, SimMathf.CeilToInt(sessionData.durationSeconds * sessionData.timeScale / lapTime));
     }
 
-    private static XmlSerializer SerializerOf(Type type) => Serializers.GetOrAdd(type, _ => new XmlSerializer(type));
+    private static XmlSerializer GetSerializer(Type type) => XmlSerializers.GetOrAdd(type, _ => new XmlSerializer(type));
 
     public static XDocument ReadDocument(byte[]? inBytes)
     {
@@ -195,7 +195,7 @@ public class DesignDataManager
     }
 
     public static TyrePerformanceDesignData GetTyrePerformanceData(SessionStrategy.TyreOption inOption) =>
-        GetTyrePerformanceDesignData(TyreChoice.Here(RaceManager.instance.sessionManager.raceRules.tyreCompoundsAvailable)[inOption]);
+        GetTyrePerformanceDesignData(OfferedTyreCompounds.OfCurrentCircuit(RaceManager.instance.sessionManager.raceRules.tyreCompoundsAvailable)[inOption]);
 
     public static TyreCompoundDesignData GetCompoundData(TyreSet.Compound inCompound)
     {

@@ -5,19 +5,19 @@ public static partial class SimContent
 {
     private static readonly Lazy<Dictionary<string, TyreLife>> Tyres =
         new(() => Read<Dictionary<string, TyreLife>>("Tyres.json"));
-    private static readonly Lazy<DesignData[]> Sessions = new(() => [.. SessionLengthFiles.Select(ReadSession)]);
+    private static readonly Lazy<DesignData[]> SessionLengthData = new(() => [.. SessionLengthFiles.Select(ReadSessionLengthData)]);
 
     /// <summary>The number of laps of a race of this length on a circuit layout.</summary>
     public static int GetLapCount(Circuit.ECircuit circuit, int layout, RaceSessionLength length)
     {
-        var session = GetSession(length).sessionData;
+        var session = GetSessionLengthData(length).sessionData;
         var laps = MathF.Ceiling(session.durationSeconds * session.timeScale / GetLapTime(circuit, layout));
         return Math.Min(session.lapLimit, (int)laps);
     }
 
-    private static DesignData GetSession(RaceSessionLength length) => Sessions.Value[(int)length];
+    private static DesignData GetSessionLengthData(RaceSessionLength length) => SessionLengthData.Value[(int)length];
 
-    private static DesignData ReadSession(string file)
+    private static DesignData ReadSessionLengthData(string file)
     {
         var session = new DesignData();
         DesignData.LoadBytes(DesignData.MergeGenericDesignData(GetFile("GenericDesignData.xml"), GetFile(file)), ref session);
@@ -26,7 +26,7 @@ public static partial class SimContent
 
     private static float GetLapTime(Circuit.ECircuit circuit, int layout)
     {
-        var lapTime = CircuitBuilder.Venue(circuit).Layouts[layout].LapTimeSeconds;
+        var lapTime = CircuitBuilder.GetVenue(circuit).Layouts[layout].LapTimeSeconds;
         return lapTime > 0 ? lapTime : 90;
     }
 
@@ -34,9 +34,9 @@ public static partial class SimContent
     /// Writes the balance document of a layout. It changes a copy of the
     /// balance, because layouts can share one and are written in parallel.
     /// </summary>
-    internal static byte[] WriteLayout(Circuit.ECircuit circuit, int layout)
+    internal static byte[] WriteLayoutDocument(Circuit.ECircuit circuit, int layout)
     {
-        var balance = CircuitBuilder.Venue(circuit).BalanceOf(layout);
+        var balance = CircuitBuilder.GetVenue(circuit).GetBalance(layout);
         var track = balance.ToTrackData();
         track.lapTimeSeconds = GetLapTime(circuit, layout);
         track.trackTyreCompoundOptions = new()
@@ -52,44 +52,44 @@ public static partial class SimContent
         return DesignData.ToBytes(new TrackLayoutDesignData { TrackData = track });
     }
 
-    private static byte[] GetTyres(Circuit.ECircuit circuit, int layout, int laps) =>
-        Files.GetOrAdd($"{circuit} {layout} tyres {laps} laps", _ => WriteTyres(circuit, layout, laps));
+    private static byte[] GetTyreDocument(Circuit.ECircuit circuit, int layout, int laps) =>
+        CachedFiles.GetOrAdd($"{circuit} {layout} tyres {laps} laps", _ => WriteTyreDocument(circuit, layout, laps));
 
     /// <summary>
     /// Writes the tyre document of a circuit: a table for each race length,
     /// or the same one for all if <paramref name="laps"/> is given.
     /// </summary>
-    private static byte[] WriteTyres(Circuit.ECircuit circuit, int layout, int? laps)
+    private static byte[] WriteTyreDocument(Circuit.ECircuit circuit, int layout, int? laps)
     {
         return DesignData.ToBytes(new TrackLayoutTyresDesignData
         {
-            trackTyreData = Table(RaceSessionLength.Tutorial),
-            shortRaceTyreData = Table(RaceSessionLength.Short),
-            mediumRaceTyreData = Table(RaceSessionLength.Medium),
-            longRaceTyreData = Table(RaceSessionLength.Long),
+            trackTyreData = CreateTyreTable(RaceSessionLength.Tutorial),
+            shortRaceTyreData = CreateTyreTable(RaceSessionLength.Short),
+            mediumRaceTyreData = CreateTyreTable(RaceSessionLength.Medium),
+            longRaceTyreData = CreateTyreTable(RaceSessionLength.Long),
         });
 
-        TrackTyreData Table(RaceSessionLength length)
+        TrackTyreData CreateTyreTable(RaceSessionLength length)
         {
             var raceLaps = laps ?? GetLapCount(circuit, layout, length);
-            var lasting = CircuitBuilder.Venue(circuit).BalanceOf(layout).tyreLife;
+            var tyreLifeFactor = CircuitBuilder.GetVenue(circuit).GetBalance(layout).tyreLife;
             return new()
             {
-                softTyres = Tyre(nameof(TrackTyreData.softTyres), raceLaps, lasting),
-                mediumTyres = Tyre(nameof(TrackTyreData.mediumTyres), raceLaps, lasting),
-                hardTyres = Tyre(nameof(TrackTyreData.hardTyres), raceLaps, lasting),
-                intermediatesTyres = Tyre(nameof(TrackTyreData.intermediatesTyres), raceLaps, lasting),
-                wetTyres = Tyre(nameof(TrackTyreData.wetTyres), raceLaps, lasting),
-                allWeatherTyres = Tyre(nameof(TrackTyreData.allWeatherTyres), raceLaps, lasting),
+                softTyres = Tyre(nameof(TrackTyreData.softTyres), raceLaps, tyreLifeFactor),
+                mediumTyres = Tyre(nameof(TrackTyreData.mediumTyres), raceLaps, tyreLifeFactor),
+                hardTyres = Tyre(nameof(TrackTyreData.hardTyres), raceLaps, tyreLifeFactor),
+                intermediatesTyres = Tyre(nameof(TrackTyreData.intermediatesTyres), raceLaps, tyreLifeFactor),
+                wetTyres = Tyre(nameof(TrackTyreData.wetTyres), raceLaps, tyreLifeFactor),
+                allWeatherTyres = Tyre(nameof(TrackTyreData.allWeatherTyres), raceLaps, tyreLifeFactor),
             };
         }
     }
 
     /// <summary>Calculates how many laps a tyre lasts. No tyre lasts the whole race, so that every player has to plan a stop.</summary>
-    private static TyrePerformanceDesignData Tyre(string name, int raceLaps, float lasting)
+    private static TyrePerformanceDesignData Tyre(string name, int raceLaps, float tyreLifeFactor)
     {
         var tyre = Tyres.Value[name];
-        var laps = Math.Max(1, Math.Min(raceLaps - 1, SimMathf.RoundToInt(tyre.Life * lasting * raceLaps)));
+        var laps = Math.Max(1, Math.Min(raceLaps - 1, SimMathf.RoundToInt(tyre.Life * tyreLifeFactor * raceLaps)));
         var high = Math.Max(1, SimMathf.RoundToInt(tyre.Phases[0] * laps));
         var medium = Math.Min(laps - high, SimMathf.RoundToInt(tyre.Phases[1] * laps));
         return new()

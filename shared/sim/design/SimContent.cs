@@ -33,10 +33,10 @@ public static partial class SimContent
         ["ShortRaceDesignData.xml", "MediumRaceDesignData.xml", "LongRaceDesignData.xml", "TutorialRaceDesignData.xml"];
 
     // Cached, so that races with the same set-up share these arrays and everything that was prepared from them.
-    private static readonly ConcurrentDictionary<string, byte[]> Files = [];
-    private static readonly ConcurrentDictionary<int, byte[]> WeatherBlobs = [];
+    private static readonly ConcurrentDictionary<string, byte[]> CachedFiles = [];
+    private static readonly ConcurrentDictionary<int, byte[]> WeatherCurveBytes = [];
     private static readonly Lazy<WeatherFile[]> Weather = new(() => Read<WeatherFile[]>("WeatherCurves.json"));
-    private static readonly Lazy<Dictionary<string, RuleSetFile>> Rules =
+    private static readonly Lazy<Dictionary<string, RuleSetFile>> RuleSetFiles =
         new(() => Read<Dictionary<string, RuleSetFile>>("RuleSets.json"));
 
     private static readonly Lazy<ILookup<int, int>> Traits = new(() =>
@@ -46,13 +46,13 @@ public static partial class SimContent
 
     /// <summary>The names of all rule sets, each with its description.</summary>
     public static IReadOnlyDictionary<string, string> RuleSets =>
-        Rules.Value.ToDictionary(rules => rules.Key, rules => rules.Value.Text);
+        RuleSetFiles.Value.ToDictionary(rules => rules.Key, rules => rules.Value.Text);
 
     /// <summary>Creates the simulation's configuration for a race, without the teams.</summary>
     /// <exception cref="InvalidDataException">There is no such layout, rule set or weather curve.</exception>
     public static MSG_Wrapper_SetupDesignDataConfig CreateConfig(RaceSetup race)
     {
-        var layouts = CircuitBuilder.Venue(race.Circuit).Layouts.Length;
+        var layouts = CircuitBuilder.GetVenue(race.Circuit).Layouts.Length;
         if (race.Layout < 0 || race.Layout >= layouts)
         {
             throw new InvalidDataException($"{race.Circuit} has no layout {race.Layout}, only 0 to {layouts - 1}.");
@@ -67,14 +67,14 @@ public static partial class SimContent
             rulesetJSON = Json.Write(GetRules(race.RuleSet)),
             simulationDesignData = new()
             {
-                trackData = CircuitBuilder.Blob(race.Circuit),
+                trackData = CircuitBuilder.GetSerializedCircuit(race.Circuit),
                 weatherData = race.WeatherCurve < 0 ? null : GetWeatherCurve(race.WeatherCurve),
                 genericDesignData = GetFile("GenericDesignData.xml"),
                 sessionLengthDesignData = race.Laps is { } laps
-                    ? GetSessionOfLaps(race, laps) : GetFile(SessionLengthFiles[(int)race.Length]),
+                    ? GetSessionDataForLaps(race, laps) : GetFile(SessionLengthFiles[(int)race.Length]),
                 trackDesignData = GetFile($"{(int)race.Circuit}_{race.Layout}_DesignData.xml"),
                 trackTyresDesignData = race.Laps is { } count
-                    ? GetTyres(race.Circuit, race.Layout, count)
+                    ? GetTyreDocument(race.Circuit, race.Layout, count)
                     : GetFile($"{(int)race.Circuit}_{race.Layout}_TyresDesignData.xml"),
                 raceTraitsDesignData = GetFile(RaceTraitsFile),
                 eventDesignData = GetRuleSet(race.RuleSet).DesignData is { } name ? GetFile(name + ".xml") : null,
@@ -87,21 +87,21 @@ public static partial class SimContent
     /// "4_0_DesignData.xml" and "4_0_TyresDesignData.xml", are generated.
     /// </summary>
     /// <exception cref="FileNotFoundException">There is no such file.</exception>
-    public static byte[] GetFile(string name) => Files.GetOrAdd(name, static name =>
+    public static byte[] GetFile(string name) => CachedFiles.GetOrAdd(name, static name =>
     {
         if (LayoutFileName().Match(name) is { Success: true } match)
         {
             var circuit = (Circuit.ECircuit)int.Parse(match.Groups[1].Value);
             var layout = int.Parse(match.Groups[2].Value);
-            return match.Groups[3].Value == "" ? WriteLayout(circuit, layout) : WriteTyres(circuit, layout, null);
+            return match.Groups[3].Value == "" ? WriteLayoutDocument(circuit, layout) : WriteTyreDocument(circuit, layout, null);
         }
-        return name == RaceTraitsFile ? JoinTraits(File.ReadAllBytes(ContentFolder.Path("bundles", "simbalancedata", RaceTraitsFile))) : File.ReadAllBytes(PathOf(name));
+        return name == RaceTraitsFile ? JoinTraits(File.ReadAllBytes(ContentFolder.Path("bundles", "simbalancedata", RaceTraitsFile))) : File.ReadAllBytes(GetPath(name));
     });
 
     public static RaceRules.RuleType[] GetRules(string ruleSet) => Array.ConvertAll(
         GetRuleSet(ruleSet).Rules,
         rule => Enum.TryParse<RaceRules.RuleType>(rule, out var type) ? type
-            : throw new InvalidDataException($"{PathOf("RuleSets.json")}: {ruleSet} names an unknown rule '{rule}'."));
+            : throw new InvalidDataException($"{GetPath("RuleSets.json")}: {ruleSet} names an unknown rule '{rule}'."));
 
     /// <summary>The ids of the traits of one kind: 11 for drivers, 21 for engines, 31 for strategies.</summary>
     public static IReadOnlyList<int> GetTraits(int kind) => [.. Traits.Value[kind]];
@@ -113,7 +113,7 @@ public static partial class SimContent
         {
             throw new InvalidDataException($"There is no weather curve {index}, only 0 to {Weather.Value.Length - 1}.");
         }
-        return WeatherBlobs.GetOrAdd(index, static index =>
+        return WeatherCurveBytes.GetOrAdd(index, static index =>
         {
             var file = Weather.Value[index];
             var curve = new WeatherCurve { trackWaterCurve = ToCurve(file.Water), weatherCurve = ToCurve(file.Rain) };
@@ -122,28 +122,28 @@ public static partial class SimContent
     }
 
     /// <summary>Lists every balance value of a race, with its path and the file that set it.</summary>
-    public static List<(string Path, string Value, string File)> Explain(RaceSetup race)
+    public static List<(string Path, string Value, string File)> ListBalanceValues(RaceSetup race)
     {
         var merged = new Dictionary<string, (string Value, string File)>();
         var order = new List<string>();
-        Apply("GenericDesignData.xml", mayAdd: true);
-        Apply(SessionLengthFiles[(int)race.Length], mayAdd: false);
-        if (GetRuleSet(race.RuleSet).DesignData is { } ruleFile) Apply(ruleFile + ".xml", mayAdd: false);
-        Apply($"{(int)race.Circuit}_{race.Layout}_DesignData.xml", mayAdd: true);
-        Apply($"{(int)race.Circuit}_{race.Layout}_TyresDesignData.xml", mayAdd: true);
+        Apply("GenericDesignData.xml", canAddValues: true);
+        Apply(SessionLengthFiles[(int)race.Length], canAddValues: false);
+        if (GetRuleSet(race.RuleSet).DesignData is { } ruleFile) Apply(ruleFile + ".xml", canAddValues: false);
+        Apply($"{(int)race.Circuit}_{race.Layout}_DesignData.xml", canAddValues: true);
+        Apply($"{(int)race.Circuit}_{race.Layout}_TyresDesignData.xml", canAddValues: true);
         // The layout has a table of tyres for every length; this race uses one.
         var tyres = race.Length == RaceSessionLength.Tutorial ? "DesignData.TyreData." : $"DesignData.{race.Length}RaceTyreData.";
         order.RemoveAll(path => path.Contains("TyreData.") && !path.StartsWith(tyres));
         return order.ConvertAll(path => (path, merged[path].Value, merged[path].File));
 
-        void Apply(string file, bool mayAdd)
+        void Apply(string file, bool canAddValues)
         {
-            foreach (var leaf in DesignData.GetLeaves(DesignData.ReadDocument(GetFile(file))))
+            foreach (var leaf in DesignData.GetLeafElements(DesignData.ReadDocument(GetFile(file))))
             {
                 var path = DesignData.GetNodeFullName(leaf);
                 if (!merged.ContainsKey(path))
                 {
-                    if (!mayAdd) continue;
+                    if (!canAddValues) continue;
                     order.Add(path);
                 }
                 merged[path] = (leaf.Value, file);
@@ -152,26 +152,26 @@ public static partial class SimContent
     }
 
     /// <summary>Joins the race traits of cards with those that only computer teams have.</summary>
-    public static byte[] GetRaceTraits(byte[] ofCards) => PublishedTraits.GetValue(ofCards, JoinTraits);
+    public static byte[] GetRaceTraits(byte[] cardTraits) => JoinedTraitsCache.GetValue(cardTraits, JoinTraits);
 
-    private static readonly ConditionalWeakTable<byte[], byte[]> PublishedTraits = [];
+    private static readonly ConditionalWeakTable<byte[], byte[]> JoinedTraitsCache = [];
 
-    private static byte[] JoinTraits(byte[] ofCards) => JsonSerializer.SerializeToUtf8Bytes<RaceTraitSharedJSON[]>(
+    private static byte[] JoinTraits(byte[] cardTraits) => JsonSerializer.SerializeToUtf8Bytes<RaceTraitSharedJSON[]>(
         [
-            .. JsonSerializer.Deserialize<RaceTraitSharedJSON[]>(ofCards, Json.Options)!,
+            .. JsonSerializer.Deserialize<RaceTraitSharedJSON[]>(cardTraits, Json.Options)!,
             .. Read<RaceTraitSharedJSON[]>("RaceTraits.json"),
         ],
         Json.Options);
 
-    private static RuleSetFile GetRuleSet(string name) => Rules.Value.GetValueOrDefault(name)
-        ?? throw new InvalidDataException($"There is no rule set '{name}', only {string.Join(", ", Rules.Value.Keys)}.");
+    private static RuleSetFile GetRuleSet(string name) => RuleSetFiles.Value.GetValueOrDefault(name)
+        ?? throw new InvalidDataException($"There is no rule set '{name}', only {string.Join(", ", RuleSetFiles.Value.Keys)}.");
 
-    private static byte[] GetSessionOfLaps(RaceSetup race, int laps) =>
-        Files.GetOrAdd($"{race.Circuit} {race.Layout} {race.Length} {laps} laps", _ =>
+    private static byte[] GetSessionDataForLaps(RaceSetup race, int laps) =>
+        CachedFiles.GetOrAdd($"{race.Circuit} {race.Layout} {race.Length} {laps} laps", _ =>
         {
             var document = DesignData.ReadDocument(GetFile(SessionLengthFiles[(int)race.Length]));
             var session = document.Root!.Element("SessionData")!;
-            var timeScale = GetSession(race.Length).sessionData.timeScale;
+            var timeScale = GetSessionLengthData(race.Length).sessionData.timeScale;
             session.SetElementValue("SessionDurationSeconds", (laps - 0.5f) * GetLapTime(race.Circuit, race.Layout) / timeScale);
             session.SetElementValue("LapLimit", laps);
             using var bytes = new MemoryStream();
@@ -182,9 +182,9 @@ public static partial class SimContent
     private static SimAnimationCurve ToCurve(float[][] points) =>
         new(Array.ConvertAll(points, point => new SimKeyframe(point[0], point[1])));
 
-    private static T Read<T>(string name) => Json.ReadFile<T>(PathOf(name));
+    private static T Read<T>(string name) => Json.ReadFile<T>(GetPath(name));
 
-    private static string PathOf(string name) => ContentFolder.Path("simulation", name);
+    private static string GetPath(string name) => ContentFolder.Path("simulation", name);
 
     [GeneratedRegex(@"^(\d+)_(\d+)_(Tyres)?DesignData\.xml$")]
     private static partial Regex LayoutFileName();

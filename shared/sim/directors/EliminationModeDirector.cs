@@ -6,7 +6,7 @@ public class EliminationModeDirector
     private short[]? mEliminationLapThreshold;
     private readonly List<short> mVehiclesEliminated = [];
     private bool mActive;
-    private int mCarsToStay;
+    private int mRemainingCarCount;
     private SessionManager mSession = null!;
     private EliminationModeRegularData? mRegularData;
 
@@ -33,31 +33,31 @@ public class EliminationModeDirector
     /// How many cars are left after each lap; -1 if none is eliminated. No car is eliminated on the first and on the last lap.
     /// On all others it is the same small number, and on the last lap but one also all cars that are still too many.
     /// </summary>
-    public static short[] GetThresholds(int inCars, int inLaps)
+    public static short[] GetThresholds(int carCount, int inLaps)
     {
-        var survivors = SimMathf.FloorToInt(0.25f * inCars);
-        var eliminations = inCars - survivors;
+        var survivors = SimMathf.FloorToInt(0.25f * carCount);
+        var eliminations = carCount - survivors;
         var lapsWithEliminations = Math.Max(inLaps - 2, 1);
 
         var group = 1;
-        while (CeilOf(eliminations, group) > lapsWithEliminations)
+        while (DivideRoundingUp(eliminations, group) > lapsWithEliminations)
         {
             group++;
             if (group > lapsWithEliminations) break;
         }
-        var perLap = Math.Max(CeilOf(CeilOf(eliminations, group), lapsWithEliminations), 1);
+        var eliminationsPerLap = Math.Max(DivideRoundingUp(DivideRoundingUp(eliminations, group), lapsWithEliminations), 1);
 
         var thresholds = new short[inLaps];
         Array.Fill(thresholds, (short)-1);
-        var eliminated = 0;
+        var eliminatedCount = 0;
         for (var lap = 1; lap <= inLaps - 2; lap++)
         {
-            eliminated = lap == inLaps - 2 ? eliminations : Math.Min(eliminated + perLap, eliminations);
-            thresholds[lap] = (short)(inCars - eliminated);
+            eliminatedCount = lap == inLaps - 2 ? eliminations : Math.Min(eliminatedCount + eliminationsPerLap, eliminations);
+            thresholds[lap] = (short)(carCount - eliminatedCount);
         }
         return thresholds;
 
-        static int CeilOf(int inValue, int inDivisor) => (inValue + inDivisor - 1) / inDivisor;
+        static int DivideRoundingUp(int inValue, int inDivisor) => (inValue + inDivisor - 1) / inDivisor;
     }
 
     /// <summary>
@@ -68,23 +68,23 @@ public class EliminationModeDirector
     {
         if (!mActive || inLap < 0 || inLap >= mEliminationLapThreshold!.Length) return;
 
-        if (mEliminationLapThreshold[inLap] == inStandingsPosition + 1) mCarsToStay = inStandingsPosition + 1;
+        if (mEliminationLapThreshold[inLap] == inStandingsPosition + 1) mRemainingCarCount = inStandingsPosition + 1;
     }
 
     /// <summary>Eliminates the cars that are due. Call after all cars have moved, otherwise some are a step ahead of the others.</summary>
     public void SimulationUpdate()
     {
-        if (mCarsToStay == 0) return;
+        if (mRemainingCarCount == 0) return;
 
         // The standings can be a second old, and places can change on the finish line.
         StandingsUpdater.UpdateStandings();
         mSession.InformVehiclesOfTheirStandings();
-        for (var i = mSession.standings.Count - 1; i >= mCarsToStay; i--)
+        for (var i = mSession.standings.Count - 1; i >= mRemainingCarCount; i--)
         {
             // Cars that have retired don't count as eliminated.
             if (!mSession.standings[i].behaviourManager.isOutOfRace) EliminateVehicle(mSession.standings[i]);
         }
-        mCarsToStay = 0;
+        mRemainingCarCount = 0;
     }
 
     public void EliminateVehicle(RacingVehicle inVehicle)

@@ -12,14 +12,14 @@ public static class OvertakeDirector
     public static bool CalculateOvertakeAttempt(
         RacingVehicle inAttackVehicle, RacingVehicle inDefendVehicle, PathData.Corner? inCorner, PathData.Straight? inStraight)
     {
-        if (IsLetThrough(inAttackVehicle, inDefendVehicle) || IsHelpless(inAttackVehicle, inDefendVehicle)) return true;
+        if (IsLetThrough(inAttackVehicle, inDefendVehicle) || IsUnableToDefend(inAttackVehicle, inDefendVehicle)) return true;
 
-        var attack = GetPoints(inAttackVehicle, inAttackVehicle.driver.stats.overtaking, VehicleType.Attacker);
-        if ((inStraight ?? inCorner?.nextStraight)?.nextCorner is { type: PathData.Corner.Type.LowSpeed }) attack += 200;
-        var defence = GetPoints(inDefendVehicle, inDefendVehicle.driver.stats.defending, VehicleType.Defender);
+        var attackPoints = GetPoints(inAttackVehicle, inAttackVehicle.driver.stats.overtaking, VehicleType.Attacker);
+        if ((inStraight ?? inCorner?.nextStraight)?.nextCorner is { type: PathData.Corner.Type.LowSpeed }) attackPoints += 200;
+        var defencePoints = GetPoints(inDefendVehicle, inDefendVehicle.driver.stats.defending, VehicleType.Defender);
 
-        var attackRoll = SimRandomUtility.GetRandom(1, attack);
-        return SimRandomUtility.GetRandom(1, defence) < attackRoll;
+        var attackRoll = SimRandomUtility.GetRandom(1, attackPoints);
+        return SimRandomUtility.GetRandom(1, defencePoints) < attackRoll;
     }
 
     private static bool IsLetThrough(RacingVehicle inAttackVehicle, RacingVehicle inDefendVehicle) =>
@@ -30,7 +30,7 @@ public static class OvertakeDirector
     /// Whether the defender can't defend, because its tyres are much more worn than the
     /// attacker's, it has a critical issue, or only the attacker has the right tread.
     /// </summary>
-    private static bool IsHelpless(RacingVehicle inAttackVehicle, RacingVehicle inDefendVehicle)
+    private static bool IsUnableToDefend(RacingVehicle inAttackVehicle, RacingVehicle inDefendVehicle)
     {
         var (attackTyres, defendTyres) = (inAttackVehicle.setup.tyreSet, inDefendVehicle.setup.tyreSet);
         if (attackTyres.GetCondition() - defendTyres.GetCondition() > tyreConditionGuaranteedOvertake ||

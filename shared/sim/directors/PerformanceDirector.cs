@@ -42,7 +42,7 @@ public class PerformanceDirector
 
     public void CalculateDriverStats(Championship inChampionship)
     {
-        var (highest, lowest) = (new DriverStats(), new DriverStats());
+        var (highestStats, lowestStats) = (new DriverStats(), new DriverStats());
         foreach (var team in RaceManager.instance.gameData.teams)
         {
             for (var driver = 0; driver < Team.mainDriverCount; driver++)
@@ -51,13 +51,13 @@ public class PerformanceDirector
                 for (var stat = DriverStats.Type.Overall; stat < DriverStats.Type.Count; stat++)
                 {
                     var value = stats.GetStat01(stat);
-                    if (value > highest.GetStat01(stat)) highest.SetStat01((int)stat, value);
-                    if (value < lowest.GetStat01(stat) || SimMathf.ApproximatelyZero(lowest.GetStat01(stat)))
-                        lowest.SetStat01((int)stat, value);
+                    if (value > highestStats.GetStat01(stat)) highestStats.SetStat01((int)stat, value);
+                    if (value < lowestStats.GetStat01(stat) || SimMathf.ApproximatelyZero(lowestStats.GetStat01(stat)))
+                        lowestStats.SetStat01((int)stat, value);
                 }
             }
         }
-        (mHighestDriverStats, mLowestDriverStats) = (highest, lowest);
+        (mHighestDriverStats, mLowestDriverStats) = (highestStats, lowestStats);
     }
 
     public void RegisterCarPerformanceStats(CarStats inStats)
@@ -87,36 +87,36 @@ public class PerformanceDirector
         {
             if (table[row].first <= inTimeImpact) continue;
             if (row == 0) return table[0].second;
-            var (before, after) = (table[row - 1], table[row]);
-            return SimMathf.Lerp(before.second, after.second,
-                (inTimeImpact - before.first) / (after.first - before.first));
+            var (previousRow, nextRow) = (table[row - 1], table[row]);
+            return SimMathf.Lerp(previousRow.second, nextRow.second,
+                (inTimeImpact - previousRow.first) / (nextRow.first - previousRow.first));
         }
         return table[^1].second;
     }
 
     public void CalculatePerformanceScalarsPerTimeImpact()
     {
-        var watch = global::System.Diagnostics.Stopwatch.StartNew();
+        var stopwatch = global::System.Diagnostics.Stopwatch.StartNew();
         var circuit = RaceManager.instance.sessionManager.circuit;
 
         // The table starts with factor 0, which means no slowdown. So time costs well below the first calculated one have no effect.
         mTimeImpactVsCarStatsFactor.Clear();
         mTimeImpactVsCarStatsFactor.Add(new(0, 0));
-        var scratch = new CarStats();
+        var temporaryStats = new CarStats();
         foreach (var timeCost in CalibrationTimeCosts)
         {
             CalculatePerformancScalarForTimeImpact(
-                mAverageCarStats, circuit, timeCost, scratch, out var success, out var factor);
+                mAverageCarStats, circuit, timeCost, temporaryStats, out var success, out var factor);
             if (!success) break;
             mTimeImpactVsCarStatsFactor.Add(new(timeCost, factor));
         }
         Debug.LogFormat("Took {0} seconds to characterise performance scale factors for {1} time impacts for the track",
-            watch.Elapsed.TotalSeconds, mTimeImpactVsCarStatsFactor.Count);
+            stopwatch.Elapsed.TotalSeconds, mTimeImpactVsCarStatsFactor.Count);
     }
 
     /// <summary>Finds the factor on a car's stats that makes it slower by this time cost.</summary>
     public static void CalculatePerformancScalarForTimeImpact(CarStats inStats, CircuitScene inCircuit, float inTimeCost,
-        CarStats inScratch, out bool outSuccess, out float outSuggestedValue)
+        CarStats inTemporaryStats, out bool outSuccess, out float outSuggestedValue)
     {
         outSuccess = false;
         outSuggestedValue = 1;
@@ -130,10 +130,10 @@ public class PerformanceDirector
         {
             if (iterations >= 50 && Math.Abs(error) <= 0.5f) break;
 
-            var changed = IteratePerformanceScalarEstimate(
-                inStats, inScratch, inCircuit, inTimeCost, slowdown, baseLap, ref factor, ref lap, out error);
+            var hasChanged = IteratePerformanceScalarEstimate(
+                inStats, inTemporaryStats, inCircuit, inTimeCost, slowdown, baseLap, ref factor, ref lap, out error);
             iterations++;
-            if (iterations > 300 || !changed)
+            if (iterations > 300 || !hasChanged)
             {
                 Debug.LogFormat("Failed to converge for lap time cost {0}s after {1} iterations. Current estimate = {2}",
                     inTimeCost, iterations, factor);
@@ -149,28 +149,28 @@ public class PerformanceDirector
         outSuccess = true;
         outSuggestedValue = factor;
         if (!Debug.IsLogged(DebugLogLevel.Log)) return;
-        var check = EstimateScaledLapTime(inStats, inScratch, inCircuit, slowdown, factor) - baseLap - inTimeCost;
-        Debug.Log($"Found scale factor of {factor:0.#######} for time cost of {inTimeCost:0.##}s which has an associated error of approx:{Math.Abs(check):0.##}s");
+        var lapTimeError = EstimateScaledLapTime(inStats, inTemporaryStats, inCircuit, slowdown, factor) - baseLap - inTimeCost;
+        Debug.Log($"Found scale factor of {factor:0.#######} for time cost of {inTimeCost:0.##}s which has an associated error of approx:{Math.Abs(lapTimeError):0.##}s");
     }
 
     /// <summary>Runs one step of the search. Returns false when the factor no longer changes.</summary>
-    public static bool IteratePerformanceScalarEstimate(CarStats inStats, CarStats inScratch, CircuitScene inCircuit,
+    public static bool IteratePerformanceScalarEstimate(CarStats inStats, CarStats inTemporaryStats, CircuitScene inCircuit,
         float inTimeCost, float inSlowdown, float inBaseLap, ref float refFactor, ref float refLap, out float outError)
     {
         var previous = refFactor;
         refFactor = refLap != inBaseLap ? inTimeCost / (refLap - inBaseLap) * (previous - 1) + 1 : inTimeCost > 0 ? 2 : -2;
-        refLap = EstimateScaledLapTime(inStats, inScratch, inCircuit, inSlowdown, refFactor);
+        refLap = EstimateScaledLapTime(inStats, inTemporaryStats, inCircuit, inSlowdown, refFactor);
         outError = inBaseLap + inTimeCost - refLap;
         return refFactor != previous;
     }
 
     private static float EstimateScaledLapTime(
-        CarStats inStats, CarStats inScratch, CircuitScene inCircuit, float inSlowdown, float inFactor)
+        CarStats inStats, CarStats inTemporaryStats, CircuitScene inCircuit, float inSlowdown, float inFactor)
     {
         var scale = inFactor == 0 ? 1 : Math.Max(1e-10f, SimMathf.Clamp01((1 - inSlowdown) / inFactor));
-        inScratch.Copy(inStats);
-        inScratch.ScaleSessionPerformance(scale, DesignData.instance.carStatsData.statScalingForTimeCosts);
-        return EstimateLapTime(inScratch, inCircuit);
+        inTemporaryStats.Copy(inStats);
+        inTemporaryStats.ScaleSessionPerformance(scale, DesignData.instance.carStatsData.statScalingForTimeCosts);
+        return EstimateLapTime(inTemporaryStats, inCircuit);
     }
 
     private static float EstimateLapTime(CarStats inStats, CircuitScene inCircuit) =>

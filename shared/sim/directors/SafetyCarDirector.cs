@@ -36,9 +36,9 @@ public class SafetyCarDirector
             !rules.IsRuleActive(RaceRules.RuleType.SafetyCar_Virtual) &&
             !rules.IsRuleActive(RaceRules.RuleType.SafetyCar_RealAndVirtual)) return;
 
-        var roll = SimRandomUtility.GetRandom01();
-        if (roll < mDesignData.twoVSCTriggerChance) mTargetTriggerCount = 2;
-        else if (roll < mDesignData.oneVSCTriggerChance) mTargetTriggerCount = 1;
+        var randomNumber = SimRandomUtility.GetRandom01();
+        if (randomNumber < mDesignData.twoVSCTriggerChance) mTargetTriggerCount = 2;
+        else if (randomNumber < mDesignData.oneVSCTriggerChance) mTargetTriggerCount = 1;
         else if (SimRandomUtility.GetRandom01() < mDesignData.noActionRequiredChance)
         {
             // The debris is cleared under a yellow flag.

@@ -46,20 +46,20 @@ public class TeamModeDirector
 
         var votesPerSide = (lapCount - 2) / 2;
         Debug.Log($"TeamModeDirector - Generating {votesPerSide} votes for each team - teams count - {mTeams.Count}");
-        var red = mTeams[TeamType.Red].GenerateVotes(votesPerSide, true);
-        var blue = mTeams[TeamType.Blue].GenerateVotes(votesPerSide, true);
+        var redVotes = mTeams[TeamType.Red].GenerateVotes(votesPerSide, true);
+        var blueVotes = mTeams[TeamType.Blue].GenerateVotes(votesPerSide, true);
 
         // Each side votes on every other lap, until the race is nearly over or all teams of a side have voted.
-        for (var round = 0; round < Math.Min(red.Count, blue.Count); round++)
+        for (var round = 0; round < Math.Min(redVotes.Count, blueVotes.Count); round++)
         {
             var startLap = 2 + 2 * round;
             if (startLap + 1 >= lapCount - 1) break;
-            Schedule(red[round], 2 * round, startLap);
-            Schedule(blue[round], 2 * round + 1, startLap);
+            ScheduleVote(redVotes[round], 2 * round, startLap);
+            ScheduleVote(blueVotes[round], 2 * round + 1, startLap);
         }
     }
 
-    private void Schedule(DriverVoteEvent inVote, int inID, int inStartLap)
+    private void ScheduleVote(DriverVoteEvent inVote, int inID, int inStartLap)
     {
         inVote.Setup((short)inID, (short)inStartLap, (short)(inStartLap + 1), (short)(inStartLap + 1));
         mVotes.Add(inVote);

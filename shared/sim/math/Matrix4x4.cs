@@ -35,8 +35,8 @@ public struct Matrix4x4 : IEquatable<Matrix4x4>
 
     public readonly SimVector3 MultiplyPoint(SimVector3 point)
     {
-        var placed = this * new SimVector4(point.x, point.y, point.z, 1);
-        return (SimVector3)placed / placed.w;
+        var transformedPoint = this * new SimVector4(point.x, point.y, point.z, 1);
+        return (SimVector3)transformedPoint / transformedPoint.w;
     }
 
     public readonly SimVector3 MultiplyVector(SimVector3 vector) => this * (SimVector4)vector;

@@ -87,7 +87,7 @@ public class SimAnimationCurve(params SimKeyframe[] keys)
     /// <returns>The index of the new key; -1 if there already is one at that time.</returns>
     public int AddKey(SimKeyframe key)
     {
-        var index = Array.FindIndex(mFrames, known => known.m_Time >= key.m_Time);
+        var index = Array.FindIndex(mFrames, existingKey => existingKey.m_Time >= key.m_Time);
         if (index < 0) index = mFrames.Length;
         else if (mFrames[index].m_Time == key.m_Time) return -1;
         mFrames = [.. mFrames[..index], key, .. mFrames[index..]];
@@ -110,11 +110,11 @@ public class SimAnimationCurve(params SimKeyframe[] keys)
     public void SmoothTangents(int index, float weight)
     {
         ref var key = ref mFrames[index];
-        var before = index > 0 ? Slope(index - 1) : Slope(index);
-        var after = index < mFrames.Length - 1 ? Slope(index) : before;
-        key.m_InTangent = key.m_OutTangent = SimMathf.Lerp(before, after, (weight + 1) / 2);
+        var slopeBefore = index > 0 ? GetSlope(index - 1) : GetSlope(index);
+        var slopeAfter = index < mFrames.Length - 1 ? GetSlope(index) : slopeBefore;
+        key.m_InTangent = key.m_OutTangent = SimMathf.Lerp(slopeBefore, slopeAfter, (weight + 1) / 2);
 
-        float Slope(int from) => from + 1 >= mFrames.Length ? 0
+        float GetSlope(int from) => from + 1 >= mFrames.Length ? 0
             : (mFrames[from + 1].m_Value - mFrames[from].m_Value) / (mFrames[from + 1].m_Time - mFrames[from].m_Time);
     }
 
@@ -123,13 +123,13 @@ public class SimAnimationCurve(params SimKeyframe[] keys)
         if (mFrames.Length == 0) mFrames = [new SimKeyframe(0, 0), new SimKeyframe(1, 1)];
 
         var last = mFrames.Length - 1;
-        var before = time <= mFrames[0].m_Time ? 0 : last;
-        while (before > 0 && mFrames[before].m_Time > time) before--;
-        var after = time >= mFrames[last].m_Time ? last : 0;
-        while (after < last && mFrames[after].m_Time < time) after++;
+        var previousIndex = time <= mFrames[0].m_Time ? 0 : last;
+        while (previousIndex > 0 && mFrames[previousIndex].m_Time > time) previousIndex--;
+        var nextIndex = time >= mFrames[last].m_Time ? last : 0;
+        while (nextIndex < last && mFrames[nextIndex].m_Time < time) nextIndex++;
 
-        ref readonly var from = ref mFrames[before];
-        ref readonly var to = ref mFrames[after];
+        ref readonly var from = ref mFrames[previousIndex];
+        ref readonly var to = ref mFrames[nextIndex];
         var t = SimMathf.InverseLerp(from.m_Time, to.m_Time, time);
         var duration = to.m_Time - from.m_Time;
         var t2 = t * t;

@@ -29,39 +29,39 @@ public static partial class SimEasingUtility
 
     private static bool IsCurve(Easing e) => e is >= Easing.Linear and <= Easing.OutInBack;
 
-    private static float Ease(Easing e, float start, float end, float t) => start + (end - start) * Share(e, t);
+    private static float Ease(Easing e, float start, float end, float t) => start + (end - start) * GetProgress(e, t);
 
     private static SimVector3 Ease(Easing e, SimVector3 start, SimVector3 end, float t) =>
-        start + (end - start) * Share(e, t);
+        start + (end - start) * GetProgress(e, t);
 
     /// <summary>The eased progress at time t.</summary>
-    private static float Share(Easing e, float t)
+    private static float GetProgress(Easing e, float t)
     {
         var u = 2 * t;
         var a = u - 1;
-        var firstHalf = u < 1;
+        var isFirstHalf = u < 1;
         return e switch
         {
             Easing.Linear => t,
 
             Easing.InQuad => t * t,
             Easing.OutQuad => -t * (t - 2),
-            Easing.InOutQuad => firstHalf ? 0.5f * u * u : -0.5f * ((u - 1) * (u - 3) - 1),
-            Easing.OutInQuad => firstHalf ? -0.5f * (u * (u - 2) - 1) - 0.5f : 0.5f * a * a + 0.5f,
+            Easing.InOutQuad => isFirstHalf ? 0.5f * u * u : -0.5f * ((u - 1) * (u - 3) - 1),
+            Easing.OutInQuad => isFirstHalf ? -0.5f * (u * (u - 2) - 1) - 0.5f : 0.5f * a * a + 0.5f,
 
             Easing.InCubic => Power3(t),
             Easing.OutCubic => Power3(t - 1) + 1,
-            Easing.InOutCubic => firstHalf ? 0.5f * Power3(u) : 0.5f * (Power3(u - 2) + 2),
+            Easing.InOutCubic => isFirstHalf ? 0.5f * Power3(u) : 0.5f * (Power3(u - 2) + 2),
             Easing.OutInCubic => 0.5f * Power3(a) + 0.5f,
 
             Easing.InQuart => Power4(t),
             Easing.OutQuart => 1 - Power4(t - 1),
-            Easing.InOutQuart => firstHalf ? 0.5f * Power4(u) : -0.5f * (Power4(u - 2) - 2),
-            Easing.OutInQuart => firstHalf ? -0.5f * Power4(a) + 0.5f : 0.5f * Power4(a) + 0.5f,
+            Easing.InOutQuart => isFirstHalf ? 0.5f * Power4(u) : -0.5f * (Power4(u - 2) - 2),
+            Easing.OutInQuart => isFirstHalf ? -0.5f * Power4(a) + 0.5f : 0.5f * Power4(a) + 0.5f,
 
             Easing.InQuint => Power5(t),
             Easing.OutQuint => Power5(t - 1) + 1,
-            Easing.InOutQuint => firstHalf ? 0.5f * Power5(u) : 0.5f * Power5(u - 2) + 1,
+            Easing.InOutQuint => isFirstHalf ? 0.5f * Power5(u) : 0.5f * Power5(u - 2) + 1,
             Easing.OutInQuint => 0.5f * Power5(a) + 0.5f,
 
             Easing.InSin => 1 - SimMathf.Cos(t * Pi * 0.5f),
@@ -69,36 +69,36 @@ public static partial class SimEasingUtility
             Easing.InOutSin => 0.5f - 0.5f * SimMathf.Cos(t * Pi),
             Easing.OutInSin => 2 * t - (0.5f - 0.5f * SimMathf.Cos(t * Pi)),
 
-            Easing.InExp => TwoTo(10 * (t - 1)),
-            Easing.OutExp => 1 - TwoTo(-10 * t),
-            Easing.InOutExp => firstHalf ? 0.5f * TwoTo(10 * a) : 0.5f * (2 - TwoTo(-10 * a)),
-            Easing.OutInExp => firstHalf ? 0.5f * (2 - TwoTo(-10 * u)) - 0.5f : 0.5f * TwoTo(10 * (u - 2)) + 0.5f,
+            Easing.InExp => PowerOfTwo(10 * (t - 1)),
+            Easing.OutExp => 1 - PowerOfTwo(-10 * t),
+            Easing.InOutExp => isFirstHalf ? 0.5f * PowerOfTwo(10 * a) : 0.5f * (2 - PowerOfTwo(-10 * a)),
+            Easing.OutInExp => isFirstHalf ? 0.5f * (2 - PowerOfTwo(-10 * u)) - 0.5f : 0.5f * PowerOfTwo(10 * (u - 2)) + 0.5f,
 
             Easing.InCirc => 1 - SimMathf.Sqrt(1 - t * t),
             Easing.OutCirc => SimMathf.Sqrt(1 - (t - 1) * (t - 1)),
-            Easing.InOutCirc => firstHalf
+            Easing.InOutCirc => isFirstHalf
                 ? -0.5f * (SimMathf.Sqrt(1 - u * u) - 1)
                 : 0.5f * (SimMathf.Sqrt(1 - (u - 2) * (u - 2)) + 1),
-            Easing.OutInCirc => firstHalf ? 0.5f * SimMathf.Sqrt(1 - a * a) : 1 - 0.5f * SimMathf.Sqrt(1 - a * a),
+            Easing.OutInCirc => isFirstHalf ? 0.5f * SimMathf.Sqrt(1 - a * a) : 1 - 0.5f * SimMathf.Sqrt(1 - a * a),
 
-            Easing.InElastic => -TwoTo(10 * (t - 1)) * Wave(t - 1),
-            Easing.OutElastic => 1 + TwoTo(-10 * t) * Wave(t),
-            Easing.InOutElastic => firstHalf
-                ? -0.5f * TwoTo(10 * a) * Wave(a)
-                : 1 + 0.5f * TwoTo(-10 * a) * Wave(a),
-            Easing.OutInElastic => firstHalf
-                ? 1 + (0.5f * TwoTo(-10 * u) * Wave(u) - 0.5f)
-                : -0.5f * TwoTo(10 * (u - 2)) * Wave(u - 2) + 0.5f,
+            Easing.InElastic => -PowerOfTwo(10 * (t - 1)) * ElasticWave(t - 1),
+            Easing.OutElastic => 1 + PowerOfTwo(-10 * t) * ElasticWave(t),
+            Easing.InOutElastic => isFirstHalf
+                ? -0.5f * PowerOfTwo(10 * a) * ElasticWave(a)
+                : 1 + 0.5f * PowerOfTwo(-10 * a) * ElasticWave(a),
+            Easing.OutInElastic => isFirstHalf
+                ? 1 + (0.5f * PowerOfTwo(-10 * u) * ElasticWave(u) - 0.5f)
+                : -0.5f * PowerOfTwo(10 * (u - 2)) * ElasticWave(u - 2) + 0.5f,
 
             Easing.InBounce => 1 - Bounce(1 - t),
             Easing.OutBounce => Bounce(t),
-            Easing.InOutBounce => firstHalf ? 0.5f - 0.5f * Bounce(1 - u) : 0.5f * Bounce(u - 1) + 0.5f,
-            Easing.OutInBounce => firstHalf ? 0.5f * Bounce(u) : 1 - 0.5f * Bounce(2 - u),
+            Easing.InOutBounce => isFirstHalf ? 0.5f - 0.5f * Bounce(1 - u) : 0.5f * Bounce(u - 1) + 0.5f,
+            Easing.OutInBounce => isFirstHalf ? 0.5f * Bounce(u) : 1 - 0.5f * Bounce(2 - u),
 
             Easing.InBack => Back(t),
             Easing.OutBack => 1 - Back(1 - t),
-            Easing.InOutBack => firstHalf ? 0.5f * Back(u) : 1 - 0.5f * Back(2 - u),
-            Easing.OutInBack => firstHalf ? 0.5f - 0.5f * Back(-a) : 0.5f * Back(a) + 0.5f,
+            Easing.InOutBack => isFirstHalf ? 0.5f * Back(u) : 1 - 0.5f * Back(2 - u),
+            Easing.OutInBack => isFirstHalf ? 0.5f - 0.5f * Back(-a) : 0.5f * Back(a) + 0.5f,
 
             _ => 0,
         };
@@ -110,9 +110,9 @@ public static partial class SimEasingUtility
 
     private static float Power5(float x) => x * x * x * x * x;
 
-    private static float TwoTo(float power) => SimMathf.Pow(2, power);
+    private static float PowerOfTwo(float power) => SimMathf.Pow(2, power);
 
-    private static float Wave(float x) => SimMathf.Sin((x - 0.075f) * 2 * Pi / 0.3f);
+    private static float ElasticWave(float x) => SimMathf.Sin((x - 0.075f) * 2 * Pi / 0.3f);
 
     private static float Back(float x) => x * x * ((Overshoot + 1) * x - Overshoot);
 

@@ -77,8 +77,8 @@ public static partial class SimMathf
 
     public static int RoundToNearestHundredThousands(int inValue)
     {
-        var rest = inValue % 100000;
-        return rest < 50000 ? inValue - rest : inValue + 100000 - rest;
+        var remainder = inValue % 100000;
+        return remainder < 50000 ? inValue - remainder : inValue + 100000 - remainder;
     }
 
     /// <summary>The next higher multiple. A value that already is a multiple moves on to the next one.</summary>
@@ -249,9 +249,9 @@ public static partial class SimMathf
 
     public static float NormalizeEulerAngle01(float inEulerAngle)
     {
-        var rest = inEulerAngle % 360;
-        if (rest < 0) rest += 360;
-        return rest / 360;
+        var remainder = inEulerAngle % 360;
+        if (remainder < 0) remainder += 360;
+        return remainder / 360;
     }
 
     public static float SmoothDamp(float current, float target, ref float currentVelocity, float smoothTime) =>
@@ -301,10 +301,10 @@ public static partial class SimMathf
 
     public static double CatmullRom(double value1, double value2, double value3, double value4, double amount)
     {
-        var squared = amount * amount;
+        var amountSquared = amount * amount;
         return 0.5 * (2 * value2 + (value3 - value1) * amount
-            + (2 * value1 - 5 * value2 + 4 * value3 - value4) * squared
-            + (3 * value2 - value1 - 3 * value3 + value4) * squared * amount);
+            + (2 * value1 - 5 * value2 + 4 * value3 - value4) * amountSquared
+            + (3 * value2 - value1 - 3 * value3 + value4) * amountSquared * amount);
     }
 
     public static double Distance(double value1, double value2) => Math.Abs(value1 - value2);
@@ -313,9 +313,9 @@ public static partial class SimMathf
     {
         if (amount == 0) return value1;
         if (amount == 1) return value2;
-        var squared = amount * amount;
-        return (2 * value1 - 2 * value2 + tangent2 + tangent1) * squared * amount
-            + (3 * value2 - 3 * value1 - 2 * tangent1 - tangent2) * squared
+        var amountSquared = amount * amount;
+        return (2 * value1 - 2 * value2 + tangent2 + tangent1) * amountSquared * amount
+            + (3 * value2 - 3 * value1 - 2 * tangent1 - tangent2) * amountSquared
             + tangent1 * amount + value1;
     }
 
@@ -331,10 +331,10 @@ public static partial class SimMathf
     /// <summary>Wraps an angle in radians to the range from -π to π.</summary>
     public static double WrapAngle(double angle)
     {
-        const double half = PI;
+        const double halfTurn = PI;
         const double whole = 6.2831854820251465;
         angle = Math.IEEERemainder(angle, whole);
-        return angle <= -half ? angle + whole : angle > half ? angle - whole : angle;
+        return angle <= -halfTurn ? angle + whole : angle > halfTurn ? angle - whole : angle;
     }
 
     public static float Mean(IReadOnlyList<int> inVals)

@@ -53,18 +53,18 @@ public class SimPhysicsUtility
     public static float GetCappedSpeedReachedOverDistance(
         float inDistance, float inAcceleration, float inStartSpeed, float maxSpeed, float minSpeed)
     {
-        var squared = 2 * inAcceleration * inDistance + inStartSpeed * inStartSpeed;
-        return squared < 0 ? 0 : SimMathf.Clamp(SimMathf.Sqrt(squared), minSpeed, maxSpeed);
+        var squaredSpeed = 2 * inAcceleration * inDistance + inStartSpeed * inStartSpeed;
+        return squaredSpeed < 0 ? 0 : SimMathf.Clamp(SimMathf.Sqrt(squaredSpeed), minSpeed, maxSpeed);
     }
 
     /// <summary>The highest speed on a stretch that is driven by accelerating first and then braking.</summary>
     public static float GetPeakSpeedOverDistanceGivenBoundryConditions(
         float inDistance, float inAcceleration, float inBraking, float inEntrySpeed, float inExitSpeed)
     {
-        var shortest = GetDistanceWhilstChangingSpeed(
+        var minDistance = GetDistanceWhilstChangingSpeed(
             inEntrySpeed, inExitSpeed, inEntrySpeed < inExitSpeed ? inAcceleration : inBraking);
-        if (SimMathf.Abs(shortest - inDistance) <= 0.1f) return SimMathf.Max(inEntrySpeed, inExitSpeed);
-        if (inDistance < shortest)
+        if (SimMathf.Abs(minDistance - inDistance) <= 0.1f) return SimMathf.Max(inEntrySpeed, inExitSpeed);
+        if (inDistance < minDistance)
         {
             Debug.LogError("Was asked to calculate the maximum speed reached subject to inconsistant boundry conditions");
         }

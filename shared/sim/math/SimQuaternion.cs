@@ -51,13 +51,13 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
         get
         {
             var test = x * w - y * z;
-            var unit = x * x + y * y + z * z + w * w;
+            var squaredLength = x * x + y * y + z * z + w * w;
             SimVector3 angles;
-            if (test > 0.4995f * unit)
+            if (test > 0.4995f * squaredLength)
             {
                 angles = new(90, 2 * SimMathf.Atan2(y, x) * radToDeg, 0);
             }
-            else if (test < -0.4995f * unit)
+            else if (test < -0.4995f * squaredLength)
             {
                 angles = new(-90, -2 * SimMathf.Atan2(y, x) * radToDeg, 0);
             }
@@ -69,9 +69,9 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
                     (float)(Math.Atan2(2 * dw * dy + 2 * dz * dx, 1 - 2 * (dx * dx + dy * dy)) * radToDeg),
                     (float)(Math.Atan2(2 * dw * dz + 2 * dx * dy, 1 - 2 * (dz * dz + dx * dx)) * radToDeg));
             }
-            return new(InRange(angles.x), InRange(angles.y), InRange(angles.z));
+            return new(WrapDegrees(angles.x), WrapDegrees(angles.y), WrapDegrees(angles.z));
 
-            static float InRange(float angle)
+            static float WrapDegrees(float angle)
             {
                 while (angle > 360) angle -= 360;
                 while (angle < 0) angle += 360;
@@ -90,10 +90,10 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
 
     public readonly void ToAngleAxis(out float angle, out SimVector3 axis)
     {
-        var unit = SimMathf.Abs(w) > 1 ? Normalize(this) : this;
-        angle = 2 * SimMathf.Acos(unit.w) * radToDeg;
-        var sine = MathF.Sqrt(1 - unit.w * unit.w);
-        axis = sine > 0.0001f ? new SimVector3(unit.x, unit.y, unit.z) / sine : SimVector3.right;
+        var normalizedRotation = SimMathf.Abs(w) > 1 ? Normalize(this) : this;
+        angle = 2 * SimMathf.Acos(normalizedRotation.w) * radToDeg;
+        var sine = MathF.Sqrt(1 - normalizedRotation.w * normalizedRotation.w);
+        axis = sine > 0.0001f ? new SimVector3(normalizedRotation.x, normalizedRotation.y, normalizedRotation.z) / sine : SimVector3.right;
     }
 
     public static float Dot(SimQuaternion a, SimQuaternion b) => a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
@@ -107,8 +107,8 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
     public static SimQuaternion AngleAxis(float angle, SimVector3 axis)
     {
         if (axis.sqrMagnitude == 0) return identity;
-        var half = angle * degToRad * 0.5f;
-        return Normalize(new(axis.normalized * SimMathf.Sin(half), SimMathf.Cos(half)));
+        var halfAngle = angle * degToRad * 0.5f;
+        return Normalize(new(axis.normalized * SimMathf.Sin(halfAngle), SimMathf.Cos(halfAngle)));
     }
 
     public static SimQuaternion Normalize(SimQuaternion q)

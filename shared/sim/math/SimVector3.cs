@@ -83,9 +83,9 @@ public struct SimVector3(float x, float y, float z) : IEquatable<SimVector3>
 
     public static SimVector3 MoveTowards(SimVector3 current, SimVector3 target, float maxDistanceDelta)
     {
-        var way = target - current;
-        var distance = way.magnitude;
-        return maxDistanceDelta >= distance || distance == 0 ? target : current + way / distance * maxDistanceDelta;
+        var difference = target - current;
+        var distance = difference.magnitude;
+        return maxDistanceDelta >= distance || distance == 0 ? target : current + difference / distance * maxDistanceDelta;
     }
 
     public static SimVector3 SmoothDamp(
@@ -140,8 +140,8 @@ public struct SimVector3(float x, float y, float z) : IEquatable<SimVector3>
 
     public static SimVector3 Project(SimVector3 vector, SimVector3 onNormal)
     {
-        var squared = onNormal.sqrMagnitude;
-        return squared < SimMathf.Epsilon ? default : onNormal * Dot(vector, onNormal) / squared;
+        var squaredLength = onNormal.sqrMagnitude;
+        return squaredLength < SimMathf.Epsilon ? default : onNormal * Dot(vector, onNormal) / squaredLength;
     }
 
     public static SimVector3 ProjectOnPlane(SimVector3 vector, SimVector3 planeNormal) =>

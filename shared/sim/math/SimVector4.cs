@@ -80,9 +80,9 @@ public struct SimVector4(float x, float y, float z, float w) : IEquatable<SimVec
 
     public static SimVector4 MoveTowards(SimVector4 current, SimVector4 target, float maxDistanceDelta)
     {
-        var way = target - current;
-        var distance = way.magnitude;
-        return maxDistanceDelta >= distance || distance == 0 ? target : current + way / distance * maxDistanceDelta;
+        var difference = target - current;
+        var distance = difference.magnitude;
+        return maxDistanceDelta >= distance || distance == 0 ? target : current + difference / distance * maxDistanceDelta;
     }
 
     public static SimVector4 Scale(SimVector4 a, SimVector4 b) => new(a.x * b.x, a.y * b.y, a.z * b.z, a.w * b.w);

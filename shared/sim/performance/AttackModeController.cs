@@ -52,14 +52,14 @@ public class AttackModeController
                 mIsActive = false;
             }
         }
-        if (inVehicle.driver.GetTeam().isBot) (mActivationLap, mActivationGate) = DrawActivation(mSession);
+        if (inVehicle.driver.GetTeam().isBot) (mActivationLap, mActivationGate) = ChooseRandomActivation(mSession);
     }
 
     /// <summary>
     /// Draws the lap and gate at which a computer-driven car uses its attack mode
     /// or fan boost: from the third lap on, and not directly after the start line.
     /// </summary>
-    internal static (int Lap, int Gate) DrawActivation(SessionManager inSession) =>
+    internal static (int Lap, int Gate) ChooseRandomActivation(SessionManager inSession) =>
         (SimRandomUtility.GetRandom(3, inSession.lapCount), SimRandomUtility.GetRandom(5, 40));
 
     public void SetMode(Mode inMode)
@@ -127,8 +127,8 @@ public class AttackModeController
     }
 
     /// <summary>Whether a gate lies in a range. The end gate isn't included, and the range can cross the start line.</summary>
-    private static bool IsBetween(int inFirst, int inEnd, int inGate) =>
-        inFirst <= inEnd ? inGate >= inFirst && inGate < inEnd : inGate >= inFirst || inGate < inEnd;
+    private static bool IsBetween(int firstGate, int endGate, int inGate) =>
+        firstGate <= endGate ? inGate >= firstGate && inGate < endGate : inGate >= firstGate || inGate < endGate;
 
     public void SimulationUpdate()
     {

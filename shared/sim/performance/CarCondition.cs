@@ -18,9 +18,9 @@ public class CarCondition : PerformanceImpact
     private CarConditionDesignData mCarConditionDesignData = null!;
     private bool mNoRedZone;
     private bool mNoRedZoneDuringERS;
-    private int mKnownTraits;
-    private PathController.Path mTrack = null!;
-    private int mPlaceOfLastUpdate;
+    private int mLastTraitRefreshCount;
+    private PathController.Path mTrackPath = null!;
+    private int mGateAndLapOfLastUpdate;
 
     public float carConditionNormalized => mCarConditionNormalized;
     public bool isAtMaxCondition => mCarConditionNormalized == mMaxCondition;
@@ -45,7 +45,7 @@ public class CarCondition : PerformanceImpact
         mPrevVehicleDistance = 0;
         mConditionUpdateDistance = mNextConditionUpdateDistance =
             mRaceDistance / Math.Max(1, mCarConditionDesignData.conditionTickCount);
-        mTrack = mVehicle.pathController.GetPath(PathController.PathType.Track);
+        mTrackPath = mVehicle.pathController.GetPath(PathController.PathType.Track);
         RefreshRedZoneTraits();
     }
 
@@ -61,12 +61,12 @@ public class CarCondition : PerformanceImpact
     {
         if (mSession.sessionType != SessionDetails.SessionType.Race) return;
 
-        if (mVehicle.raceTraits.refreshes != mKnownTraits) RefreshRedZoneTraits();
+        if (mVehicle.raceTraits.refreshCount != mLastTraitRefreshCount) RefreshRedZoneTraits();
 
         // The distance only changes at gates, so between them there is nothing to do unless a loss is due.
-        var place = mTrack.nextGateId + (mVehicle.timer.lap << 16);
-        if (place == mPlaceOfLastUpdate && mPrevVehicleDistance <= mNextConditionUpdateDistance) return;
-        mPlaceOfLastUpdate = place;
+        var place = mTrackPath.nextGateId + (mVehicle.timer.lap << 16);
+        if (place == mGateAndLapOfLastUpdate && mPrevVehicleDistance <= mNextConditionUpdateDistance) return;
+        mGateAndLapOfLastUpdate = place;
 
         var distance = mVehicle.pathController.GetRaceDistanceUsingGates();
         if (distance == mPrevVehicleDistance && distance <= mNextConditionUpdateDistance) return;
@@ -85,7 +85,7 @@ public class CarCondition : PerformanceImpact
 
     private void RefreshRedZoneTraits()
     {
-        mKnownTraits = mVehicle.raceTraits.refreshes;
+        mLastTraitRefreshCount = mVehicle.raceTraits.refreshCount;
         mNoRedZone = mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.RED_ZONE);
         mNoRedZoneDuringERS = mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS);
     }
@@ -101,18 +101,18 @@ public class CarCondition : PerformanceImpact
     {
         if (mVehicle.timer.hasSeenChequeredFlag) return;
 
-        var redShare = 0f;
+        var redZoneShare = 0f;
         if (mRedZoneDistanceSinceLastConditionUpdate > 0)
         {
             var interval = mNextConditionUpdateDistance - mPrevConditionUpdateDistance;
-            redShare = SimMathf.Round(
+            redZoneShare = SimMathf.Round(
                 SimMathf.Clamp01(mRedZoneDistanceSinceLastConditionUpdate / interval) * 100) / 100;
         }
 
         var data = mCarConditionDesignData;
-        var red = SimRandomUtility.GetRandom(data.minRedZoneConditionLoss, data.maxRedZoneConditionLoss);
-        var green = SimRandomUtility.GetRandom(data.minGreenZoneConditionLoss, data.maxGreenZoneConditionLoss);
-        var loss = redShare * red + (1 - redShare) * green;
+        var redZoneLoss = SimRandomUtility.GetRandom(data.minRedZoneConditionLoss, data.maxRedZoneConditionLoss);
+        var greenZoneLoss = SimRandomUtility.GetRandom(data.minGreenZoneConditionLoss, data.maxGreenZoneConditionLoss);
+        var loss = redZoneShare * redZoneLoss + (1 - redZoneShare) * greenZoneLoss;
         ReduceCarCondition(loss * (1 + DesignData.instance.trackLayoutDesignData.TrackData.realibilityTickRate));
         mRedZoneDistanceSinceLastConditionUpdate = 0;
     }

@@ -53,14 +53,14 @@ public class DriverSessionForm : PerformanceImpact
     private void UpdateForm()
     {
         ClearTimeCost();
-        DrawFormPerformance();
+        ChooseRandomFormPerformance();
         IncreaseTimeCost((1 - mFormPerformance) * mCarPerformance.driverForm.maxRaceDriverFormTimeCost);
     }
 
-    private void DrawFormPerformance()
+    private void ChooseRandomFormPerformance()
     {
-        var roll = SimMathf.Clamp01(SimRandomUtility.GetRandom01() + mFocusInfluence);
-        var third = roll <= 0.25f ? 0 : roll <= 0.75f ? 1 : 2;
+        var randomNumber = SimMathf.Clamp01(SimRandomUtility.GetRandom01() + mFocusInfluence);
+        var third = randomNumber <= 0.25f ? 0 : randomNumber <= 0.75f ? 1 : 2;
         var (low, high) = (mSessionForm, third) switch
         {
             (1, 0) => (0f, 0.1f),

@@ -90,16 +90,16 @@ public class DrivingStylePerformance : PerformanceImpact
         var condition = tyres.GetCondition();
         if (condition < 0 || SimMathf.ApproximatelyZero(condition)) return DrivingStyle.Attack;
 
-        var life = tyres.GetTyreDistanceIncludingEstimatedWearRate() * 0.95f;
-        var restOfLap = 1 - mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track);
-        var toStop = mTrackLength * (restOfLap + mVehicle.strategy.pitPlan.GetLapsUntilNextStop());
-        var toFlag = mTrackLength * (restOfLap + 1 + mSession.lapCount - mSession.lap);
-        var needed = Math.Min(toStop, toFlag);
+        var tyreDistanceLeft = tyres.GetTyreDistanceIncludingEstimatedWearRate() * 0.95f;
+        var remainingLapShare = 1 - mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track);
+        var distanceToStop = mTrackLength * (remainingLapShare + mVehicle.strategy.pitPlan.GetLapsUntilNextStop());
+        var distanceToFinish = mTrackLength * (remainingLapShare + 1 + mSession.lapCount - mSession.lap);
+        var neededDistance = Math.Min(distanceToStop, distanceToFinish);
 
-        if (condition < 0.9f && life < 0.9f * needed) return DrivingStyle.Conserve;
-        if (life > 1.5f * needed) return GetHighestDrivingStyle();
+        if (condition < 0.9f && tyreDistanceLeft < 0.9f * neededDistance) return DrivingStyle.Conserve;
+        if (tyreDistanceLeft > 1.5f * neededDistance) return GetHighestDrivingStyle();
         if (condition > 0.25f)
             return SimRandomUtility.GetRandom01() < 0.3f ? GetHighestDrivingStyle() : DrivingStyle.Neutral;
-        return life < needed ? DrivingStyle.Conserve : DrivingStyle.Neutral;
+        return tyreDistanceLeft < neededDistance ? DrivingStyle.Conserve : DrivingStyle.Neutral;
     }
 }

@@ -77,16 +77,16 @@ public class ERSController
         Enable(Mode.Defence, inTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.DEFENCE_MODE));
         Enable(Mode.PushToPass, inTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.PUSH_TO_PASS));
 
-        for (var spending = Mode.Hybrid; spending <= Mode.PushToPass; spending++)
+        for (var spendingMode = Mode.Hybrid; spendingMode <= Mode.PushToPass; spendingMode++)
         {
-            if (!IsModeEnabled(spending)) continue;
+            if (!IsModeEnabled(spendingMode)) continue;
             // A car that only has push-to-pass never harvests. It starts fully charged.
-            Enable(spending == Mode.PushToPass ? Mode.Off : Mode.Harvest, true);
+            Enable(spendingMode == Mode.PushToPass ? Mode.Off : Mode.Harvest, true);
             mIsActive = true;
             break;
         }
 
-        void Enable(Mode inMode, bool inEnabled) => mEnabledERSModes[(int)inMode] = inEnabled;
+        void Enable(Mode inMode, bool isEnabled) => mEnabledERSModes[(int)inMode] = isEnabled;
     }
 
     public void PrepareForSession()
@@ -118,7 +118,7 @@ public class ERSController
         if (!isActive || mVehicle!.HasStopped()) return;
 
         if (mMode == Mode.Harvest) Harvest();
-        else if (mMode != Mode.Off) Spend();
+        else if (mMode != Mode.Off) UseCharge();
         mCurrentCharge = SimMathf.Clamp(mCurrentCharge, 0, mMaxCharge);
     }
 
@@ -128,7 +128,7 @@ public class ERSController
         mCurrentCharge += mChargeRate * (1 + bonus / 100) * mVehicle.performance.fuel.engineModeData.harvestRate;
     }
 
-    private void Spend()
+    private void UseCharge()
     {
         var isOnTrack = mVehicle!.pathController.currentPathType == PathController.PathType.Track;
         if (isOnTrack) mCurrentCharge -= GetDrainRate();
@@ -183,10 +183,10 @@ public class ERSController
         mAIActionTimer = SimRandomUtility.GetRandom(0f, 5f);
 
         var charge = GetCharge01();
-        var raceDone = mVehicle.pathController.GetRaceDistanceTraveled01();
+        var completedRaceShare = mVehicle.pathController.GetRaceDistanceTraveled01();
         var condition = mVehicle.performance.carCondition.carConditionNormalized;
         var isReady = charge >= mActivationValueAI;
-        var canAffordWear = isReady && condition > 0.2f && condition > 1 - raceDone;
+        var canAffordWear = isReady && condition > 0.2f && condition > 1 - completedRaceShare;
 
         // If several modes are suitable at the moment, the last one wins.
         for (var candidate = Mode.Hybrid; candidate <= Mode.PushToPass; candidate++)
@@ -194,7 +194,7 @@ public class ERSController
             if (!mEnabledERSModes[(int)candidate]) continue;
             switch (candidate)
             {
-                case Mode.Hybrid or Mode.Power when isReady || raceDone > 0.7f && charge >= 0.1f:
+                case Mode.Hybrid or Mode.Power when isReady || completedRaceShare > 0.7f && charge >= 0.1f:
                 case Mode.BootstrapPower when isReady && condition > 0.4f || canAffordWear:
                     SetERSMode(candidate);
                     break;
@@ -207,7 +207,7 @@ public class ERSController
                     else if (charge >= 0.1f) SetERSMode(candidate);
                     break;
                 case Mode.PushToPass:
-                    if (raceDone > 0.8f || mVehicle.timer.gapToAhead < 1.5f) SetERSMode(candidate);
+                    if (completedRaceShare > 0.8f || mVehicle.timer.gapToAhead < 1.5f) SetERSMode(candidate);
                     else if (mVehicle.timer.gapToAhead > 2) SetERSMode(Mode.Off);
                     break;
             }

@@ -5,7 +5,7 @@ public class FanBoostController
 {
     public enum Mode { Disabled = 0, Available = 1, Activating = 2, Active = 3, Used = 4 }
 
-    public const int FirstLap = 3;
+    public const int FirstAllowedLap = 3;
 
     private RacingVehicle mVehicle = null!;
     private Mode mMode;
@@ -23,7 +23,7 @@ public class FanBoostController
         mVehicle = inVehicle;
         mSession = RaceManager.instance.sessionManager;
         if (mVehicle.driver.GetTeam().isBot)
-            (mActivationLap, mActivationGate) = AttackModeController.DrawActivation(mSession);
+            (mActivationLap, mActivationGate) = AttackModeController.ChooseRandomActivation(mSession);
         mTimer = 0;
         mDuration = DesignData.instance.fanBoostDesignData.duration;
         mMode = mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting) ? Mode.Disabled : Mode.Available;
@@ -31,7 +31,7 @@ public class FanBoostController
 
     public void SetMode(Mode inMode)
     {
-        if (mSession.lap < FirstLap || mMode is Mode.Disabled or Mode.Used) return;
+        if (mSession.lap < FirstAllowedLap || mMode is Mode.Disabled or Mode.Used) return;
 
         mMode = inMode == Mode.Activating ? Mode.Active : inMode;
         if (mMode == Mode.Active) mTimer = 0;

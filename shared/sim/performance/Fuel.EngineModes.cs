@@ -88,14 +88,14 @@ public partial class Fuel
     {
         var ers = mVehicle.ERSController;
         if (ers.isInExperimentalHybrid) return 0;
-        return Math.Max(ApplySavings((mEngineModeFuelBurnRate - mFuelEfficiencyBurn) * mMechanicBonus), 0);
+        return Math.Max(ApplySavings((mEngineModeFuelBurnRate - mBurnRateReduction) * mMechanicBonus), 0);
     }
 
     public float GetFuelBurnRate(EngineMode inEngineMode)
     {
         if (mVehicle.ERSController.isInExperimentalHybrid) return 0;
         var rate = mFuelDesignData.engineModes.GetEngineModeData(inEngineMode)?.fuelBurnRate ?? 1;
-        return Math.Max(ApplySavings(rate - mFuelEfficiencyBurn), 0.01f);
+        return Math.Max(ApplySavings(rate - mBurnRateReduction), 0.01f);
     }
 
     private float ApplySavings(float inBurnRate)
@@ -108,20 +108,20 @@ public partial class Fuel
         return inBurnRate;
     }
 
-    public EngineMode GetBestEngineModeForFuelRecovery() => PickMode(rate => -rate);
+    public EngineMode GetBestEngineModeForFuelRecovery() => ChooseMode(rate => -rate);
 
-    public EngineMode GetHighestEngineMode() => PickMode(rate => rate);
+    public EngineMode GetHighestEngineMode() => ChooseMode(rate => rate);
 
-    public EngineMode GetMediumMode() => PickMode(rate => -Math.Abs(rate - 1));
+    public EngineMode GetMediumMode() => ChooseMode(rate => -Math.Abs(rate - 1));
 
     /// <summary>The unlocked engine mode whose burn rate has the highest score; the first one if several have it.</summary>
-    private EngineMode PickMode(Func<float, float> inScore)
+    private EngineMode ChooseMode(Func<float, float> getScore)
     {
         var (best, bestScore) = (EngineMode.Count, 0f);
         for (var mode = EngineMode.SuperOvertake; mode < EngineMode.Count; mode++)
         {
             if (!isEngineModeUnlocked[(int)mode]) continue;
-            var score = inScore(GetFuelBurnRate(mode));
+            var score = getScore(GetFuelBurnRate(mode));
             if (best == EngineMode.Count || score > bestScore) (best, bestScore) = (mode, score);
         }
         return best;
@@ -135,30 +135,30 @@ public partial class Fuel
     /// <summary>Chooses the engine mode of a computer-driven car in the race; null to keep the current one.</summary>
     private EngineMode? ChooseRacingAIEngineMode()
     {
-        var raceLeft = SimMathf.Clamp01(1 - mVehicle.pathController.GetRaceDistanceTraveled01());
+        var remainingRaceShare = SimMathf.Clamp01(1 - mVehicle.pathController.GetRaceDistanceTraveled01());
         var level = GetNormalisedFuelLevel();
         // Towards the end, the fuel is compared with the rest of the race, both as shares of a whole race, because a small tank holds less.
-        var margin = mIsRefuellingAllowed && raceLeft < 0.2f
-            ? level * mSession.raceRules.GetFuelTankSize01() - raceLeft
+        var fuelMargin = mIsRefuellingAllowed && remainingRaceShare < 0.2f
+            ? level * mSession.raceRules.GetFuelTankSize01() - remainingRaceShare
             : GetTargetFuelLapDelta(1);
 
         var raceDistance = GameUtility.MilesToMeters(mSession.eventDetails.circuit.trackLengthMiles) * mSession.lapCount;
-        if (raceLeft < 0.1f && mFuelLapDistance > raceLeft * raceDistance + 1000 ||
+        if (remainingRaceShare < 0.1f && mFuelLapDistance > remainingRaceShare * raceDistance + 1000 ||
             mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.NO_FUEL_USE))
             return GetHighestEngineMode();
 
-        if (level < 0.25f && margin <= 0) return GetBestEngineModeForFuelRecovery();
+        if (level < 0.25f && fuelMargin <= 0) return GetBestEngineModeForFuelRecovery();
 
         if (level > 0.5f)
         {
-            if (margin > -0.25f && IsUnderPressure()) return GetHighestEngineMode();
-            if (margin < -0.25f) return GetMediumMode();
-            return margin > (level > 0.6f ? 0.75f : 1.5f) ? GetHighestEngineMode() : null;
+            if (fuelMargin > -0.25f && IsUnderPressure()) return GetHighestEngineMode();
+            if (fuelMargin < -0.25f) return GetMediumMode();
+            return fuelMargin > (level > 0.6f ? 0.75f : 1.5f) ? GetHighestEngineMode() : null;
         }
 
         if (level < 0.1f) return GetMediumMode();
-        if (margin <= 0) return margin < -0.5f ? GetBestEngineModeForFuelRecovery() : GetMediumMode();
-        return margin > 0.2f ? GetHighestEngineMode() : null;
+        if (fuelMargin <= 0) return fuelMargin < -0.5f ? GetBestEngineModeForFuelRecovery() : GetMediumMode();
+        return fuelMargin > 0.2f ? GetHighestEngineMode() : null;
     }
 
     private bool IsUnderPressure() =>

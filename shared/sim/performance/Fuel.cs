@@ -16,7 +16,7 @@ public partial class Fuel : PerformanceImpact
     private bool mIsRefuellingAllowed;
 
     private FuelDesignData mFuelDesignData = null!;
-    private float mFuelEfficiencyBurn;
+    private float mBurnRateReduction;
 
     public float fuelTankLapCountCapacity => mFuelTankLapCountCapacity;
     public float fuelTankLapDistanceCapacity => mFuelTankLapDistanceCapacity;
@@ -31,7 +31,7 @@ public partial class Fuel : PerformanceImpact
 
         SetTankCapacity();
         mScaledTimeCostPerLap = GetScaledTimeCostPerLap();
-        mFuelEfficiencyBurn = mFuelDesignData.GetSaving(inVehicle.car.GetStat(Car.Stat.FuelEfficiency));
+        mBurnRateReduction = mFuelDesignData.GetBurnRateReduction(inVehicle.car.GetStat(Car.Stat.FuelEfficiency));
         UnlockEngineModes();
     }
 
@@ -77,12 +77,12 @@ public partial class Fuel : PerformanceImpact
     private void BurnFuel()
     {
         var distance = mVehicle.pathController.distanceSinceLastGate;
-        var burnt = distance * GetFuelBurnRate();
-        if (mVehicle.behaviourManager.currentBehaviour is AISafetyFlagBehaviour { isInSafetyTrain: true }) burnt *= 0.5f;
-        if (mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.NO_FUEL_USE)) burnt = 0;
+        var burntFuel = distance * GetFuelBurnRate();
+        if (mVehicle.behaviourManager.currentBehaviour is AISafetyFlagBehaviour { isInSafetyTrain: true }) burntFuel *= 0.5f;
+        if (mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.NO_FUEL_USE)) burntFuel = 0;
 
-        mTotalFuelBurnt += burnt;
-        mFuelLapDistance = Math.Max(mFuelLapDistance - burnt, 0);
+        mTotalFuelBurnt += burntFuel;
+        mFuelLapDistance = Math.Max(mFuelLapDistance - burntFuel, 0);
         mTargetFuelLapDistance = Math.Max(mTargetFuelLapDistance - distance, 0);
     }
 
@@ -121,8 +121,8 @@ public partial class Fuel : PerformanceImpact
             return 0;
         }
         var laps = mFuelLapDistance / mCircuitLapDistance;
-        var nearest = SimMathf.RoundToInt(laps);
-        return SimMathf.Approximately(laps, nearest) ? nearest : SimMathf.CeilToInt(laps);
+        var nearestLaps = SimMathf.RoundToInt(laps);
+        return SimMathf.Approximately(laps, nearestLaps) ? nearestLaps : SimMathf.CeilToInt(laps);
     }
 
     public float GetFuelLapsRemainingDecimal()

@@ -50,7 +50,7 @@ public class SessionPerformance
     private float mTimeSinceLastUpdate;
     private bool mIsExperiencingCriticalIssue;
     private bool mRefreshCarStats;
-    private bool mIsCurrentUpToDate;
+    private bool mIsCurrentPerformanceUpToDate;
 
     public DrivingStyle drivingStyleMode => mDrivingStyle.mode;
     public DrivingStylePerformance drivingStyle => mDrivingStyle;
@@ -70,7 +70,7 @@ public class SessionPerformance
 
     public void Start(Vehicle inVehicle)
     {
-        Bind(inVehicle);
+        SetVehicle(inVehicle);
         mContext = SimContext.Current;
         mSession = RaceManager.instance.sessionManager;
         SetPerformanceState(PerformanceState.Racing);
@@ -104,11 +104,11 @@ public class SessionPerformance
 
     public void OnLoad(Vehicle inVehicle)
     {
-        Bind(inVehicle);
+        SetVehicle(inVehicle);
         mRefreshCarStats = true;
     }
 
-    private void Bind(Vehicle inVehicle)
+    private void SetVehicle(Vehicle inVehicle)
     {
         mVehicle = inVehicle;
         mRacingVehicle = inVehicle as RacingVehicle;
@@ -154,7 +154,7 @@ public class SessionPerformance
     public void SetPerformanceState(PerformanceState inState)
     {
         mPerformanceState = inState;
-        mIsCurrentUpToDate = false;
+        mIsCurrentPerformanceUpToDate = false;
         UpdateCurrentPerformance();
         mVehicle.speedManager.GetController<TrackLayoutSpeedController>()?.CalculateNextCornerTargetSpeed();
     }
@@ -214,7 +214,7 @@ public class SessionPerformance
         mTimeCostScale = GetPerformanceScale(total);
         mRacingPerformance.ScaleSessionPerformance(mTimeCostScale, DesignData.instance.carStatsData.statScalingForTimeCosts);
         mTimeSinceLastUpdate = 0;
-        mIsCurrentUpToDate = false;
+        mIsCurrentPerformanceUpToDate = false;
     }
 
     /// <summary>The factor on the car's stats that makes it slower by this many seconds a lap; 1 for a boost.</summary>
@@ -233,8 +233,8 @@ public class SessionPerformance
         switch (mPerformanceState)
         {
             case PerformanceState.Racing:
-                if (mIsCurrentUpToDate) return;
-                mIsCurrentUpToDate = true;
+                if (mIsCurrentPerformanceUpToDate) return;
+                mIsCurrentPerformanceUpToDate = true;
                 mCurrentPerformance.Copy(mRacingPerformance);
                 break;
             case PerformanceState.Neutral:
@@ -257,7 +257,7 @@ public class SessionPerformance
     {
         var team = mRacingVehicle!.driver.GetTeam();
         var data = DesignData.instance;
-        var (best, worst, delta) = (mContext.BestCarStats, mContext.WorstCarStats, mContext.DeltaCarStats);
+        var (best, worstStats, delta) = (mContext.BestCarStats, mContext.WorstCarStats, mContext.DeltaCarStats);
 
         best.topSpeed = GameUtility.MilesPerHourToMetersPerSecond(data.carStatsData.topSpeedMph);
         best.acceleration = data.carStatsData.acceleration;
@@ -265,15 +265,15 @@ public class SessionPerformance
         best.lowSpeedCorners = best.mediumSpeedCorners = best.highSpeedCorners = 1;
 
         var lap = EstimateLapTime(best);
-        var spread = GetFieldSpread(team);
-        worst.Copy(best);
-        worst.Scale(SimMathf.Clamp01(lap / (spread + lap)));
-        worst.lowSpeedCorners = worst.mediumSpeedCorners = worst.highSpeedCorners = 0;
+        var fieldSpread = GetFieldSpread(team);
+        worstStats.Copy(best);
+        worstStats.Scale(SimMathf.Clamp01(lap / (fieldSpread + lap)));
+        worstStats.lowSpeedCorners = worstStats.mediumSpeedCorners = worstStats.highSpeedCorners = 0;
 
         delta.Copy(best);
-        delta.Subtract(worst);
+        delta.Subtract(worstStats);
         // In races with friends, the spread can be smaller than the bonus. Without the limit, the best car would then have the lowest top speed.
-        delta.topSpeed *= Math.Max(0, 1 - data.trackLayoutDesignData.TrackData.engineTimeCostBonus / spread);
+        delta.topSpeed *= Math.Max(0, 1 - data.trackLayoutDesignData.TrackData.engineTimeCostBonus / fieldSpread);
 
         if (data.carStatsData.isActive) SetCarStats(mCarStats, mRacingVehicle);
         else mCarStats.Copy(best);
@@ -301,7 +301,7 @@ public class SessionPerformance
     public static void SetCarStats(CarStats inStats, RacingVehicle inVehicle)
     {
         var team = inVehicle.driver.GetTeam();
-        Place(inStats, (inVehicle.carID == 0 ? team.car1Stats : team.car2Stats).PERF01);
+        SetStatsFromPerformance(inStats, (inVehicle.carID == 0 ? team.car1Stats : team.car2Stats).PERF01);
     }
 
     /// <summary>
@@ -315,20 +315,20 @@ public class SessionPerformance
         var rating = (mRacingVehicle.carID == 0 ? team.car1Stats : team.car2Stats).PERF;
         var range = director.highestPerformanceStat - director.lowestPerformanceStat;
         // If no car has a rating, all cars are equal.
-        Place(mCarStats, range == 0 ? 1 : (rating - director.lowestPerformanceStat) / range);
+        SetStatsFromPerformance(mCarStats, range == 0 ? 1 : (rating - director.lowestPerformanceStat) / range);
         // With this setting all cars take corners equally well, otherwise weak cars would lose seconds there however small the spread.
         if (RaceManager.instance.gameData.IsPWFPerformanceSliderEnabled())
             mCarStats.lowSpeedCorners = mCarStats.mediumSpeedCorners = mCarStats.highSpeedCorners = 1;
         mEstimatedBestLapTime = EstimateLapTime(mCarStats);
     }
 
-    private static void Place(CarStats inStats, float inPerformance01)
+    private static void SetStatsFromPerformance(CarStats inStats, float inPerformance01)
     {
         var context = SimContext.Current;
-        var (worst, delta) = (context.WorstCarStats, context.DeltaCarStats);
-        inStats.topSpeed = worst.topSpeed + inPerformance01 * delta.topSpeed;
-        inStats.acceleration = worst.acceleration + inPerformance01 * delta.acceleration;
-        inStats.braking = worst.braking + inPerformance01 * delta.braking;
+        var (worstStats, delta) = (context.WorstCarStats, context.DeltaCarStats);
+        inStats.topSpeed = worstStats.topSpeed + inPerformance01 * delta.topSpeed;
+        inStats.acceleration = worstStats.acceleration + inPerformance01 * delta.acceleration;
+        inStats.braking = worstStats.braking + inPerformance01 * delta.braking;
         inStats.lowSpeedCorners = inStats.mediumSpeedCorners = inStats.highSpeedCorners = inPerformance01;
     }
 
@@ -339,13 +339,13 @@ public class SessionPerformance
         return inCorner.type switch
         {
             PathData.Corner.Type.HighSpeed => SimMathf.Lerp(0.68f, 0.76f, stats.highSpeedCorners * inCorner.speed) * stats.topSpeed * 0.9f,
-            PathData.Corner.Type.MediumSpeed => SimMathf.Lerp(0.44f, 0.60f, stats.mediumSpeedCorners * inCorner.speed) * 0.9f * HalfBestTopSpeed(stats),
-            PathData.Corner.Type.LowSpeed => SimMathf.Lerp(0.24f, 0.40f, stats.lowSpeedCorners * inCorner.speed) * 0.9f * HalfBestTopSpeed(stats),
+            PathData.Corner.Type.MediumSpeed => SimMathf.Lerp(0.44f, 0.60f, stats.mediumSpeedCorners * inCorner.speed) * 0.9f * GetCorneringTopSpeed(stats),
+            PathData.Corner.Type.LowSpeed => SimMathf.Lerp(0.24f, 0.40f, stats.lowSpeedCorners * inCorner.speed) * 0.9f * GetCorneringTopSpeed(stats),
             _ => 0,
         };
     }
 
     // In slow and medium corners, half of the speed depends on the field's best top speed, so that a weak engine costs less there.
-    private static float HalfBestTopSpeed(CarStats inStats) =>
+    private static float GetCorneringTopSpeed(CarStats inStats) =>
         0.5f * GameUtility.MilesPerHourToMetersPerSecond(DesignData.instance.carStatsData.topSpeedMph) + 0.5f * inStats.topSpeed;
 }

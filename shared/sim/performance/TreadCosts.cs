@@ -27,31 +27,31 @@ public readonly record struct TreadCosts(float Slick, float Light, float Heavy)
     };
 
     /// <summary>How many seconds a tread loses to the best one.</summary>
-    public float LossOf(TyreSet.Tread tread) => this[tread] - this[Best];
+    public float GetLossToBest(TyreSet.Tread tread) => this[tread] - this[Best];
 
     /// <summary>Whether the tread loses less than two seconds a lap to the best one, which hardly matters.</summary>
-    public bool Suits(TyreSet.Tread tread) => LossOf(tread) < 2;
+    public bool IsSuitable(TyreSet.Tread tread) => GetLossToBest(tread) < 2;
 
     public static TreadCosts operator +(TreadCosts a, TreadCosts b) => new(a.Slick + b.Slick, a.Light + b.Light, a.Heavy + b.Heavy);
     public static TreadCosts operator *(TreadCosts costs, float by) => new(costs.Slick * by, costs.Light * by, costs.Heavy * by);
 
     /// <summary>The difference between the best tread and the second best, in seconds.</summary>
-    private float Lead => Math.Min(Best == TyreSet.Tread.Slick ? float.MaxValue : Slick,
+    private float LeadOfBest => Math.Min(Best == TyreSet.Tread.Slick ? float.MaxValue : Slick,
         Math.Min(Best == TyreSet.Tread.LightTread ? float.MaxValue : Light, Best == TyreSet.Tread.HeavyTread ? float.MaxValue : Heavy)) - this[Best];
 
     /// <summary>The best tread for the first three laps. Qualifying uses it for all teams, however far their forecast reaches.</summary>
-    public static TyreSet.Tread ForStart(int lapCount, Func<float, float> waterAt) => BestFor(3, 0, lapCount, waterAt);
+    public static TyreSet.Tread GetBestForStart(int lapCount, Func<float, float> getWaterAt) => GetBestForLaps(3, 0, lapCount, getWaterAt);
 
     /// <summary>The best tread for the next laps. As soon as one tread has saved more than a stop costs, later laps don't count.</summary>
     /// <param name="progress">The current progress of the race, 0 to 1.</param>
-    public static TyreSet.Tread BestFor(int laps, float progress, int lapCount, Func<float, float> waterAt)
+    public static TyreSet.Tread GetBestForLaps(int laps, float progress, int lapCount, Func<float, float> getWaterAt)
     {
         var sum = default(TreadCosts);
-        for (var lap = 0; lap < laps && sum.Lead <= GameStatsConstants.pitStopAverageTimeLossBase; lap++)
+        for (var lap = 0; lap < laps && sum.LeadOfBest <= GameStatsConstants.pitStopAverageTimeLossBase; lap++)
         {
             var time = progress + (float)lap / Math.Max(1, lapCount);
             if (lap > 0 && time >= 1 - 0.001f) break;
-            sum += On(waterAt(Math.Min(1, time)));
+            sum += On(getWaterAt(Math.Min(1, time)));
         }
         return sum.Best;
     }

@@ -23,10 +23,10 @@ public class TyrePerformance : PerformanceImpact
         if (!mVehicle.pathState.IsInPitlaneArea() && !traits.GetBonusEnabled(RaceTraitShared.TraitBonus.NO_TYRE_WEAR))
             tyres.ApplyTyreWear(CalculateTyreWear(mVehicle.pathController.distanceSinceLastGate, tyres));
 
-        var reduction = traits.GetBonusModifier(RaceTraitShared.TraitBonus.TYRE_PERF);
+        var timeCostReduction = traits.GetBonusModifier(RaceTraitShared.TraitBonus.TYRE_PERF);
         if (tyres.GetTread() != TyreSet.Tread.Slick)
-            reduction += traits.GetBonusModifier(RaceTraitShared.TraitBonus.TREADED_TYRE_PERF);
-        IncreaseTimeCost(Math.Max(0, 1 - reduction / 100) * tyres.GetTimeCost());
+            timeCostReduction += traits.GetBonusModifier(RaceTraitShared.TraitBonus.TREADED_TYRE_PERF);
+        IncreaseTimeCost(Math.Max(0, 1 - timeCostReduction / 100) * tyres.GetTimeCost());
 
         var condition = tyres.GetCondition();
         if (SimMathf.ApproximatelyZero(condition))
@@ -87,7 +87,7 @@ public class TyrePerformance : PerformanceImpact
     }
 
     /// <summary>The best tread for the next three laps.</summary>
-    public TyreSet.Tread GetTreadWithLeastTimeCost() => TreadCosts.BestFor(Math.Min(3, mSession.GetLapsRemaining()),
+    public TyreSet.Tread GetTreadWithLeastTimeCost() => TreadCosts.GetBestForLaps(Math.Min(3, mSession.GetLapsRemaining()),
         mSession.GetNormalizedSessionTime(), mSession.lapCount, mWeatherDetails.GetNormalizedTrackWaterAtNormalizedTime);
 }
 

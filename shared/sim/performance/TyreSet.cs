@@ -108,9 +108,9 @@ public partial class TyreSet
 
     private float GetTimeCost(float inCondition)
     {
-        var worn = GetMaxDistance() * (1 - inCondition);
-        if (worn < mHighPerformanceRange.maxDistance) return mHighPerformanceRange.timeCost;
-        if (worn < mHighPerformanceRange.maxDistance + mMediumPerformanceRange.maxDistance)
+        var wornDistance = GetMaxDistance() * (1 - inCondition);
+        if (wornDistance < mHighPerformanceRange.maxDistance) return mHighPerformanceRange.timeCost;
+        if (wornDistance < mHighPerformanceRange.maxDistance + mMediumPerformanceRange.maxDistance)
             return mMediumPerformanceRange.timeCost;
         return mLowPerformanceRange.timeCost;
     }

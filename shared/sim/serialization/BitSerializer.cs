@@ -25,7 +25,7 @@ public static class BitSerializer
         ? default
         : (T?)(_reader ??= new()).Read(target, bytes, SerializerHeaderGenerator.GetHeader(type));
 
-    internal static SerializerBitSize SizeOf(SerializerInstruction instruction) =>
+    internal static SerializerBitSize GetBitSize(SerializerInstruction instruction) =>
         instruction.attribute as SerializerBitSize
         ?? throw new NotSupportedException($"{instruction} does not say how many bits it takes.");
 }
@@ -46,7 +46,7 @@ internal sealed class BitSerialization : SerializerParser
             case SerializerInstructionType.ParseString: _body.WriteBytes(instruction.charset.GetBytes((string)value)); return;
         }
 
-        var size = BitSerializer.SizeOf(instruction);
+        var size = BitSerializer.GetBitSize(instruction);
         var bits = (int)size.GetBitCount();
         var decimalBits = (int)size.GetDecimalBitCount();
         var multiplier = (int)size.GetDecimalMultiplier();
@@ -68,11 +68,11 @@ internal sealed class BitSerialization : SerializerParser
 
     protected override void WriteBytes(ReadOnlySpan<byte> bytes) => _body.WriteBytes(bytes);
 
-    protected override byte[] Finish(List<short> missing)
+    protected override byte[] Finish(List<short> nullValueNumbers)
     {
         _message.Reset();
-        _message.WriteBits((ulong)missing.Count, 32);
-        foreach (var position in missing) _message.WriteShort(position);
+        _message.WriteBits((ulong)nullValueNumbers.Count, 32);
+        foreach (var position in nullValueNumbers) _message.WriteShort(position);
         _message.Append(_body);
         return _message.ToArray();
     }
@@ -82,10 +82,10 @@ internal sealed class BitDeserialization : SerializerReader
 {
     private readonly BitReader _reader = new();
 
-    protected override string Fault => "[BitSerializerReader] ExecuteFieldInstruction -> Error Details -> Instruction Index";
+    protected override string ErrorText => "[BitSerializerReader] ExecuteFieldInstruction -> Error Details -> Instruction Index";
 
     /// <summary>Reuses existing objects, because these messages arrive several times a second.</summary>
-    protected override bool RefillsObjects => true;
+    protected override bool ShouldReuseObjects => true;
 
     /// <summary>Each element takes at least one bit, or 17 if it is null.</summary>
     protected override int MaxCount => _reader.BitCount;
@@ -93,9 +93,9 @@ internal sealed class BitDeserialization : SerializerReader
     protected override void Start(byte[] bytes)
     {
         _reader.Setup(bytes);
-        var missing = _reader.ReadBits(32);
-        if (missing > (ulong)_reader.BitCount) throw new InvalidDataException($"The message is too short for {missing} missing values.");
-        for (var i = 0ul; i < missing; i++) Missing.Add(_reader.ReadShort());
+        var nullValueCount = _reader.ReadBits(32);
+        if (nullValueCount > (ulong)_reader.BitCount) throw new InvalidDataException($"The message is too short for {nullValueCount} missing values.");
+        for (var i = 0ul; i < nullValueCount; i++) NullValueNumbers.Add(_reader.ReadShort());
     }
 
     protected override object Read(SerializerInstruction instruction)
@@ -108,7 +108,7 @@ internal sealed class BitDeserialization : SerializerReader
             case SerializerInstructionType.ParseString: return instruction.charset.GetString(_reader.ReadBytes());
         }
 
-        var size = BitSerializer.SizeOf(instruction);
+        var size = BitSerializer.GetBitSize(instruction);
         var bits = (int)size.GetBitCount();
         var decimalBits = (int)size.GetDecimalBitCount();
         var multiplier = (int)size.GetDecimalMultiplier();

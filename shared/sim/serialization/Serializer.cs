@@ -68,12 +68,12 @@ internal sealed class Serialization : SerializerParser
 
     protected override void WriteBytes(ReadOnlySpan<byte> bytes) => _writer.Write(bytes);
 
-    protected override byte[] Finish(List<short> missing)
+    protected override byte[] Finish(List<short> nullValueNumbers)
     {
-        var bytes = new byte[4 + missing.Count * 2 + _body.Length];
+        var bytes = new byte[4 + nullValueNumbers.Count * 2 + _body.Length];
         using var output = new BinaryWriter(new MemoryStream(bytes));
-        output.Write(missing.Count);
-        foreach (var position in missing) output.Write(position);
+        output.Write(nullValueNumbers.Count);
+        foreach (var position in nullValueNumbers) output.Write(position);
         output.Write(_body.GetBuffer(), 0, (int)_body.Length);
         return bytes;
     }
@@ -91,9 +91,9 @@ internal sealed class Deserialization : SerializerReader
     {
         _length = bytes.Length;
         _reader = new BinaryReader(new MemoryStream(bytes), Encoding.UTF8);
-        var missing = _reader.ReadInt32();
-        if (missing > _length / 2) throw new InvalidDataException($"The message is too short for {missing} missing values.");
-        for (var i = 0; i < missing; i++) Missing.Add(_reader.ReadInt16());
+        var nullValueCount = _reader.ReadInt32();
+        if (nullValueCount > _length / 2) throw new InvalidDataException($"The message is too short for {nullValueCount} missing values.");
+        for (var i = 0; i < nullValueCount; i++) NullValueNumbers.Add(_reader.ReadInt16());
     }
 
     protected override object Read(SerializerInstruction instruction) => instruction.type switch

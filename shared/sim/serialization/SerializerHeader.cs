@@ -86,12 +86,12 @@ public static class SerializerHeaderGenerator
 
     private static SerializerHeader GenerateHeader(Type type)
     {
-        var alone = Describe(type, null);
+        var singleInstruction = CreateInstruction(type, null);
         return new SerializerHeader
         {
-            instructions = alone.type == SerializerInstructionType.ParseClass
-                ? [.. GetFields(type).Select(field => Describe(field.FieldType, field))]
-                : [alone],
+            instructions = singleInstruction.type == SerializerInstructionType.ParseClass
+                ? [.. GetFields(type).Select(field => CreateInstruction(field.FieldType, field))]
+                : [singleInstruction],
         };
     }
 
@@ -107,7 +107,7 @@ public static class SerializerHeaderGenerator
         }
     }
 
-    private static SerializerInstruction Describe(Type type, FieldInfo? field)
+    private static SerializerInstruction CreateInstruction(Type type, FieldInfo? field)
     {
         var instruction = new SerializerInstruction
         {
@@ -122,7 +122,7 @@ public static class SerializerHeaderGenerator
         {
             var element = type.GetElementType() ?? type.GetGenericArguments()[0];
             instruction.targetClass = element;
-            instruction.subInstruction = Describe(element, null);
+            instruction.subInstruction = CreateInstruction(element, null);
         }
         return instruction;
     }

@@ -8,16 +8,16 @@ namespace VLTShared;
 /// </summary>
 internal abstract class SerializerParser
 {
-    private readonly List<short> _missing = [];
-    private short _visited;
+    private readonly List<short> _nullValueNumbers = [];
+    private short _valueNumber;
 
     public byte[] Parse(object value, SerializerHeader header)
     {
-        _missing.Clear();
-        _visited = 0;
+        _nullValueNumbers.Clear();
+        _valueNumber = 0;
         Start();
         ParseObject(value, header);
-        return Finish(_missing);
+        return Finish(_nullValueNumbers);
     }
 
     protected abstract void Start();
@@ -30,7 +30,7 @@ internal abstract class SerializerParser
 
     protected abstract void WriteBytes(ReadOnlySpan<byte> bytes);
 
-    protected abstract byte[] Finish(List<short> missing);
+    protected abstract byte[] Finish(List<short> nullValueNumbers);
 
     private void ParseObject(object value, SerializerHeader header)
     {
@@ -42,11 +42,11 @@ internal abstract class SerializerParser
 
     private void ExecuteInstruction(object? value, SerializerInstruction instruction)
     {
-        _visited++;
+        _valueNumber++;
         switch (value)
         {
             case null:
-                _missing.Add(_visited);
+                _nullValueNumbers.Add(_valueNumber);
                 break;
             case IList list:
                 ParseList(list, instruction);
@@ -79,17 +79,17 @@ internal abstract class SerializerParser
 /// <summary>Reads objects written by <see cref="SerializerParser"/>. The data can come from anywhere, so it isn't trusted.</summary>
 internal abstract class SerializerReader
 {
-    protected readonly List<short> Missing = [];
-    private short _visited;
-    private int _nextMissing;
-    private SerializerInstruction? _current;
+    protected readonly List<short> NullValueNumbers = [];
+    private short _valueNumber;
+    private int _nextNullIndex;
+    private SerializerInstruction? _currentInstruction;
 
     public object? Read(object? target, byte[] bytes, SerializerHeader header)
     {
-        Missing.Clear();
-        _visited = 0;
-        _nextMissing = 0;
-        _current = null;
+        NullValueNumbers.Clear();
+        _valueNumber = 0;
+        _nextNullIndex = 0;
+        _currentInstruction = null;
         try
         {
             Start(bytes);
@@ -99,14 +99,14 @@ internal abstract class SerializerReader
         }
         catch (Exception error) when (error is InvalidDataException or EndOfStreamException or ArgumentException)
         {
-            Debug.LogError($"{Fault}\n{_current}\n{header}");
+            Debug.LogError($"{ErrorText}\n{_currentInstruction}\n{header}");
             throw;
         }
     }
 
-    protected virtual string Fault => "[SerializerReader] ExecuteFieldInstruction -> Error Details";
+    protected virtual string ErrorText => "[SerializerReader] ExecuteFieldInstruction -> Error Details";
 
-    /// <summary>Starts reading a message, and fills <see cref="Missing"/> with the numbers of its null values.</summary>
+    /// <summary>Starts reading a message, and fills <see cref="NullValueNumbers"/> with the numbers of its null values.</summary>
     protected abstract void Start(byte[] bytes);
 
     /// <summary>Reads a single value: anything but an object, array or list.</summary>
@@ -120,33 +120,33 @@ internal abstract class SerializerReader
     protected abstract byte[] ReadBytes(int count);
 
     /// <summary>Whether existing objects of the target are filled instead of replaced.</summary>
-    protected virtual bool RefillsObjects => false;
+    protected virtual bool ShouldReuseObjects => false;
 
     private void ReadObject(object target, SerializerHeader header)
     {
         foreach (var instruction in header.instructions)
         {
-            instruction.field!.SetValue(target, ExecuteInstruction(instruction, RefillsObjects ? instruction.field.GetValue(target) : null));
+            instruction.field!.SetValue(target, ExecuteInstruction(instruction, ShouldReuseObjects ? instruction.field.GetValue(target) : null));
         }
     }
 
-    /// <param name="held">An existing object or array to fill; null to create a new one.</param>
-    private object? ExecuteInstruction(SerializerInstruction instruction, object? held = null)
+    /// <param name="existingValue">An existing object or array to fill; null to create a new one.</param>
+    private object? ExecuteInstruction(SerializerInstruction instruction, object? existingValue = null)
     {
-        _current = instruction;
-        _visited++;
-        if (_nextMissing < Missing.Count && Missing[_nextMissing] == _visited)
+        _currentInstruction = instruction;
+        _valueNumber++;
+        if (_nextNullIndex < NullValueNumbers.Count && NullValueNumbers[_nextNullIndex] == _valueNumber)
         {
-            _nextMissing++;
+            _nextNullIndex++;
             return null;
         }
         switch (instruction.type)
         {
             case SerializerInstructionType.ParseArray:
             case SerializerInstructionType.ParseList:
-                return ReadList(instruction, held);
+                return ReadList(instruction, existingValue);
             case SerializerInstructionType.ParseClass:
-                var value = held ?? Activator.CreateInstance(instruction.targetClass!)!;
+                var value = existingValue ?? Activator.CreateInstance(instruction.targetClass!)!;
                 ReadObject(value, instruction.TargetHeader);
                 return value;
             default:
@@ -154,7 +154,7 @@ internal abstract class SerializerReader
         }
     }
 
-    private IList ReadList(SerializerInstruction instruction, object? held)
+    private IList ReadList(SerializerInstruction instruction, object? existingValue)
     {
         var count = ReadCount(instruction);
         if (count < 0 || count > MaxCount)
@@ -169,8 +169,8 @@ internal abstract class SerializerReader
             return isList ? new List<byte>(bytes) : bytes;
         }
 
-        var array = held is Array known && known.Length == count ? known : Array.CreateInstance(instruction.targetClass!, count);
-        for (var i = 0; i < count; i++) array.SetValue(ExecuteInstruction(instruction.subInstruction!, RefillsObjects ? array.GetValue(i) : null), i);
+        var array = existingValue is Array existingArray && existingArray.Length == count ? existingArray : Array.CreateInstance(instruction.targetClass!, count);
+        for (var i = 0; i < count; i++) array.SetValue(ExecuteInstruction(instruction.subInstruction!, ShouldReuseObjects ? array.GetValue(i) : null), i);
         return isList
             ? (IList)Activator.CreateInstance(typeof(List<>).MakeGenericType(instruction.targetClass!), array)!
             : array;

@@ -50,9 +50,9 @@ public class GameTimer
         mDeltaTime = baseSimulationDeltaTime;
         mFrameSimulationDeltaTime += baseSimulationDeltaTime;
 
-        var isHeld = IsSlowStartHeld();
+        var isSlowStart = IsSlowStart();
         mTimeWithNoSpeedScalling -= baseSimulationDeltaTime;
-        if (!isHeld && mTimeWithNoSpeedScalling <= 0f)
+        if (!isSlowStart && mTimeWithNoSpeedScalling <= 0f)
             mTimeScale = SimMathf.MoveTowards(mTimeScale, mNormalTimeScale, baseSimulationDeltaTime);
     }
 
@@ -77,7 +77,7 @@ public class GameTimer
         };
     }
 
-    private static bool IsSlowStartHeld()
+    private static bool IsSlowStart()
     {
         if (RaceManager.instance.sessionManager.GetLeader() is not { } leader || leader.timer.lap > 1) return false;
         return !leader.timer.hasCrossedStartLine

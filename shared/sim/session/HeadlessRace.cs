@@ -4,11 +4,11 @@ namespace VLTShared;
 public sealed class HeadlessRace
 {
     /// <summary>The time limit per lap, in seconds. It is far above the slowest lap, so a race that exceeds it will never end.</summary>
-    private const float kLongestLap = 600f;
+    private const float kMaxLapSeconds = 600f;
 
-    private readonly TutorialSimulation _host;
+    private readonly TutorialSimulation _simulation;
 
-    public HeadlessRace(RaceSetup setup, FieldOfTeams field, int seed)
+    public HeadlessRace(RaceSetup setup, TeamGeneratorOptions field, int seed)
         : this(SimContent.CreateConfig(setup), new TeamGenerator(seed).Create(field), seed) { }
 
     /// <exception cref="InvalidDataException">The circuit, the teams or the grid are invalid.</exception>
@@ -18,40 +18,40 @@ public sealed class HeadlessRace
         using (Context.Enter())
         {
             Debug.minimumLevel = DebugLogLevel.Warning;
-            _host = new TutorialSimulation();
-            _host.Create((level, text) => Complaints.Add($"{level}: {text}"));
-            _host.SetupDesignData(design);
-            _host.SetupSimulationConfig(teams, t => _host.qualifyingManager.GenerateQualifyingResults(t.qualifyingResults));
-            _host.StartRace();
+            _simulation = new TutorialSimulation();
+            _simulation.Create((level, text) => LoggedProblems.Add($"{level}: {text}"));
+            _simulation.SetupDesignData(design);
+            _simulation.SetupSimulationConfig(teams, t => _simulation.qualifyingManager.GenerateQualifyingResults(t.qualifyingResults));
+            _simulation.StartRace();
         }
     }
 
     public SimContext Context { get; }
 
-    public RaceManager Race => _host.raceManager;
+    public RaceManager Race => _simulation.raceManager;
 
-    public SessionManager Session => _host.raceManager.sessionManager;
+    public SessionManager Session => _simulation.raceManager.sessionManager;
 
-    public bool HasEnded => _host.state == SimulationState.EndRace;
+    public bool HasEnded => _simulation.state == SimulationState.EndRace;
 
     /// <summary>The warnings and errors that the simulation has logged.</summary>
-    public List<string> Complaints { get; } = [];
+    public List<string> LoggedProblems { get; } = [];
 
     /// <summary>The simulated time since the start, in seconds.</summary>
     public float Seconds { get; private set; }
 
     /// <summary>The number of simulation steps since the start.</summary>
-    public int Steps => _host.stepsRun;
+    public int StepCount => _simulation.stepCount;
 
     /// <summary>Lets one car drive alone: all others stay on the grid as invisible bots, and no safety car comes out.</summary>
-    public void DriveAlone(RacingVehicle vehicle)
+    public void LetDriveAlone(RacingVehicle vehicle)
     {
         foreach (var other in Race.vehicleManager.vehicles) other.mIsInvisibleBot = other != vehicle;
         Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);
     }
 
     /// <summary>From now on, every frame is a single simulation step. For tools that examine each step.</summary>
-    public void StepSingly()
+    public void RunSingleStepFrames()
     {
         Race.time.SlowDownSimSpeed(1f);
         Race.time.SetMinTimeWithNoSpeedChange(float.MaxValue);
@@ -63,14 +63,14 @@ public sealed class HeadlessRace
         using (Context.Enter())
         {
             Seconds += GameTimer.baseSimulationDeltaTime * Race.time.GetTimeScale();
-            _host.UpdateSimulation(GameTimer.baseSimulationDeltaTime);
+            _simulation.UpdateSimulation(GameTimer.baseSimulationDeltaTime);
         }
     }
 
     /// <exception cref="TimeoutException">The race doesn't end, for example because a car is stuck on the track.</exception>
     public void RunToEnd(Action? afterFrame = null)
     {
-        var limit = kLongestLap * (Session.lapCount + 1);
+        var limit = kMaxLapSeconds * (Session.lapCount + 1);
         while (!HasEnded)
         {
             RunFrame();
@@ -81,6 +81,6 @@ public sealed class HeadlessRace
 
     public PlayfabPlayerResults BuildResults()
     {
-        using (Context.Enter()) return _host.BuildRaceResults();
+        using (Context.Enter()) return _simulation.BuildRaceResults();
     }
 }

@@ -28,7 +28,7 @@ public class RaceManager
     {
         var context = SimContext.Current;
         context.raceManager = instance;
-        context.timeToNextStandingsUpdate = 1f;    // otherwise the same seed would give another race if one has run before
+        context.secondsToNextStandingsUpdate = 1f;    // otherwise the same seed would give another race if one has run before
         this.qualifyingManager = qualifyingManager;
         DesignDataManager.Start();
     }
@@ -45,7 +45,7 @@ public class RaceManager
 
     public void SetupSimulationConfig(MSG_Wrapper_SetupTeamsConfig teamsConfig, RunQualifyingFunc runQualifying)
     {
-        RefuseWithoutCircuit();
+        RequireCircuit();
         gameData.LoadChampionship(teamsConfig, PlayFabTeamStats.Convert(teamsConfig));
         runQualifying(teamsConfig);
 
@@ -82,7 +82,7 @@ public class RaceManager
             Debug.Log($"POS - {i + 1} - ID - {standings[i].id} - PLAYFABID - {standings[i].player.playerID}");
     }
 
-    private void RefuseWithoutCircuit()
+    private void RequireCircuit()
     {
         if (circuitScene.loadFailure is { } reason) throw new InvalidDataException(reason);
     }

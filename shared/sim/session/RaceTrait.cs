@@ -46,18 +46,18 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
         return false;
     }
 
-    public static bool EvaluateCondition(RacingVehicle inVehicle, TraitCondition inCondition, bool inRequired) =>
-        GetState(inVehicle, inCondition) is { } state ? state == inRequired : Refuse(inCondition);
+    public static bool EvaluateCondition(RacingVehicle inVehicle, TraitCondition inCondition, bool requiredValue) =>
+        GetState(inVehicle, inCondition) is { } state ? state == requiredValue : ReportUnknownCondition(inCondition);
 
-    public static bool EvaluateCondition(RacingVehicle inVehicle, TraitCondition inCondition, float inRequired) =>
+    public static bool EvaluateCondition(RacingVehicle inVehicle, TraitCondition inCondition, float requiredValue) =>
         inCondition switch
         {
-            TraitCondition.FIRST_N_LAPS => inVehicle.timer.lap < inRequired,
-            TraitCondition.REL_LESS_THAN => inVehicle.performance.carCondition.carConditionNormalized * 100 < inRequired,
-            _ => Refuse(inCondition),
+            TraitCondition.FIRST_N_LAPS => inVehicle.timer.lap < requiredValue,
+            TraitCondition.REL_LESS_THAN => inVehicle.performance.carCondition.carConditionNormalized * 100 < requiredValue,
+            _ => ReportUnknownCondition(inCondition),
         };
 
-    private static bool Refuse(TraitCondition inCondition)
+    private static bool ReportUnknownCondition(TraitCondition inCondition)
     {
         Debug.LogError($"Could not evaluate trait condition: {inCondition}");
         return false;
@@ -67,7 +67,7 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
     private static bool? GetState(RacingVehicle inVehicle, TraitCondition inCondition)
     {
         if (inCondition is >= TraitCondition.HYPERSOFT and <= TraitCondition.TREADED_TYRES)
-            return IsOn(inVehicle.setup.tyreSet.GetCompound(), inCondition);
+            return IsTyreConditionMet(inVehicle.setup.tyreSet.GetCompound(), inCondition);
 
         var session = inVehicle.race.sessionManager;
         var timer = inVehicle.timer;
@@ -91,7 +91,7 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
         };
     }
 
-    private static bool IsOn(TyreSet.Compound inCompound, TraitCondition inCondition) => inCondition switch
+    private static bool IsTyreConditionMet(TyreSet.Compound inCompound, TraitCondition inCondition) => inCondition switch
     {
         TraitCondition.HYPERSOFT => inCompound == TyreSet.Compound.HyperSoft,
         TraitCondition.ULTRASOFT => inCompound == TyreSet.Compound.UltraSoft,

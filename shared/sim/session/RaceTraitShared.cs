@@ -82,9 +82,9 @@ public class RaceTraitShared
         var pairs = new List<Pair<TName, TValue>>();
         foreach (var (name, value) in inEntries)
         {
-            if (!TryParse<TName>(name, out var parsed))
+            if (!TryParse<TName>(name, out var parsedName))
                 throw new JsonException($"Race trait {mTraitID}: there is no {typeof(TName).Name} \"{name}\".");
-            pairs.Add(new(parsed, value));
+            pairs.Add(new(parsedName, value));
         }
         return pairs;
     }

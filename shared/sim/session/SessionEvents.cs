@@ -10,7 +10,7 @@ public class SessionEvents
 
     public enum PointsType { Weather, Tyre, DrivingStyle, EngineMode, AIBehaviourType, ClosestVehiclesPressure, Count }
 
-    private const int kPointsTypes = (int)PointsType.Count;
+    private const int kPointsTypeCount = (int)PointsType.Count;
     private const float kOffTrackPoints = -0.1f;
     private const float mSpinOutPointsLimit = 1000f;
     private const float mLockUpPointsLimit = 400f;
@@ -19,7 +19,7 @@ public class SessionEvents
     internal float mLockUpPoints;
     internal RacingVehicle mVehicle = null!;
     internal int mPreviousGate;
-    internal readonly float[] mPointsPerType = new float[(int)EventType.Count * kPointsTypes];
+    internal readonly float[] mPointsPerType = new float[(int)EventType.Count * kPointsTypeCount];
 
     public float spinOutPoints => mSpinOutPoints;
     public float lockUpPoints => mLockUpPoints;
@@ -51,9 +51,9 @@ public class SessionEvents
     public void LogReport(EventType type)
     {
         var line = new StringBuilder().Append(type).Append(" {").Append(mVehicle.driver.lastName).Append("} : ");
-        for (var i = 0; i < kPointsTypes; i++)
+        for (var i = 0; i < kPointsTypeCount; i++)
         {
-            ref var points = ref mPointsPerType[(int)type * kPointsTypes + i];
+            ref var points = ref mPointsPerType[(int)type * kPointsTypeCount + i];
             line.Append((PointsType)i).Append(": ").Append(points).Append(" | ");
             points = 0f;
         }
@@ -68,11 +68,11 @@ public class SessionEvents
         var style = isOnTrack ? GetStylePoints(mVehicle.mPerformance.drivingStyleMode) : kOffTrackPoints;
         var engine = isOnTrack ? GetEnginePoints(mVehicle.mPerformance.fuel.engineMode) : kOffTrackPoints;
         var behaviour = GetBehaviourPoints(mVehicle.mBehaviourManager.currentBehaviourType);
-        var pressure = GetPressure(isOnTrack);
+        var pressure = GetPressurePoints(isOnTrack);
 
         for (var type = 0; type < (int)EventType.Count; type++)
         {
-            var points = mPointsPerType.AsSpan(type * kPointsTypes, kPointsTypes);
+            var points = mPointsPerType.AsSpan(type * kPointsTypeCount, kPointsTypeCount);
             points[0] += weather;
             points[1] += tyre;
             points[2] += style;
@@ -89,8 +89,8 @@ public class SessionEvents
     private float GetTyrePoints()
     {
         var tyres = mVehicle.mSetup.tyreSet;
-        var recommended = mVehicle.mStrategy.pitPlan.GetBestTreadForLaps(mVehicle.race.sessionManager.lap, 3);
-        return 2f - tyres.GetCondition() + Math.Max(0, (int)recommended - (int)tyres.GetTread());
+        var recommendedTread = mVehicle.mStrategy.pitPlan.GetBestTreadForLaps(mVehicle.race.sessionManager.lap, 3);
+        return 2f - tyres.GetCondition() + Math.Max(0, (int)recommendedTread - (int)tyres.GetTread());
     }
 
     private static float GetStylePoints(DrivingStyle style) => style switch
@@ -118,7 +118,7 @@ public class SessionEvents
         _ => 0f,
     };
 
-    private float GetPressure(bool isOnTrack)
+    private float GetPressurePoints(bool isOnTrack)
     {
         if (!isOnTrack) return -0.5f;
         var timer = mVehicle.mTimer;

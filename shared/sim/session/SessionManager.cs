@@ -7,7 +7,7 @@ public class SessionManager
 
     public enum EndCondition { Time, LapCount }
 
-    private static readonly byte[] kNoBytes = [];
+    private static readonly byte[] kEmptyData = [];
 
     /// <summary>Raised when the leader completes a lap.</summary>
     public Action? OnLeaderLapEnd;
@@ -223,7 +223,7 @@ public class SessionManager
         raceDirector.SimulationUpdate();
         if (mEndCondition == EndCondition.LapCount) UpdateLaps();
         else UpdateTime();
-        if (mFlag == Flag.Chequered) EndWhenAllAreHome();
+        if (mFlag == Flag.Chequered) EndSessionWhenAllHaveFinished();
         InformVehiclesOfTheirStandings();
         if (!mHasSessionEnded) currentSessionWeather.SimulationUpdate(GetNormalizedSessionTime());
         UpdateGameModeRegularData();
@@ -343,12 +343,12 @@ public class SessionManager
 
     public MSG_Response_GameModeSetupData GetGameModeSetupData(Player? targetPlayer) =>
         mGameModeSetupData == null || mGameModeSetupDataCache == null
-            ? new((short)GameModeSetupDataType.SkipData, kNoBytes)
+            ? new((short)GameModeSetupDataType.SkipData, kEmptyData)
             : new((short)mGameModeSetupData.GetGameModeSetupDataType(), mGameModeSetupDataCache);
 
     public MSG_Response_GameModeRegularData GetGameModeRegularData(Player? targetPlayer) =>
         mGameModeRegularData == null || mGameModeRegularDataCache == null
-            ? new((short)GameModeRegularDataType.SkipData, kNoBytes)
+            ? new((short)GameModeRegularDataType.SkipData, kEmptyData)
             : new((short)mGameModeRegularData.GetGameModeRegularDataType(), mGameModeRegularDataCache);
 
     public void UpdateGameModeSetupData()
@@ -415,9 +415,9 @@ public class SessionManager
 
     private void UpdateLaps()
     {
-        var before = mLap;
+        var previousLap = mLap;
         UpdateRaceDistance();
-        if (mLap == before || mLap == 1) return;
+        if (mLap == previousLap || mLap == 1) return;
         Debug.Log($"New Lap - {mLap}");
         raceDirector.OnNewLap();
     }
@@ -430,7 +430,7 @@ public class SessionManager
             SetDesiredFlag(Flag.Chequered);
     }
 
-    private void EndWhenAllAreHome()
+    private void EndSessionWhenAllHaveFinished()
     {
         foreach (var vehicle in mStandings)
         {

@@ -9,7 +9,7 @@ public abstract class SessionRaceTraitsShared
     protected readonly List<RaceTraitShared> mTraitCache = [];
 
     /// <summary>The bonuses that the car's traits can change, sorted. Most cars have only a few of the 49.</summary>
-    private RaceTraitShared.TraitBonus[] mTouched = [];
+    private RaceTraitShared.TraitBonus[] mAffectedBonuses = [];
 
     public virtual bool GetBonusEnabled(RaceTraitShared.TraitBonus inBonus) =>
         HasTraitContainingBonus(inBonus) && mBonusToggledCache[(int)inBonus];
@@ -31,7 +31,7 @@ public abstract class SessionRaceTraitsShared
 
     public virtual void UpdateActiveBonuses()
     {
-        foreach (var bonus in mTouched)
+        foreach (var bonus in mAffectedBonuses)
         {
             if (IsToggleTrait(bonus))
             {
@@ -60,7 +60,7 @@ public abstract class SessionRaceTraitsShared
         foreach (var trait in mTraitCache)
             foreach (var bonus in trait.FetchAllAffectedBonusTypes())
                 mShouldUpdateBonuses[(int)bonus] = true;
-        mTouched = [.. Enumerable.Range(0, mShouldUpdateBonuses.Length)
+        mAffectedBonuses = [.. Enumerable.Range(0, mShouldUpdateBonuses.Length)
             .Where(bonus => mShouldUpdateBonuses[bonus]).Select(bonus => (RaceTraitShared.TraitBonus)bonus)];
         UpdateActiveBonuses();
     }
@@ -88,23 +88,23 @@ public abstract class SessionRaceTraitsShared
 /// <summary>The race traits of a simulated car. Bonuses on driver skills go into the driver's stats.</summary>
 public class SessionRaceTraits : SessionRaceTraitsShared
 {
-    private const int FirstStrategyCard = 300000, LastStrategyCard = 399999;
+    private const int FirstStrategyTraitID = 300000, LastStrategyTraitID = 399999;
 
     private RacingVehicle mVehicle = null!;
     private RacingVehicle? mTeamMate;
 
     /// <summary>The traits with conditions, each with its bit in the set of active traits. The bits of all other traits are always set.</summary>
     private (RaceTrait Trait, int Bit)[] mConditionalTraits = [];
-    private int mLastingTraits;
+    private int mUnconditionalTraitBits;
 
     // The team-mate's bonuses on driver stats. Stored separately, because every refresh clears the driver's own modifiers.
-    private readonly float[] mFromTeamMate = new float[DriverStats.statCount];
+    private readonly float[] mTeamMateBonuses = new float[DriverStats.statCount];
     private bool mHasStatModifiers;
     private int mStateOfLastRefresh = -1;
-    private bool mIsNewFromTeamMate;
+    private bool mHasNewTeamMateBonuses;
 
     /// <summary>Counts how often the bonuses have been recalculated, so that other code knows when its cached values are out of date.</summary>
-    internal int refreshes { get; private set; }
+    internal int refreshCount { get; private set; }
 
     private int[] traitIDs
     {
@@ -123,33 +123,33 @@ public class SessionRaceTraits : SessionRaceTraitsShared
             if (manager.GetTraitByID(id) is { } trait) mTraitCache.Add(trait);
         var traits = mTraitCache.Cast<RaceTrait>().Select((trait, i) => (Trait: trait, Bit: 1 << (i + 8))).ToLookup(trait => trait.Trait.hasConditions);
         mConditionalTraits = [.. traits[true]];
-        mLastingTraits = traits[false].Sum(trait => trait.Bit);
+        mUnconditionalTraitBits = traits[false].Sum(trait => trait.Bit);
         PostStart();
     }
 
     public void SimulationUpdate()
     {
-        if (mTraitCache.Count == 0 && !mHasStatModifiers && !mIsNewFromTeamMate) return;
+        if (mTraitCache.Count == 0 && !mHasStatModifiers && !mHasNewTeamMateBonuses) return;
 
         // The bonuses only change with the traits' conditions, the energy mode and the team-mate's bonuses.
-        var state = (int)mVehicle.ERSController.mode | mLastingTraits;
+        var state = (int)mVehicle.ERSController.mode | mUnconditionalTraitBits;
         foreach (var (trait, bit) in mConditionalTraits)
             if (trait.IsAllConditionsMet(mVehicle)) state |= bit;
-        if (state == mStateOfLastRefresh && !mIsNewFromTeamMate && mTraitCache.Count < 24) return;
+        if (state == mStateOfLastRefresh && !mHasNewTeamMateBonuses && mTraitCache.Count < 24) return;
 
         UpdateActiveBonuses();
         mStateOfLastRefresh = state;
-        mIsNewFromTeamMate = false;
+        mHasNewTeamMateBonuses = false;
     }
 
     public override void UpdateActiveBonuses()
     {
-        refreshes++;
+        refreshCount++;
         var stats = mVehicle.driver.stats;
         if (mHasStatModifiers) stats.ResetStatModifiers();
         mHasStatModifiers = false;
-        for (var stat = 0; stat < mFromTeamMate.Length; stat++)
-            if (mFromTeamMate[stat] != 0) AddToStat((DriverStats.Type)stat, mFromTeamMate[stat]);
+        for (var stat = 0; stat < mTeamMateBonuses.Length; stat++)
+            if (mTeamMateBonuses[stat] != 0) AddToStat((DriverStats.Type)stat, mTeamMateBonuses[stat]);
         base.UpdateActiveBonuses();
     }
 
@@ -182,23 +182,23 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         {
             AddToStat(own, value);
         }
-        else if (GetDriverStat(inBonus, RaceTraitShared.TraitBonus.TMOR) is { } mates)
+        else if (GetDriverStat(inBonus, RaceTraitShared.TraitBonus.TMOR) is { } teamMateStat)
         {
             // The second car of a team does not exist yet when the first one starts.
             mTeamMate ??= RaceManager.instance.vehicleManager.GetVehicleTeamMate(mVehicle);
-            mTeamMate?.raceTraits.TakeFromTeamMate(mates, value);
+            mTeamMate?.raceTraits.SetTeamMateBonus(teamMateStat, value);
         }
     }
 
-    private void TakeFromTeamMate(DriverStats.Type inStat, float inValue)
+    private void SetTeamMateBonus(DriverStats.Type inStat, float inValue)
     {
-        if (mFromTeamMate[(int)inStat] == inValue) return;
-        mFromTeamMate[(int)inStat] = inValue;
-        mIsNewFromTeamMate = true;
+        if (mTeamMateBonuses[(int)inStat] == inValue) return;
+        mTeamMateBonuses[(int)inStat] = inValue;
+        mHasNewTeamMateBonuses = true;
     }
 
-    private static DriverStats.Type? GetDriverStat(RaceTraitShared.TraitBonus inBonus, RaceTraitShared.TraitBonus inFirst) =>
-        (inBonus - inFirst) switch
+    private static DriverStats.Type? GetDriverStat(RaceTraitShared.TraitBonus inBonus, RaceTraitShared.TraitBonus firstBonus) =>
+        (inBonus - firstBonus) switch
         {
             0 => DriverStats.Type.Overall,
             1 => DriverStats.Type.Overtaking,
@@ -222,7 +222,7 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     public string GetStrategyID()
     {
         foreach (var id in traitIDs)
-            if (id is >= FirstStrategyCard and <= LastStrategyCard) return id.ToString();
+            if (id is >= FirstStrategyTraitID and <= LastStrategyTraitID) return id.ToString();
         return "";
     }
 }

@@ -22,7 +22,7 @@ public class SessionSetup
     private bool mIsRefuelling;
     private bool mIsRepairingCar;
     private bool mHasPitMistake;
-    private float? mPitLuck;
+    private float? mPitTimeVariation;
     private SessionManager mSession = null!;
 
     public State state => mState;
@@ -57,7 +57,7 @@ public class SessionSetup
     public void OnPitQueued()
     {
         mHasPitMistake = SimRandomUtility.GetRandom01() > 0.8f;
-        mPitLuck ??= mSession.sessionType == SessionDetails.SessionType.Race ? GetTimeVariation() : 0;
+        mPitTimeVariation ??= mSession.sessionType == SessionDetails.SessionType.Race ? GetTimeVariation() : 0;
         OnPitWorkChanged();
     }
 
@@ -65,16 +65,16 @@ public class SessionSetup
     /// Updates the duration when the work changes. The random part of the duration is chosen only
     /// once for each stop, even if the player cancels the stop and calls the car in again.
     /// </summary>
-    public void OnPitWorkChanged() => mSetupDuration = GetTotalTimeImpact(mPitLuck ?? 0);
+    public void OnPitWorkChanged() => mSetupDuration = GetTotalTimeImpact(mPitTimeVariation ?? 0);
 
-    public float GetTotalTimeImpact(bool inWithVariation) => GetTotalTimeImpact(inWithVariation ? GetTimeVariation() : 0);
+    public float GetTotalTimeImpact(bool hasVariation) => GetTotalTimeImpact(hasVariation ? GetTimeVariation() : 0);
 
-    private float GetTotalTimeImpact(float inLuck) =>
-        StopCost.OfWork(GetRepairTimeImpact() + GetTyreTimeImpact() + inLuck, mVehicle.raceTraits);
+    private float GetTotalTimeImpact(float timeVariation) =>
+        PitStopTimeCost.GetCrewWorkSeconds(GetRepairTimeImpact() + GetTyreTimeImpact() + timeVariation, mVehicle.raceTraits);
 
-    public float GetRepairTimeImpact() => mIsRepairingCar ? StopCost.OfRepair(mVehicle.raceTraits) : 0;
+    public float GetRepairTimeImpact() => mIsRepairingCar ? PitStopTimeCost.GetRepairSeconds(mVehicle.raceTraits) : 0;
 
-    public float GetTyreTimeImpact() => IsChangingTyres() ? StopCost.OfTyres(GetCrewTime(), mVehicle.raceTraits) : 0;
+    public float GetTyreTimeImpact() => IsChangingTyres() ? PitStopTimeCost.GetTyreChangeSeconds(GetCrewTime(), mVehicle.raceTraits) : 0;
 
     private float GetCrewTime()
     {
@@ -83,8 +83,8 @@ public class SessionSetup
     }
 
     /// <summary>The expected duration of the crew's work in seconds, whether or not a stop is ordered.</summary>
-    public float ExpectTime(bool inChangesTyres, bool inRepairs) =>
-        StopCost.Expect(GetCrewTime(), inChangesTyres, inRepairs, mVehicle.raceTraits);
+    public float GetExpectedTime(bool isChangingTyres, bool isRepairing) =>
+        PitStopTimeCost.EstimateCrewWorkSeconds(GetCrewTime(), isChangingTyres, isRepairing, mVehicle.raceTraits);
 
     public float GetTimeVariation() =>
         SimRandomUtility.GetRandom(mSetupDesignData.pitstopVariationMin, mSetupDesignData.pitstopVariationMax);
@@ -111,7 +111,7 @@ public class SessionSetup
     {
         InstantlyChangeTyres();
         mVehicle.strategy.UpdateTyreLife(mCurrentSetup.tyreSet);
-        (mHasPitMistake, mPitLuck) = (false, null);
+        (mHasPitMistake, mPitTimeVariation) = (false, null);
 
         var condition = mVehicle.performance.carCondition;
         if (mIsRefuelling && (mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling) ||
@@ -138,7 +138,7 @@ public class SessionSetup
 
     public void SetTargetTyres(TyreSet inTyres) => mTargetSetup.tyreSet = inTyres;
 
-    public void SetTargetCarRepair(bool inRepair) => mIsRepairingCar = inRepair;
+    public void SetTargetCarRepair(bool shouldRepair) => mIsRepairingCar = shouldRepair;
 
     public void SetTargetFuelLevel(float inLaps)
     {
@@ -173,10 +173,10 @@ public class SessionSetup
 
     public float GetCachedTotalTimeImpact() => mSetupDuration;
 
-    public void SetQueuedBehindTeamMate(bool inQueued)
+    public void SetQueuedBehindTeamMate(bool isQueued)
     {
-        mWasQueuedBehindTeamMate = inQueued;
-        if (inQueued) mVehicle.stats.stackedPit++;
+        mWasQueuedBehindTeamMate = isQueued;
+        if (isQueued) mVehicle.stats.stackedPit++;
     }
 
     public bool WasQueuedBehindTeamMate() => mWasQueuedBehindTeamMate;

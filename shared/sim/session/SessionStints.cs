@@ -25,12 +25,12 @@ public class SessionStints
         mStints.Clear();
     }
 
-    public void StartNewStint(ReasonForStint inReason, bool inChangedTyres) => mStints.Add(new SessionStintData
+    public void StartNewStint(ReasonForStint inReason, bool hasChangedTyres) => mStints.Add(new SessionStintData
     {
         reasonForStint = inReason,
         sessionType = RaceManager.instance.sessionManager.sessionType,
         tyreCompound = mVehicle.setup.tyreSet.GetCompound(),
-        changedTyres = inChangedTyres,
+        changedTyres = hasChangedTyres,
     });
 
     public void PostStintLapInfo() => mStints[^1].lapCount++;

@@ -11,43 +11,43 @@ public readonly record struct PitOrderReply(
 public partial class SessionStrategy
 {
     /// <summary>How many gates before the pit-lane entry a stop can last be cancelled, so that the car can still stay on the track.</summary>
-    private const int CancelGates = 15;
+    private const int MinGatesToCancelPit = 15;
 
     /// <summary>For how many race seconds after a player's return his game may still repeat orders that hadn't arrived.</summary>
-    private const float RepeatsOrders = 12;
+    private const float RepeatedOrdersSeconds = 12;
 
-    private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy, int Stops)? mOwnOrders;
-    private float mServedUntil;
+    private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy, int Stops)? mPlayerOrders;
+    private float mPitOrdersOutdatedUntil;
 
     /// <summary>Whether the car has stopped while its player was away, so that a pit order that arrives now was given before that stop.</summary>
-    public bool IsServedMeanwhile => mVehicle.timer.sessionTime < mServedUntil;
+    public bool HasStoppedWhilePlayerWasAway => mVehicle.timer.sessionTime < mPitOrdersOutdatedUntil;
 
     /// <summary>
     /// Whether a car can still stop at the end of this lap. Not at the end of its last lap: it would finish before
     /// the stop, or the pits would be closed because the winner has finished. Lapped cars drive fewer laps.
     /// </summary>
     /// <param name="inLap">The lap at whose end the car would stop.</param>
-    public static bool IsTimeToPit(int inLap, int inLapCount, int inLapsBehindLeader) => inLap < inLapCount - inLapsBehindLeader;
+    public static bool HasTimeToPit(int inLap, int inLapCount, int inLapsBehindLeader) => inLap < inLapCount - inLapsBehindLeader;
 
     /// <summary>Whether the car can still stop: it is on its way in, or will pass the pit entry in time.</summary>
-    public bool IsStopLeft => IsGoingToPit() || IsTimeToPit(mVehicle.timer.lap + (HasPassedPits ? 2 : 1), mSession.lapCount, mVehicle.GetLapsBehindLeader());
+    public bool CanStillStop => IsGoingToPit() || HasTimeToPit(mVehicle.timer.lap + (HasPassedPitEntry ? 2 : 1), mSession.lapCount, mVehicle.GetLapsBehindLeader());
 
-    private bool HasPassedPits => mVehicle.timer.hasCrossedStartLine && mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track) >= mSession.circuit.lastPitCall01;
+    private bool HasPassedPitEntry => mVehicle.timer.hasCrossedStartLine && mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track) >= mSession.circuit.lastPitCallLapShare;
 
-    public static bool IsTimeToCancelPit(int gate, int entryGate) => gate < entryGate - CancelGates;
+    public static bool HasTimeToCancelPit(int gate, int entryGate) => gate < entryGate - MinGatesToCancelPit;
 
     /// <summary>Orders the work for the next stop, and calls the car in unless it is already on its way.</summary>
-    /// <param name="inTargetFuel">How much fuel to fill up to, in laps. Ignored without <paramref name="inChangeFuel"/>.</param>
+    /// <param name="targetFuelLaps">How much fuel to fill up to, in laps. Ignored without <paramref name="shouldRefuel"/>.</param>
     public PitOrderReply OrderPit(
-        bool inChangeTyre, TyreOption inTyreOption, bool inFixCarCondition, bool inChangeFuel, float inTargetFuel)
+        bool shouldChangeTyres, TyreOption inTyreOption, bool shouldRepair, bool shouldRefuel, float targetFuelLaps)
     {
         var setup = mVehicle.setup;
         if (setup.state != SessionSetup.State.ChangingSetup)
         {
             setup.ResetChanges();
-            if (inChangeTyre) setup.SetTargetTyres(GetNewTyre(inTyreOption));
-            setup.SetTargetCarRepair(inFixCarCondition);
-            if (inChangeFuel) setup.SetTargetFuelLevel(SimMathf.RoundToInt(inTargetFuel));
+            if (shouldChangeTyres) setup.SetTargetTyres(GetNewTyre(inTyreOption));
+            setup.SetTargetCarRepair(shouldRepair);
+            if (shouldRefuel) setup.SetTargetFuelLevel(SimMathf.RoundToInt(targetFuelLaps));
             if (IsGoingToPit()) setup.OnPitWorkChanged();
             else Pit();
         }
@@ -61,7 +61,7 @@ public partial class SessionStrategy
     {
         var previousGate = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
         // In the pit lane the gates count from 0 again, and it is too late there.
-        if (!IsGoingToPit() || !isOnTrackPath || !IsTimeToCancelPit(previousGate, mSession.circuit.pitlaneEntryTrackPathID)) return false;
+        if (!IsGoingToPit() || !isOnTrackPath || !HasTimeToCancelPit(previousGate, mSession.circuit.pitlaneEntryTrackPathID)) return false;
 
         mVehicle.setup.CancelSetup();
         mVehicle.setup.ResetChanges();
@@ -77,20 +77,20 @@ public partial class SessionStrategy
     }
 
     /// <summary>Remembers the player's orders, because from now on the computer gives its own.</summary>
-    public void OnPlayerLeft() => mOwnOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode, mVehicle.ERSController.mode, mVehicle.timer.stops);
+    public void OnPlayerLeft() => mPlayerOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode, mVehicle.ERSController.mode, mVehicle.timer.stops);
 
     /// <summary>Call when the player's game loads the race anew: the orders that it then sends are new, not repeated ones.</summary>
-    public void OnPlayerLoads()
+    public void OnPlayerReloadsRace()
     {
-        if (mOwnOrders is { } own) mOwnOrders = own with { Stops = int.MaxValue };
+        if (mPlayerOrders is { } own) mPlayerOrders = own with { Stops = int.MaxValue };
     }
 
     /// <summary>Restores the player's own orders when he comes back.</summary>
-    public void OnPlayerBack()
+    public void OnPlayerReturned()
     {
-        if (mOwnOrders is not { } own) return;
-        mOwnOrders = null;
-        if (mVehicle.timer.stops > own.Stops) mServedUntil = mVehicle.timer.sessionTime + RepeatsOrders;
+        if (mPlayerOrders is not { } own) return;
+        mPlayerOrders = null;
+        if (mVehicle.timer.stops > own.Stops) mPitOrdersOutdatedUntil = mVehicle.timer.sessionTime + RepeatedOrdersSeconds;
         OrderStrategy(own.Engine, own.Style, mTeamOrders);
         if (mVehicle.ERSController.IsModeEnabled(own.Energy)) mVehicle.ERSController.SetERSMode(own.Energy);
     }

@@ -39,7 +39,7 @@ public partial class SessionStrategy
     /// <exception cref="InvalidDataException">The layout offers a compound that does not exist.</exception>
     public TyreSet GetNewTyre(TyreOption inOption, Driver? inDriver = null)
     {
-        var compound = new TyreChoice(mFirstTyreCompound, mSecondTyreCompound, mThirdTyreCompound, mSession.raceRules.tyreCompoundsAvailable)[inOption];
+        var compound = new OfferedTyreCompounds(mFirstTyreCompound, mSecondTyreCompound, mThirdTyreCompound, mSession.raceRules.tyreCompoundsAvailable)[inOption];
         var tyres = TyreSet.CreateTyreSet(compound) ??
                     throw new InvalidDataException($"The track layout offers tyre compound {(int)compound}, which does not exist.");
         tyres.tyreOption = inOption;
@@ -64,7 +64,7 @@ public partial class SessionStrategy
     public void SetAITyresToStartOn()
     {
         mPitPlan.Start(mVehicle);
-        FitAtOnce(mPitPlan.GetStartingStintTyres());
+        FitTyresImmediately(mPitPlan.GetStartingStintTyres());
     }
 
     /// <summary>Sets the tyres for the start. If the player hasn't chosen any, they are chosen as for computer teams.</summary>
@@ -72,10 +72,10 @@ public partial class SessionStrategy
     {
         mPitPlan.Start(mVehicle);
         var option = mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting) ? mVehicle.player.GetTeam().GetStartingOptionForCarId(mVehicle.carID) : TyreOption.First;
-        FitAtOnce(option == TyreOption.AutoPick ? mPitPlan.GetStartingStintTyres() : GetNewTyre(option));
+        FitTyresImmediately(option == TyreOption.AutoPick ? mPitPlan.GetStartingStintTyres() : GetNewTyre(option));
     }
 
-    private void FitAtOnce(TyreSet inTyres)
+    private void FitTyresImmediately(TyreSet inTyres)
     {
         mVehicle.setup.SetTargetTyres(inTyres);
         mVehicle.setup.InstantlyChangeTyres();
@@ -92,11 +92,11 @@ public partial class SessionStrategy
     public void SetChassisTyreImpact()
     {
         var data = DesignData.instance.carChassis;
-        var neutral = data.neutralTyreRatingInChampionship;
+        var neutralRating = data.neutralTyreRatingInChampionship;
         var efficiency = mVehicle.car.GetStat(Car.Stat.TyreWearEfficiency);
-        mTyreWearLapCountChassisImpact = efficiency > neutral
-            ? SimMathf.Lerp(0, data.tyreWearLapCountIncrease, SimMathf.NormaliseValue(efficiency, 1, neutral))
-            : SimMathf.Lerp(-data.tyreWearLapCountDecrease, 0, SimMathf.NormaliseValue(efficiency, neutral, 0));
+        mTyreWearLapCountChassisImpact = efficiency > neutralRating
+            ? SimMathf.Lerp(0, data.tyreWearLapCountIncrease, SimMathf.NormaliseValue(efficiency, 1, neutralRating))
+            : SimMathf.Lerp(-data.tyreWearLapCountDecrease, 0, SimMathf.NormaliseValue(efficiency, neutralRating, 0));
     }
 
     public float CalculateLapCostTemperature(TyreSet.Compound inCompound)
@@ -115,10 +115,10 @@ public partial class SessionStrategy
             mTyreWearLapCountChassisImpact + data.mediumPerformanceLapCount);
         Set(inTyres.lowPerformanceRange, data.lowPerformanceTimeCost, data.lowPerformanceLapCount);
 
-        static void Set(TyreSetPerformanceRange inRange, float inTimeCost, float inLaps)
+        static void Set(TyreSetPerformanceRange performanceRange, float inTimeCost, float inLaps)
         {
-            inRange.SetMaxLaps(inLaps);
-            inRange.SetTimeCost(inTimeCost);
+            performanceRange.SetMaxLaps(inLaps);
+            performanceRange.SetTimeCost(inTimeCost);
         }
     }
 }

@@ -25,7 +25,7 @@ public partial class SessionStrategy
     ];
 
     /// <summary>How many gates before the pit-lane entry the computer decides whether to stop.</summary>
-    private const int PitDecisionGates = 10;
+    private const int PitDecisionDistanceInGates = 10;
 
     private RacingVehicle mVehicle = null!;
     private Status mStatus = Status.NoActionRequired;
@@ -44,7 +44,7 @@ public partial class SessionStrategy
 
     private RaceManager mRace = null!;
     private SessionManager mSession = null!;
-    private TargetPointSteeringBehaviour mTargetPoint = null!;
+    private TargetPointSteeringBehaviour mTargetPointBehaviour = null!;
 
     public Status status => mStatus;
     public PitStrategy pitStrategy => mPitStrategy;
@@ -75,7 +75,7 @@ public partial class SessionStrategy
         mVehicle = inVehicle;
         mRace = RaceManager.instance;
         mSession = mRace.sessionManager;
-        mTargetPoint = inVehicle.steeringManager.GetBehaviour<TargetPointSteeringBehaviour>()!;
+        mTargetPointBehaviour = inVehicle.steeringManager.GetBehaviour<TargetPointSteeringBehaviour>()!;
         SetChassisTyreImpact();
         SetTyreCompounds();
         mStrategyMistakes.OnStart(inVehicle.player.GetTeam().strategyType);
@@ -96,9 +96,9 @@ public partial class SessionStrategy
         mPreviousStatus = mStatus;
         mStatus = inStatus;
 
-        if (inStatus == Status.ReturningToGarage) HeadForGarage();
-        else if (inStatus == Status.Pitting) mTargetPoint.SetTargetPath(PathController.PathType.PitlaneEntry);
-        else mTargetPoint.ClearTarget();
+        if (inStatus == Status.ReturningToGarage) DriveTowardsGarage();
+        else if (inStatus == Status.Pitting) mTargetPointBehaviour.SetTargetPath(PathController.PathType.PitlaneEntry);
+        else mTargetPointBehaviour.ClearTarget();
 
         if (mStatus == Status.ReturningToGarage && !mVehicle.behaviourManager.isOutOfRace)
         {
@@ -114,32 +114,32 @@ public partial class SessionStrategy
         switch (mStatus)
         {
             case Status.NoActionRequired:
-                if (IsRunOver()) ReturnToGarage();
+                if (HasFinishedRun()) ReturnToGarage();
                 break;
             case Status.Pitting:
                 if (mSession.flag == SessionManager.Flag.Chequered) CancelPit();
                 break;
-            case Status.ReturningToGarage when isOnTrackPath && mTargetPoint.state == TargetPointSteeringBehaviour.State.None:
-                HeadForGarage();
+            case Status.ReturningToGarage when isOnTrackPath && mTargetPointBehaviour.state == TargetPointSteeringBehaviour.State.None:
+                DriveTowardsGarage();
                 break;
             case Status.WaitingForSetupCompletion:
                 WaitForSetupCompletion();
                 break;
             case Status.PitThruPenalty:
-                if (isOnTrackPath && mTargetPoint.state == TargetPointSteeringBehaviour.State.None)
-                    mTargetPoint.SetTargetPath(PathController.PathType.PitlaneEntry);
+                if (isOnTrackPath && mTargetPointBehaviour.state == TargetPointSteeringBehaviour.State.None)
+                    mTargetPointBehaviour.SetTargetPath(PathController.PathType.PitlaneEntry);
                 break;
         }
     }
 
     /// <summary>Sends the car towards its garage. One that has already passed it drives out and comes round again.</summary>
-    private void HeadForGarage()
+    private void DriveTowardsGarage()
     {
-        if (isOnTrackPath) mTargetPoint.SetTargetPath(PathController.PathType.PitlaneEntry);
-        else if (mVehicle.pathController.currentPathType == PathController.PathType.Pitlane) mTargetPoint.SetTargetPath(PathController.PathType.GarageEntry);
+        if (isOnTrackPath) mTargetPointBehaviour.SetTargetPath(PathController.PathType.PitlaneEntry);
+        else if (mVehicle.pathController.currentPathType == PathController.PathType.Pitlane) mTargetPointBehaviour.SetTargetPath(PathController.PathType.GarageEntry);
     }
 
-    private bool IsRunOver() =>
+    private bool HasFinishedRun() =>
         !isRace && (mVehicle.performance.fuel.IsOutOfFuel() || HasCompletedOrderedLapCount()) ||
         mVehicle.timer.hasSeenChequeredFlag && !mVehicle.behaviourManager.isOutOfRace;
 
@@ -163,7 +163,7 @@ public partial class SessionStrategy
 
     public bool IsGoingToPit() => mStatus is Status.Pitting or Status.ReturningToGarage;
 
-    public bool HasPitOrder(PitOrder inOrder) => mPitOrders.Contains(inOrder);
+    public bool HasPitOrder(PitOrder pitOrder) => mPitOrders.Contains(pitOrder);
 
     public bool HasCompletedOrderedLapCount() => mOrderedLapCount != 0 && mOrderedLapCount == mVehicle.timer.lap;
 
@@ -178,7 +178,7 @@ public partial class SessionStrategy
 
         // Asking whether the car needs to pit counts the lap, so it is asked exactly once
         // a lap. A car that was called in before its player left gets what he had ordered.
-        if (inGateID == mSession.circuit.pitlaneEntryTrackPathID - PitDecisionGates && isOnTrackPath &&
+        if (inGateID == mSession.circuit.pitlaneEntryTrackPathID - PitDecisionDistanceInGates && isOnTrackPath &&
             mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting) && mVehicle.player.LetAIDecisionMaking() &&
             DoesVehicleNeedToPit() && !IsGoingToPit())
             PlanPitstop();
@@ -187,19 +187,19 @@ public partial class SessionStrategy
     public bool DoesVehicleNeedToPit()
     {
         if (mVehicle.behaviourManager.isOutOfRace || !mVehicle.timer.hasCrossedStartLine) return false;
-        return mPitPlan.IsReadyToPit() || IsFuelShortOfNextLap();
+        return mPitPlan.IsReadyToPit() || IsFuelTooLowForNextLap();
     }
 
-    private int lapsAfterThisOne => mSession.lapCount - mVehicle.timer.lap - 1;
+    private int lapsAfterCurrentLap => mSession.lapCount - mVehicle.timer.lap - 1;
 
     /// <summary>
     /// Whether the fuel won't last another lap. The pit plan only considers
     /// tyres, but a small tank can be empty before the next planned stop.
     /// </summary>
-    private bool IsFuelShortOfNextLap()
+    private bool IsFuelTooLowForNextLap()
     {
         var fuel = mVehicle.performance.fuel;
-        return mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling) && lapsAfterThisOne > 0 &&
+        return mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling) && lapsAfterCurrentLap > 0 &&
                fuel.GetFuelLapsRemainingAtPit() < fuel.GetFuelBurnRate(fuel.GetBestEngineModeForFuelRecovery());
     }
 
@@ -220,13 +220,13 @@ public partial class SessionStrategy
         Pit();
     }
 
-    public void SetAIPitOrder(PitOrder inOrder)
+    public void SetAIPitOrder(PitOrder pitOrder)
     {
-        mPitOrders.Add(inOrder);
-        switch (inOrder)
+        mPitOrders.Add(pitOrder);
+        switch (pitOrder)
         {
             case PitOrder.Tyres: SetAITargetTyres(); break;
-            case PitOrder.Refuel: mVehicle.setup.SetTargetFuelLevel(1.15f * lapsAfterThisOne + 0.7f); break;
+            case PitOrder.Refuel: mVehicle.setup.SetTargetFuelLevel(1.15f * lapsAfterCurrentLap + 0.7f); break;
             case PitOrder.FixCondition: mVehicle.setup.SetTargetCarRepair(true); break;
             case PitOrder.CancelPit: CancelPit(); break;
         }
@@ -316,12 +316,12 @@ public partial class SessionStrategy
             if (mPitOrders[i] == PitOrder.CancelPit) CancelPit();
     }
 
-    public void SetTeamOrders(TeamOrders inOrders)
+    public void SetTeamOrders(TeamOrders newTeamOrders)
     {
-        if (inOrders == mTeamOrders) return;
-        mTeamOrders = inOrders;
+        if (newTeamOrders == mTeamOrders) return;
+        mTeamOrders = newTeamOrders;
         mUsedTeamOrders = true;
-        mVehicle.analytics?.OnTeamOrder(inOrders);
+        mVehicle.analytics?.OnTeamOrder(newTeamOrders);
     }
 
     public void PitLaneDriveTrough()
@@ -352,10 +352,10 @@ public partial class SessionStrategy
     public float CalculateMinimumDistanceRequiredForNextValidPitEntry()
     {
         var track = mSession.circuit.GetTrackPath().data;
-        var lastChance = PathUtility.WrapIndex(mSession.circuit.pitlaneEntryTrackPathID - 5, track.gateCount);
+        var lastChanceGate = PathUtility.WrapIndex(mSession.circuit.pitlaneEntryTrackPathID - 5, track.gateCount);
         var path = mVehicle.pathController.GetCurrentPathData();
         var previousGate = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
-        return PathUtility.GetDistanceBetweenGates(path, previousGate, Math.Min(lastChance, path.gateCount - 1)) +
-               PathUtility.GetDistanceBetweenGates(track, lastChance, 0) + track.length;
+        return PathUtility.GetDistanceBetweenGates(path, previousGate, Math.Min(lastChanceGate, path.gateCount - 1)) +
+               PathUtility.GetDistanceBetweenGates(track, lastChanceGate, 0) + track.length;
     }
 }

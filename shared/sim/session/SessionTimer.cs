@@ -104,7 +104,7 @@ public class SessionTimer
         if (mVehicle.mPathStateManager.mPathStateGroup == PathStateManager.PathStateGroup.InPitbox)
             currentPitstop.stopTime += step;
 
-        if (flag == SessionManager.Flag.Chequered && !hasSeenChequeredFlag) LookForChequeredFlag(isOutOfRace, isInPitArea);
+        if (flag == SessionManager.Flag.Chequered && !hasSeenChequeredFlag) CheckForChequeredFlag(isOutOfRace, isInPitArea);
     }
 
     public void SetHasSeenChequredFlag()
@@ -144,7 +144,7 @@ public class SessionTimer
         }
         if (session.flag == SessionManager.Flag.Chequered)
         {
-            sessionTime -= GetTimeSinceLine();
+            sessionTime -= GetTimeSinceStartLine();
             SetHasSeenChequredFlag();
         }
 
@@ -260,13 +260,13 @@ public class SessionTimer
     }
 
     public float GetGapToPosition(int targetPosition) =>
-        FindCarAt(targetPosition) is { } target ? mGapToLeader - target.timer.mGapToLeader : 0f;
+        FindCarAtPlace(targetPosition) is { } target ? mGapToLeader - target.timer.mGapToLeader : 0f;
 
     public float GetSectorDeltaToPosition(int targetPosition)
     {
         var hasFirstSector = !SimMathf.ApproximatelyZero(currentLap.sector[0]);
         if (!isRace && (currentLap.isOutLap || (wasLastLapAnOutLap && !hasFirstSector))) return 0f;
-        if (FindCarAt(targetPosition) is not { } target) return 0f;
+        if (FindCarAtPlace(targetPosition) is not { } target) return 0f;
 
         if (session.GetVehicleWithFastestLap() == null)
             return targetPosition == 1 ? FindDeltaToBestSectors() : 0f;
@@ -285,7 +285,7 @@ public class SessionTimer
         return previous != null && targetLap != null ? previous.sector[^1] - targetLap.sector[^1] : 0f;
     }
 
-    private void LookForChequeredFlag(bool isOutOfRace, bool isInPitArea)
+    private void CheckForChequeredFlag(bool isOutOfRace, bool isInPitArea)
     {
         if (isRace)
         {
@@ -347,10 +347,10 @@ public class SessionTimer
     }
 
     /// <summary>The seconds since the car crossed the start line, at most one step. Ranks cars that cross it in one step.</summary>
-    private float GetTimeSinceLine()
+    private float GetTimeSinceStartLine()
     {
-        var line = mVehicle.pathController.GetPathData(PathController.PathType.Track).gates[0];
-        var distance = SimVector3.Dot(mVehicle.transform.position - line.position, line.normal);
+        var startLine = mVehicle.pathController.GetPathData(PathController.PathType.Track).gates[0];
+        var distance = SimVector3.Dot(mVehicle.transform.position - startLine.position, startLine.normal);
         return SimMathf.Clamp(distance / SimMathf.Max(mVehicle.speed, 1), 0, GameTimer.baseSimulationDeltaTime);
     }
 
@@ -385,7 +385,7 @@ public class SessionTimer
         return 0f;
     }
 
-    private RacingVehicle? FindCarAt(int position)
+    private RacingVehicle? FindCarAtPlace(int position)
     {
         var standings = session.standings;
         return position >= 1 && position <= standings.Count ? standings[position - 1] : null;

@@ -4,5 +4,5 @@ public sealed partial class SimContext
 {
     internal TutorialSimulation? simulation;
     internal RaceManager? raceManager;
-    internal float timeToNextStandingsUpdate = 1f;
+    internal float secondsToNextStandingsUpdate = 1f;
 }

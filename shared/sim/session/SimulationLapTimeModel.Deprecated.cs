@@ -27,8 +27,8 @@ public static partial class SimulationLapTimeModel
             return TimeSpan.Zero;
         }
 
-        bool[] cornerUsed = new bool[corners.Count], straightUsed = new bool[straights.Count];
-        var holding = new float[corners.Count];
+        bool[] isCornerUsed = new bool[corners.Count], isStraightUsed = new bool[straights.Count];
+        var constantSpeedDistances = new float[corners.Count];
         var profile = new StraightZoneData();
         var total = TimeSpan.Zero;
         var corner = first;
@@ -36,64 +36,64 @@ public static partial class SimulationLapTimeModel
         {
             var straight = corner.nextStraight;
             var next = straight?.nextCorner ?? corners[(corner.id + 1) % corners.Count];
-            float leaving = Accelerating(path, corner), arriving = Braking(path, next);
-            holding[corner.id] += corner.length - leaving;
-            holding[next.id] -= arriving;
+            float accelerationDistance = Accelerating(path, corner), brakingDistance = Braking(path, next);
+            constantSpeedDistances[corner.id] += corner.length - accelerationDistance;
+            constantSpeedDistances[next.id] -= brakingDistance;
             profile.SetupStraightZoneData(
                 GetClampedCorneringSpeed(stats, corner), GetClampedCorneringSpeed(stats, next),
-                (straight?.length ?? 0) + leaving + arriving, stats);
+                (straight?.length ?? 0) + accelerationDistance + brakingDistance, stats);
             total += profile.GetTotalStraightTime();
-            cornerUsed[corner.id] = true;
-            if (straight != null) straightUsed[straight.id] = true;
+            isCornerUsed[corner.id] = true;
+            if (straight != null) isStraightUsed[straight.id] = true;
             corner = next;
         }
-        while (corner != first && !cornerUsed[corner.id]);
+        while (corner != first && !isCornerUsed[corner.id]);
 
-        if (!WholeTrackUsedDeprecated(cornerUsed, straightUsed))
+        if (!WholeTrackUsedDeprecated(isCornerUsed, isStraightUsed))
         {
             Debug.LogError("Did not use all of the corners and straights to estimate lap time!");
             return TimeSpan.Zero;
         }
-        foreach (var each in corners)
+        foreach (var eachCorner in corners)
         {
-            var hold = holding[each.id];
-            if (hold < 0)
-                Debug.LogWarning($"Corner braking gate {BrakingGate(path, each)}, accel gate {AccelerationGate(path, each)}, braking dist {Braking(path, each)}, constant distance {hold}, accel distance{Accelerating(path, each)}, total {Braking(path, each) + hold + Accelerating(path, each)}, actual total {each.length}");
-            total += Seconds(hold / GetClampedCorneringSpeed(stats, each));
+            var constantSpeedDistance = constantSpeedDistances[eachCorner.id];
+            if (constantSpeedDistance < 0)
+                Debug.LogWarning($"Corner braking gate {GetBrakingGateID(path, eachCorner)}, accel gate {GetAccelerationGateID(path, eachCorner)}, braking dist {Braking(path, eachCorner)}, constant distance {constantSpeedDistance}, accel distance{Accelerating(path, eachCorner)}, total {Braking(path, eachCorner) + constantSpeedDistance + Accelerating(path, eachCorner)}, actual total {eachCorner.length}");
+            total += Seconds(constantSpeedDistance / GetClampedCorneringSpeed(stats, eachCorner));
         }
         return total;
     }
 
-    public static float EstimateDriveThroughPenaltyTimeDeprecated(CircuitScene circuit, float pitSpeed, CarStats averageStats)
+    public static float EstimateDriveThroughPenaltyTimeDeprecated(CircuitScene circuit, float pitLaneSpeed, CarStats averageStats)
     {
         var track = circuit.GetTrackPath().data;
-        var trackTime = 0f;
+        var trackSeconds = 0f;
         for (var i = circuit.pitlaneEntryTrackPathID; i != circuit.pitlaneExitTrackPathID; i = PathUtility.WrapIndex(i + 1, track.gateCount))
         {
             var gate = track.gates[i];
-            trackTime += gate.distance
+            trackSeconds += gate.distance
                 / (gate.corner is { } corner ? GetClampedCorneringSpeed(averageStats, corner) : averageStats.topSpeed);
         }
 
-        float halfEntry = circuit.pitlaneEntryPath.data.length / 2, halfExit = circuit.pitlaneExitPath.data.length / 2;
+        float halfEntryLength = circuit.pitlaneEntryPath.data.length / 2, halfExitLength = circuit.pitlaneExitPath.data.length / 2;
         var profile = new StraightZoneData();
-        profile.SetupStraightZoneData(pitSpeed, halfEntry + circuit.pitlanePath.data.length + halfExit);
-        var constantTime = (float)profile.GetTotalStraightTime().TotalSeconds;
-        var pitTime = constantTime + Half(halfEntry) + Half(halfExit);
-        if (pitTime < trackTime)
-            Debug.LogWarning($"Calculated the pit lane time as: {constantTime}s, track time as {trackTime}s on track {circuit.name}");
-        Debug.Log($"Calculated the duration of a pit drivethrough penalty as approximately {pitTime - trackTime} seconds.");
-        return pitTime - trackTime;
+        profile.SetupStraightZoneData(pitLaneSpeed, halfEntryLength + circuit.pitlanePath.data.length + halfExitLength);
+        var constantSpeedSeconds = (float)profile.GetTotalStraightTime().TotalSeconds;
+        var pitTime = constantSpeedSeconds + GetSpeedChangeSeconds(halfEntryLength) + GetSpeedChangeSeconds(halfExitLength);
+        if (pitTime < trackSeconds)
+            Debug.LogWarning($"Calculated the pit lane time as: {constantSpeedSeconds}s, track time as {trackSeconds}s on track {circuit.name}");
+        Debug.Log($"Calculated the duration of a pit drivethrough penalty as approximately {pitTime - trackSeconds} seconds.");
+        return pitTime - trackSeconds;
 
-        float Half(float distance)
+        float GetSpeedChangeSeconds(float distance)
         {
-            var reached = SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
-                distance, averageStats.braking, pitSpeed, averageStats.topSpeed, pitSpeed);
-            profile.SetupStraightZoneData(pitSpeed, reached, distance, averageStats);
+            var reachedSpeed = SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
+                distance, averageStats.braking, pitLaneSpeed, averageStats.topSpeed, pitLaneSpeed);
+            profile.SetupStraightZoneData(pitLaneSpeed, reachedSpeed, distance, averageStats);
             return (float)profile.GetTotalStraightTime().TotalSeconds;
         }
     }
 
     public static bool WholeTrackUsedDeprecated(IReadOnlyList<bool> corners, IReadOnlyList<bool> straights) =>
-        corners.All(used => used) && straights.All(used => used);
+        corners.All(isUsed => isUsed) && straights.All(isUsed => isUsed);
 }

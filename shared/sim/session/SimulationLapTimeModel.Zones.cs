@@ -21,12 +21,12 @@ public static partial class SimulationLapTimeModel
             Seconds(SimPhysicsUtility.GetTimeToTravelDistance(mZoneDistance, (mZoneInSpeed + mZoneOutSpeed) / 2));
 
         public float CalculateSpeedAtDistance(float d) =>
-            SimPhysicsUtility.GetCappedSpeedReachedOverDistance(d, RateFor(d), mZoneInSpeed, NoLimit, 0);
+            SimPhysicsUtility.GetCappedSpeedReachedOverDistance(d, GetAcceleration(d), mZoneInSpeed, NoSpeedLimit, 0);
 
         public TimeSpan CalculateTimeAtDistance(float d) =>
-            SimPhysicsUtility.GetTimeToTravelDistance(d, mZoneInSpeed, RateFor(d));
+            SimPhysicsUtility.GetTimeToTravelDistance(d, mZoneInSpeed, GetAcceleration(d));
 
-        private float RateFor(float d)
+        private float GetAcceleration(float d)
         {
             if (d < 0 || d > mZoneDistance)
                 Debug.LogWarning($"Cannot find speed at a distance outsize the ZoneData. Distance into Zone requested={d}. Zone length={mZoneDistance}");
@@ -56,7 +56,7 @@ public static partial class SimulationLapTimeModel
         {
             mEndSpeed = endSpeed;
             mTopSpeed = stats.topSpeed;
-            Allocate(startSpeed, distance, stats);
+            SetupZones(startSpeed, distance, stats);
         }
 
         /// <summary>Sets up a straight on which the car accelerates as far as it can.</summary>
@@ -65,7 +65,7 @@ public static partial class SimulationLapTimeModel
             mEndSpeed = SimMathf.Min(stats.topSpeed, SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
                 distance, stats.acceleration, startSpeed, stats.topSpeed, 0));
             mTopSpeed = stats.topSpeed;
-            Allocate(startSpeed, distance, stats);
+            SetupZones(startSpeed, distance, stats);
         }
 
         /// <summary>
@@ -85,7 +85,7 @@ public static partial class SimulationLapTimeModel
                 mEndSpeed = SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
                     distance, stats.braking, startSpeed, stats.topSpeed, limit);
             }
-            Allocate(startSpeed, distance, stats);
+            SetupZones(startSpeed, distance, stats);
         }
 
         /// <summary>Sets up a straight with a constant speed.</summary>
@@ -102,20 +102,20 @@ public static partial class SimulationLapTimeModel
         public void AllocateZones()
         {
             ClearZones();
-            mEndSpeed = Capped(mEndSpeed);
-            mStartSpeed = Capped(mStartSpeed);
+            mEndSpeed = LimitToTopSpeed(mEndSpeed);
+            mStartSpeed = LimitToTopSpeed(mStartSpeed);
             float start = mStartSpeed, top = mTopSpeed;
 
             // At the end, the car can't be faster than full throttle allows, or slower than full braking allows.
-            if (mEndSpeed > start) mEndSpeed = SimMathf.Min(mEndSpeed, Reached(mAcceleration));
-            mEndSpeed = SimMathf.Max(mEndSpeed, Reached(mBraking));
+            if (mEndSpeed > start) mEndSpeed = SimMathf.Min(mEndSpeed, GetSpeedReachedAtEnd(mAcceleration));
+            mEndSpeed = SimMathf.Max(mEndSpeed, GetSpeedReachedAtEnd(mBraking));
 
             if (start > top)
             {
-                var slowing = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(start, top, mBraking);
+                var slowingDistance = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(start, top, mBraking);
                 var braking = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(top, mEndSpeed, mBraking);
-                mAccelerationZone.SetZoneData(slowing, start, top);
-                mConstSpeedZone.SetZoneData(SimMathf.Max(mTotalDistance - (slowing + braking), 0), top, top);
+                mAccelerationZone.SetZoneData(slowingDistance, start, top);
+                mConstSpeedZone.SetZoneData(SimMathf.Max(mTotalDistance - (slowingDistance + braking), 0), top, top);
                 mBrakingZone.SetZoneData(braking, top, mEndSpeed);
                 return;
             }
@@ -124,13 +124,13 @@ public static partial class SimulationLapTimeModel
                 mTotalDistance, mAcceleration, mBraking, start, mEndSpeed));
             mEndSpeed = SimMathf.Min(top, mEndSpeed);
             var accelerating = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(start, peak, mAcceleration);
-            var brakes = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(peak, mEndSpeed, mBraking);
-            var holding = mTotalDistance - (accelerating + brakes);
-            if (accelerating < -1 || brakes < -1 || holding < -1)
-                Debug.LogError($"Managed to generate a negative distance. Braking distance: {brakes}, top speed distance {holding}, accel distance {accelerating}");
+            var brakingDistance = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(peak, mEndSpeed, mBraking);
+            var constantSpeedDistance = mTotalDistance - (accelerating + brakingDistance);
+            if (accelerating < -1 || brakingDistance < -1 || constantSpeedDistance < -1)
+                Debug.LogError($"Managed to generate a negative distance. Braking distance: {brakingDistance}, top speed distance {constantSpeedDistance}, accel distance {accelerating}");
             if (accelerating > 0) mAccelerationZone.SetZoneData(accelerating, start, peak);
-            if (holding > 0) mConstSpeedZone.SetZoneData(holding, peak, peak);
-            if (brakes > 0) mBrakingZone.SetZoneData(brakes, peak, mEndSpeed);
+            if (constantSpeedDistance > 0) mConstSpeedZone.SetZoneData(constantSpeedDistance, peak, peak);
+            if (brakingDistance > 0) mBrakingZone.SetZoneData(brakingDistance, peak, mEndSpeed);
         }
 
         public TimeSpan GetTotalStraightTime() =>
@@ -138,25 +138,25 @@ public static partial class SimulationLapTimeModel
 
         public float CalculateSpeedAtDistance(float d)
         {
-            CheckRange(d);
-            float accelerating = mAccelerationZone.distance, holding = mConstSpeedZone.distance;
+            WarnIfOutsideStraight(d);
+            float accelerating = mAccelerationZone.distance, constantSpeedDistance = mConstSpeedZone.distance;
             if (d < accelerating) return mAccelerationZone.CalculateSpeedAtDistance(d);
-            if (d < accelerating + holding) return mConstSpeedZone.CalculateSpeedAtDistance(d - accelerating);
-            return mBrakingZone.CalculateSpeedAtDistance(d - (accelerating + holding));
+            if (d < accelerating + constantSpeedDistance) return mConstSpeedZone.CalculateSpeedAtDistance(d - accelerating);
+            return mBrakingZone.CalculateSpeedAtDistance(d - (accelerating + constantSpeedDistance));
         }
 
         public TimeSpan CalculateTimeAtDistance(float d)
         {
-            CheckRange(d);
-            float accelerating = mAccelerationZone.distance, holding = mConstSpeedZone.distance;
+            WarnIfOutsideStraight(d);
+            float accelerating = mAccelerationZone.distance, constantSpeedDistance = mConstSpeedZone.distance;
             if (d < accelerating) return mAccelerationZone.CalculateTimeAtDistance(d);
-            if (d < accelerating + holding)
+            if (d < accelerating + constantSpeedDistance)
                 return mAccelerationZone.GetZoneTime() + mConstSpeedZone.CalculateTimeAtDistance(d - accelerating);
             return mAccelerationZone.GetZoneTime() + mConstSpeedZone.GetZoneTime()
-                + mBrakingZone.CalculateTimeAtDistance(d - (accelerating + holding));
+                + mBrakingZone.CalculateTimeAtDistance(d - (accelerating + constantSpeedDistance));
         }
 
-        private void Allocate(float startSpeed, float distance, CarStats stats)
+        private void SetupZones(float startSpeed, float distance, CarStats stats)
         {
             mStartSpeed = startSpeed;
             mTotalDistance = distance;
@@ -166,7 +166,7 @@ public static partial class SimulationLapTimeModel
         }
 
         /// <summary>Limits a speed that exceeds the top speed because of rounding.</summary>
-        private float Capped(float speed)
+        private float LimitToTopSpeed(float speed)
         {
             if (speed <= mTopSpeed) return speed;
             if (SimMathf.Approximately(speed, mTopSpeed, 0.01f)) return mTopSpeed;
@@ -175,10 +175,10 @@ public static partial class SimulationLapTimeModel
             return speed;
         }
 
-        private float Reached(float rate) =>
-            SimPhysicsUtility.GetCappedSpeedReachedOverDistance(mTotalDistance, rate, mStartSpeed, NoLimit, 0);
+        private float GetSpeedReachedAtEnd(float acceleration) =>
+            SimPhysicsUtility.GetCappedSpeedReachedOverDistance(mTotalDistance, acceleration, mStartSpeed, NoSpeedLimit, 0);
 
-        private void CheckRange(float d)
+        private void WarnIfOutsideStraight(float d)
         {
             if (d < 0 || d > distance)
                 Debug.LogWarning($"Cannot find speed at a distance outsize the StraightZoneData. Distance into Zone requested={d}. Overall length={distance}");

@@ -5,7 +5,7 @@ public static partial class SimulationLapTimeModel
 {
     public static readonly float bodgeFactor = 1.1111112f;
 
-    private const float NoLimit = 1e6f;
+    private const float NoSpeedLimit = 1e6f;
 
     public static TimeSpan EstimateLapTime(CarStats stats, CircuitScene circuit)
     {
@@ -24,61 +24,61 @@ public static partial class SimulationLapTimeModel
         var profile = new StraightZoneData();
         var speed = EstimateSpeedIntoGate(start, path, stats);
         CalculateTimeFromGateToNextKeyGate(
-            start, speed, end, path, stats, profile, out var at, out var seconds, out speed);
+            start, speed, end, path, stats, profile, out var currentGate, out var seconds, out speed);
         var total = Seconds(seconds);
-        if (at == end) return total;
+        if (currentGate == end) return total;
 
         while (true)
         {
-            CalculateTimeBetweenKeyGates(at, path, stats, ref speed, profile, out var next, out seconds);
+            CalculateTimeBetweenKeyGates(currentGate, path, stats, ref speed, profile, out var next, out seconds);
             if (next == null) break;
-            if (PathUtility.IsGateInBetweenOthersInclusive(at.id, next.id, end.id))
+            if (PathUtility.IsGateInBetweenOthersInclusive(currentGate.id, next.id, end.id))
             {
                 total += next.id == end.id
                     ? Seconds(seconds)
-                    : CalculateTimeBetweenKeyGateAndEndGate(at, end, path, stats, speed, profile);
+                    : CalculateTimeBetweenKeyGateAndEndGate(currentGate, end, path, stats, speed, profile);
                 break;
             }
             total += Seconds(seconds);
-            at = next;
+            currentGate = next;
         }
-        return Milliseconds(total.TotalMilliseconds * bodgeFactor);
+        return RoundToMilliseconds(total.TotalMilliseconds * bodgeFactor);
     }
 
     public static float EstimateSpeedIntoGate(PathData.Gate gate, PathData path, CarStats stats)
     {
         if (path.corners.Count == 0) return stats.topSpeed;
-        if (gate.corner is { } corner) return SpeedInCorner(gate, corner, path, stats);
+        if (gate.corner is { } corner) return GetSpeedInCorner(gate, corner, path, stats);
 
-        var before = path.corners.Find(candidate => candidate.nextStraight == gate.straight);
-        if (before == null || gate.straight is not { } straight) return stats.topSpeed;
+        var cornerBefore = path.corners.Find(candidate => candidate.nextStraight == gate.straight);
+        if (cornerBefore == null || gate.straight is not { } straight) return stats.topSpeed;
 
-        var after = straight.nextCorner;
+        var cornerAfter = straight.nextCorner;
         var profile = new StraightZoneData();
         profile.SetupStraightZoneData(
-            GetClampedCorneringSpeed(stats, before), GetClampedCorneringSpeed(stats, after),
-            straight.length + Accelerating(path, before) + Braking(path, after), stats);
+            GetClampedCorneringSpeed(stats, cornerBefore), GetClampedCorneringSpeed(stats, cornerAfter),
+            straight.length + Accelerating(path, cornerBefore) + Braking(path, cornerAfter), stats);
         return profile.CalculateSpeedAtDistance(
-            PathUtility.GetDistanceBetweenGates(path, AccelerationGate(path, before), gate.id));
+            PathUtility.GetDistanceBetweenGates(path, GetAccelerationGateID(path, cornerBefore), gate.id));
     }
 
     /// <summary>The time lost by driving through the pit lane without stopping, compared with staying on the track.</summary>
     public static TimeSpan EstimateDriveThroughPenaltyTime(
-        CircuitScene circuit, float pitlaneSpeed, CarStats onTrack, CarStats? pitting = null)
+        CircuitScene circuit, float pitlaneSpeed, CarStats trackStats, CarStats? pitting = null)
     {
-        var inPits = pitting ?? onTrack;
+        var pitStats = pitting ?? trackStats;
         var track = circuit.GetTrackPath().data;
         var entryGate = track.gates[circuit.pitlaneEntryTrackPathID];
         var trackTime = CalculateTimeBetweenGates(
-            entryGate, track.gates[circuit.pitlaneExitTrackPathID], circuit, onTrack, false);
+            entryGate, track.gates[circuit.pitlaneExitTrackPathID], circuit, trackStats, false);
 
-        float halfEntry = circuit.pitlaneEntryPath.data.length / 2, halfExit = circuit.pitlaneExitPath.data.length / 2;
+        float halfEntryLength = circuit.pitlaneEntryPath.data.length / 2, halfExitLength = circuit.pitlaneExitPath.data.length / 2;
         var profile = new StraightZoneData();
-        profile.SetupStraightZoneData(EstimateSpeedIntoGate(entryGate, track, inPits), halfEntry, inPits, pitlaneSpeed);
+        profile.SetupStraightZoneData(EstimateSpeedIntoGate(entryGate, track, pitStats), halfEntryLength, pitStats, pitlaneSpeed);
         var pitTime = profile.GetTotalStraightTime();
-        profile.SetupStraightZoneData(pitlaneSpeed, halfEntry + circuit.pitlanePath.data.length + halfExit);
+        profile.SetupStraightZoneData(pitlaneSpeed, halfEntryLength + circuit.pitlanePath.data.length + halfExitLength);
         pitTime += profile.GetTotalStraightTime();
-        profile.SetupStraightZoneData(pitlaneSpeed, halfExit, inPits, inPits.topSpeed);
+        profile.SetupStraightZoneData(pitlaneSpeed, halfExitLength, pitStats, pitStats.topSpeed);
         pitTime += profile.GetTotalStraightTime();
 
         if (trackTime > pitTime)
@@ -89,14 +89,14 @@ public static partial class SimulationLapTimeModel
 
     public static void CalculateTimeFromGateToNextKeyGate(
         PathData.Gate gate, float speed, PathData.Gate limit, PathData path, CarStats stats, StraightZoneData profile,
-        out PathData.Gate reached, out float seconds, out float endSpeed)
+        out PathData.Gate reachedGate, out float seconds, out float endSpeed)
     {
         var key = PathUtility.GetNextKeyGate(gate, path)!;
-        var endsAtLimit = PathUtility.IsGateInBetweenOthersInclusive(gate.id, key.id, limit.id);
-        reached = endsAtLimit ? limit : key;
+        var isLimitReached = PathUtility.IsGateInBetweenOthersInclusive(gate.id, key.id, limit.id);
+        reachedGate = isLimitReached ? limit : key;
 
         profile.Clear();
-        var distance = PathUtility.GetDistanceBetweenGates(path, gate.id, reached.id);
+        var distance = PathUtility.GetDistanceBetweenGates(path, gate.id, reachedGate.id);
         if (gate.corner is { } corner)
         {
             switch (PathUtility.GetCornerGateZoneRegion(gate, path))
@@ -114,7 +114,7 @@ public static partial class SimulationLapTimeModel
         }
         else
         {
-            var target = endsAtLimit
+            var target = isLimitReached
                 ? EstimateSpeedIntoGate(limit, path, stats)
                 : GetClampedCorneringSpeed(stats, gate.straight!.nextCorner);
             profile.SetupStraightZoneData(speed, target, distance, stats);
@@ -136,13 +136,13 @@ public static partial class SimulationLapTimeModel
         }
 
         profile.Clear();
-        int braking = BrakingGate(path, corner), accelerating = AccelerationGate(path, corner);
+        int braking = GetBrakingGateID(path, corner), accelerating = GetAccelerationGateID(path, corner);
         if (key.id == accelerating)
         {
-            var following = corner.nextStraight?.nextCorner ?? path.corners[(corner.id + 1) % path.corners.Count];
-            var distance = (corner.nextStraight?.length ?? 0) + Accelerating(path, corner) + Braking(path, following);
-            profile.SetupStraightZoneData(speed, GetClampedCorneringSpeed(stats, following), distance, stats);
-            next = path.gates[BrakingGate(path, following)];
+            var followingCorner = corner.nextStraight?.nextCorner ?? path.corners[(corner.id + 1) % path.corners.Count];
+            var distance = (corner.nextStraight?.length ?? 0) + Accelerating(path, corner) + Braking(path, followingCorner);
+            profile.SetupStraightZoneData(speed, GetClampedCorneringSpeed(stats, followingCorner), distance, stats);
+            next = path.gates[GetBrakingGateID(path, followingCorner)];
         }
         else if (key.id == braking)
         {
@@ -163,11 +163,11 @@ public static partial class SimulationLapTimeModel
     public static TimeSpan CalculateTimeBetweenKeyGateAndEndGate(
         PathData.Gate key, PathData.Gate end, PathData path, CarStats stats, float speed, StraightZoneData profile)
     {
-        const string notAdjacent = "Cannot estimate travel time as end gate does not lie adjacent to the key gate corner";
+        const string notAdjacentMessage = "Cannot estimate travel time as end gate does not lie adjacent to the key gate corner";
 
         profile.Clear();
         var straight = key.corner?.nextStraight;
-        if (end.corner == null && (straight == null || straight != end.straight)) Debug.LogError(notAdjacent);
+        if (end.corner == null && (straight == null || straight != end.straight)) Debug.LogError(notAdjacentMessage);
 
         var distance = PathUtility.GetDistanceBetweenGates(path, key.id, end.id);
         if (end.corner != null && end.corner == key.corner)
@@ -180,7 +180,7 @@ public static partial class SimulationLapTimeModel
         }
         if (end.corner != null && PathUtility.GetNextKeyGate(end, path)?.gateType != PathData.GateType.BrakingZone)
         {
-            Debug.LogWarning(notAdjacent);
+            Debug.LogWarning(notAdjacentMessage);
             return TimeSpan.Zero;
         }
 
@@ -192,20 +192,20 @@ public static partial class SimulationLapTimeModel
     }
 
     public static float GetCornerSpeedChangeDistance(
-        PathData path, PathData.Corner corner, PathUtility.ZoneType zone, int endCapGateID)
+        PathData path, PathData.Corner corner, PathUtility.ZoneType zone, int endLimitGateID)
     {
         int from, to;
         switch (zone)
         {
             case PathUtility.ZoneType.Braking:
                 from = corner.startGateID;
-                to = BrakingGate(path, corner);
-                if (endCapGateID >= 0 && PathUtility.IsGateBeforeInclusive(endCapGateID, to, path.gates)) to = endCapGateID;
+                to = GetBrakingGateID(path, corner);
+                if (endLimitGateID >= 0 && PathUtility.IsGateBeforeInclusive(endLimitGateID, to, path.gates)) to = endLimitGateID;
                 break;
             case PathUtility.ZoneType.Accelerating:
-                from = AccelerationGate(path, corner);
+                from = GetAccelerationGateID(path, corner);
                 to = corner.endGateID;
-                if (endCapGateID >= 0 && PathUtility.IsGateBeforeInclusive(endCapGateID, to, path.gates)) to = endCapGateID;
+                if (endLimitGateID >= 0 && PathUtility.IsGateBeforeInclusive(endLimitGateID, to, path.gates)) to = endLimitGateID;
                 to = PathUtility.WrapIndex(to + 1, path.gates.Count);
                 break;
             default:
@@ -228,43 +228,43 @@ public static partial class SimulationLapTimeModel
         var session = RaceManager.instance.sessionManager;
         if (!session.isCircuitLoaded || session.standings.Count == 0) return null;
 
-        TimeSpan fastest = TimeSpan.FromHours(100), slowest = TimeSpan.Zero, sum = TimeSpan.Zero;
+        TimeSpan fastestLap = TimeSpan.FromHours(100), slowestLap = TimeSpan.Zero, sum = TimeSpan.Zero;
         foreach (var vehicle in session.standings)
         {
             var lap = EstimateLapTime(vehicle.performance.GetRacingPerformance(), session.circuit);
-            if (lap < fastest) fastest = lap;
-            if (lap > slowest) slowest = lap;
+            if (lap < fastestLap) fastestLap = lap;
+            if (lap > slowestLap) slowestLap = lap;
             sum += lap;
         }
         var average = TimeSpan.FromMilliseconds(sum.TotalMilliseconds / session.standings.Count);
-        return $"Fastest Lap Time: {Clock(fastest)}\n Average lap time: {Clock(average)}\n Slowest Lap Time: {Clock(slowest)}";
+        return $"Fastest Lap Time: {FormatTime(fastestLap)}\n Average lap time: {FormatTime(average)}\n Slowest Lap Time: {FormatTime(slowestLap)}";
 
-        static string Clock(TimeSpan time) => $"{time.Hours}:{time.Minutes}:{time.Seconds}";
+        static string FormatTime(TimeSpan time) => $"{time.Hours}:{time.Minutes}:{time.Seconds}";
     }
 
     /// <summary>Finds the pit-lane speed limit at which driving through the pit lane costs about this many seconds.</summary>
-    public static float CalculatePitLaneSpeedLimit(CircuitScene circuit, CarStats averageStats, float targetCost)
+    public static float CalculatePitLaneSpeedLimit(CircuitScene circuit, CarStats averageStats, float targetSeconds)
     {
         const float tolerance = 0.5f;
         float speed = 50, step = 1;
-        for (int direction = 0, tries = 0; tries < 200; tries++)
+        for (int direction = 0, attempts = 0; attempts < 200; attempts++)
         {
             var cost = (float)EstimateDriveThroughPenaltyTime(circuit, speed, averageStats, averageStats).TotalSeconds;
-            if (SimMathf.Approximately(cost, targetCost, tolerance)) break;
+            if (SimMathf.Approximately(cost, targetSeconds, tolerance)) break;
 
-            var wanted = cost > targetCost ? 1 : -1;    // a higher limit costs less time
-            if (direction == -wanted) step /= 2;
-            direction = wanted;
-            speed = SimMathf.Max(speed + wanted * step, 1);
+            var newDirection = cost > targetSeconds ? 1 : -1;    // a higher limit costs less time
+            if (direction == -newDirection) step /= 2;
+            direction = newDirection;
+            speed = SimMathf.Max(speed + newDirection * step, 1);
         }
-        Debug.Log($"Speed Limit For {circuit.name} Pit Lane Found at: {speed}kmph for a pit lane drive through cost of {targetCost}s.");
+        Debug.Log($"Speed Limit For {circuit.name} Pit Lane Found at: {speed}kmph for a pit lane drive through cost of {targetSeconds}s.");
         return speed;
     }
 
-    private static float SpeedInCorner(PathData.Gate gate, PathData.Corner corner, PathData path, CarStats stats)
+    private static float GetSpeedInCorner(PathData.Gate gate, PathData.Corner corner, PathData path, CarStats stats)
     {
         var speed = GetClampedCorneringSpeed(stats, corner);
-        int braking = BrakingGate(path, corner), accelerating = AccelerationGate(path, corner);
+        int braking = GetBrakingGateID(path, corner), accelerating = GetAccelerationGateID(path, corner);
         if (braking != gate.id && !PathUtility.IsGateBeforeInclusive(braking, gate.id, path.gates))
             return SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
                 PathUtility.GetDistanceBetweenGates(path, gate.id, braking), stats.braking, speed, stats.topSpeed, 0);
@@ -274,10 +274,10 @@ public static partial class SimulationLapTimeModel
         return speed;
     }
 
-    private static int BrakingGate(PathData path, PathData.Corner corner) =>
+    private static int GetBrakingGateID(PathData path, PathData.Corner corner) =>
         PathUtility.GetCornerTransitionGateID(path, corner, PathUtility.ZoneType.Braking);
 
-    private static int AccelerationGate(PathData path, PathData.Corner corner) =>
+    private static int GetAccelerationGateID(PathData path, PathData.Corner corner) =>
         PathUtility.GetCornerTransitionGateID(path, corner, PathUtility.ZoneType.Accelerating);
 
     private static float Braking(PathData path, PathData.Corner corner) =>
@@ -286,9 +286,9 @@ public static partial class SimulationLapTimeModel
     private static float Accelerating(PathData path, PathData.Corner corner) =>
         GetCornerSpeedChangeDistance(path, corner, PathUtility.ZoneType.Accelerating, -1);
 
-    private static TimeSpan Seconds(double seconds) => Milliseconds(seconds * 1000);
+    private static TimeSpan Seconds(double seconds) => RoundToMilliseconds(seconds * 1000);
 
     /// <summary>Rounds a part of the estimate to whole milliseconds.</summary>
-    private static TimeSpan Milliseconds(double milliseconds) =>
+    private static TimeSpan RoundToMilliseconds(double milliseconds) =>
         new((long)Math.Round(milliseconds, MidpointRounding.AwayFromZero) * TimeSpan.TicksPerMillisecond);
 }

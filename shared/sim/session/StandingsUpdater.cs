@@ -3,15 +3,15 @@ namespace VLTShared;
 /// <summary>Sorts the session's standings about once a second.</summary>
 public static class StandingsUpdater
 {
-    private const float kInterval = 1f;
+    private const float kUpdateIntervalSeconds = 1f;
 
     public static void SimulationUpdate()
     {
         var context = SimContext.Current;
-        context.timeToNextStandingsUpdate -= GameTimer.baseSimulationDeltaTime;
-        if (context.timeToNextStandingsUpdate >= 0f || RaceManager.instance.sessionManager.hasSessionEnded) return;
+        context.secondsToNextStandingsUpdate -= GameTimer.baseSimulationDeltaTime;
+        if (context.secondsToNextStandingsUpdate >= 0f || RaceManager.instance.sessionManager.hasSessionEnded) return;
         UpdateStandings();
-        context.timeToNextStandingsUpdate = kInterval;
+        context.secondsToNextStandingsUpdate = kUpdateIntervalSeconds;
     }
 
     public static void UpdateStandings()
@@ -32,7 +32,7 @@ public static class StandingsUpdater
             if (!vehicle.IsInvisibleBot())
             {
                 // Invisible cars stay behind all others.
-                place = standings.FindIndexOf(vehicle, static (own, other) => other.IsInvisibleBot() || IsAhead(own, other));
+                place = standings.FindInsertIndex(vehicle, static (own, other) => other.IsInvisibleBot() || IsAhead(own, other));
             }
             standings.Insert(place, vehicle);
         }
@@ -49,8 +49,8 @@ public static class StandingsUpdater
             if (!vehicle.IsInvisibleBot())
             {
                 place = vehicle.timer.HasSetLapTime()
-                    ? standings.FindIndexOf(vehicle, static (own, other) => other.IsInvisibleBot() || HasSlowerLap(other, own))
-                    : standings.FindIndexOf(vehicle, static (own, other) => HasNoLap(other) && SortsAfter(other, own));
+                    ? standings.FindInsertIndex(vehicle, static (own, other) => other.IsInvisibleBot() || HasSlowerLap(other, own))
+                    : standings.FindInsertIndex(vehicle, static (own, other) => HasNoLapTime(other) && IsSortedAfter(other, own));
             }
             standings.Insert(place, vehicle);
         }
@@ -58,7 +58,7 @@ public static class StandingsUpdater
         for (var i = 0; i < standings.Count; i++)
         {
             var timer = standings[i].timer;
-            var hasGap = i > 0 && !HasNoLap(standings[i]);
+            var hasGap = i > 0 && !HasNoLapTime(standings[i]);
             timer.SetGapToLeader(hasGap ? timer.GetFastestLapTime() - standings[0].timer.GetFastestLapTime() : 0f);
             timer.SetGapToAhead(hasGap ? timer.GetFastestLapTime() - standings[i - 1].timer.GetFastestLapTime() : 0f);
         }
@@ -73,20 +73,20 @@ public static class StandingsUpdater
         var isAhead = ownTimer.lap > otherTimer.lap || (ownTimer.hasCrossedStartLine && !otherTimer.hasCrossedStartLine);
         if (isAhead) return true;
 
-        bool isOut = own.behaviourManager.isOutOfRace, isOtherOut = other.behaviourManager.isOutOfRace;
-        if (!isOut && ownTimer.hasSeenChequeredFlag && otherTimer.hasSeenChequeredFlag)
-            isAhead = isOtherOut || ownTimer.sessionTime < otherTimer.sessionTime;
+        bool isOwnCarOut = own.behaviourManager.isOutOfRace, isOtherCarOut = other.behaviourManager.isOutOfRace;
+        if (!isOwnCarOut && ownTimer.hasSeenChequeredFlag && otherTimer.hasSeenChequeredFlag)
+            isAhead = isOtherCarOut || ownTimer.sessionTime < otherTimer.sessionTime;
 
-        if (isAhead || (ownTimer.hasSeenChequeredFlag && !(isOut && isOtherOut))) return isAhead;
+        if (isAhead || (ownTimer.hasSeenChequeredFlag && !(isOwnCarOut && isOtherCarOut))) return isAhead;
 
         var haveBothStarted = ownTimer.hasCrossedStartLine && otherTimer.hasCrossedStartLine;
         if (haveBothStarted && ownTimer.sessionDistanceTraveled > otherTimer.sessionDistanceTraveled) return true;
         var isTie = haveBothStarted && ownTimer.sessionDistanceTraveled == otherTimer.sessionDistanceTraveled;
         var hasNeitherStarted = !ownTimer.hasCrossedStartLine && !otherTimer.hasCrossedStartLine;
-        return (isTie || hasNeitherStarted) && DistanceOnTrack(own) > DistanceOnTrack(other);
+        return (isTie || hasNeitherStarted) && GetLapShare(own) > GetLapShare(other);
     }
 
-    private static float DistanceOnTrack(RacingVehicle vehicle)
+    private static float GetLapShare(RacingVehicle vehicle)
     {
         var path = vehicle.pathController;
         var distance = path.GetDistanceAlongPath01(PathController.PathType.Track);
@@ -94,22 +94,22 @@ public static class StandingsUpdater
         return distance < 0.5f && path.GetPath(PathController.PathType.Track).nextGateId == 0 ? distance + 1 : distance;
     }
 
-    private static bool HasNoLap(RacingVehicle vehicle) => SimMathf.ApproximatelyZero(vehicle.timer.GetFastestLapTime());
+    private static bool HasNoLapTime(RacingVehicle vehicle) => SimMathf.ApproximatelyZero(vehicle.timer.GetFastestLapTime());
 
-    private static bool HasSlowerLap(RacingVehicle vehicle, RacingVehicle than) =>
-        HasNoLap(vehicle) || vehicle.timer.GetFastestLapTime() > than.timer.GetFastestLapTime();
+    private static bool HasSlowerLap(RacingVehicle vehicle, RacingVehicle otherVehicle) =>
+        HasNoLapTime(vehicle) || vehicle.timer.GetFastestLapTime() > otherVehicle.timer.GetFastestLapTime();
 
-    private static bool SortsAfter(RacingVehicle vehicle, RacingVehicle than)
+    private static bool IsSortedAfter(RacingVehicle vehicle, RacingVehicle otherVehicle)
     {
-        var byTeam = string.CompareOrdinal(vehicle.driver.GetTeam()!.name, than.driver.GetTeam()!.name);
-        return byTeam > 0 || (byTeam == 0 && string.CompareOrdinal(vehicle.driver.lastName, than.driver.lastName) > 0);
+        var teamComparison = string.CompareOrdinal(vehicle.driver.GetTeam()!.name, otherVehicle.driver.GetTeam()!.name);
+        return teamComparison > 0 || (teamComparison == 0 && string.CompareOrdinal(vehicle.driver.lastName, otherVehicle.driver.lastName) > 0);
     }
 
-    private static int FindIndexOf(
-        this List<RacingVehicle> standings, RacingVehicle vehicle, Func<RacingVehicle, RacingVehicle, bool> goesBefore)
+    private static int FindInsertIndex(
+        this List<RacingVehicle> standings, RacingVehicle vehicle, Func<RacingVehicle, RacingVehicle, bool> isBefore)
     {
         for (var i = 0; i < standings.Count; i++)
-            if (goesBefore(vehicle, standings[i])) return i;
+            if (isBefore(vehicle, standings[i])) return i;
         return standings.Count;
     }
 }

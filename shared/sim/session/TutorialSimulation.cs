@@ -19,7 +19,7 @@ public class TutorialSimulation
     internal float mAccumulator;
     internal bool mIsSimulationActive;
     internal bool mHasSessionStarted;
-    internal int stepsRun;
+    internal int stepCount;
 
     public static TutorialSimulation? instance => SimContext.Current.simulation;
     public static bool IsSessionRunning => instance is { mIsSimulationActive: true };
@@ -72,14 +72,14 @@ public class TutorialSimulation
     /// How many seconds the cars keep moving after the end of the race. Players see the race with a
     /// delay of up to this length; otherwise they would see the last car stop on the finish line.
     /// </summary>
-    private const float RollsOutFor = 5;
-    private float mSinceEnd;
+    private const float RollOutSeconds = 5;
+    private float mSecondsSinceEnd;
 
     /// <summary>Runs one frame, with as many whole simulation steps as fit into the time that has passed.</summary>
     public virtual void UpdateSimulation(float timeDelta)
     {
-        if (mState == SimulationState.EndRace) mSinceEnd += timeDelta;
-        if (!mIsSimulationActive && (mState != SimulationState.EndRace || mSinceEnd >= RollsOutFor)) return;
+        if (mState == SimulationState.EndRace) mSecondsSinceEnd += timeDelta;
+        if (!mIsSimulationActive && (mState != SimulationState.EndRace || mSecondsSinceEnd >= RollOutSeconds)) return;
 
         try
         {
@@ -156,7 +156,7 @@ public class TutorialSimulation
         while (mAccumulator >= step)
         {
             mAccumulator -= step;
-            stepsRun++;
+            stepCount++;
             raceManager.vehicleManager.SimulationUpdate();
             StandingsUpdater.SimulationUpdate();
             raceManager.sessionManager.SimulationUpdate();

@@ -39,9 +39,9 @@ public abstract class BaseSpline
 
         public float EvalLength(float from, float to)
         {
-            float half = (float)((to - (double)from) / 2), middle = (float)((to + (double)from) / 2), sum = 0;
-            for (var i = 0; i < Nodes.Length; i++) sum += Weights[i] * EvalSpeed(half * Nodes[i] + middle);
-            return half * sum;
+            float halfRange = (float)((to - (double)from) / 2), midpoint = (float)((to + (double)from) / 2), sum = 0;
+            for (var i = 0; i < QuadratureNodes.Length; i++) sum += QuadratureWeights[i] * EvalSpeed(halfRange * QuadratureNodes[i] + midpoint);
+            return halfRange * sum;
         }
 
         /// <summary>Measures the segment, and returns the length of the curve up to its end.</summary>
@@ -62,17 +62,17 @@ public abstract class BaseSpline
             if (s <= 0) return 0;
             if (s >= L) return 1;
 
-            var found = Array.BinarySearch(sSample, s);
-            var k = found >= 0 ? Math.Max(found, 1) : ~found;
+            var foundIndex = Array.BinarySearch(sSample, s);
+            var k = foundIndex >= 0 ? Math.Max(foundIndex, 1) : ~foundIndex;
             return tSample[k - 1] + tsSlope[k] * (s - sSample[k - 1]);
         }
     }
 
-    private const float FlatCurve = Mathfex.ZeroTolerance;
+    private const float FlatCurveTolerance = Mathfex.ZeroTolerance;
 
     // Five-point Gauss-Legendre quadrature, which is accurate enough for the length of a cubic curve.
-    private static readonly float[] Nodes = [0f, -0.5384693f, 0.5384693f, -0.9061798f, 0.9061798f];
-    private static readonly float[] Weights = [0.5688889f, 0.4786287f, 0.4786287f, 0.2369269f, 0.2369269f];
+    private static readonly float[] QuadratureNodes = [0f, -0.5384693f, 0.5384693f, -0.9061798f, 0.9061798f];
+    private static readonly float[] QuadratureWeights = [0.5688889f, 0.4786287f, 0.4786287f, 0.2369269f, 0.2369269f];
 
     protected ArcLengthParametrization? _parametrization;
     protected readonly List<ItemData> _data = [];
@@ -96,7 +96,7 @@ public abstract class BaseSpline
 
     public SimVector3 EvalPosition(float t)
     {
-        var (item, u) = Locate(t);
+        var (item, u) = FindSegmentAndTime(t);
         return item.EvalPosition(u);
     }
 
@@ -104,7 +104,7 @@ public abstract class BaseSpline
 
     public SimVector3 EvalTangent(float t)
     {
-        var (item, u) = Locate(t);
+        var (item, u) = FindSegmentAndTime(t);
         return item.EvalTangent(u);
     }
 
@@ -112,7 +112,7 @@ public abstract class BaseSpline
 
     public PositionTangent EvalPositionTangent(float t)
     {
-        var (item, u) = Locate(t);
+        var (item, u) = FindSegmentAndTime(t);
         return new() { Position = item.EvalPosition(u), Tangent = item.EvalTangent(u) };
     }
 
@@ -120,30 +120,30 @@ public abstract class BaseSpline
 
     public void EvalFrame(float t, out CurveFrame frame)
     {
-        var (item, u) = Locate(t);
+        var (item, u) = FindSegmentAndTime(t);
         var d1 = item.EvalFirstDerivative(u);
-        var d2 = item.EvalSecondDerivative(u);
+        var secondDerivative = item.EvalSecondDerivative(u);
         frame.Position = item.EvalPosition(u);
         frame.Tangent = d1.normalized;
-        frame.Normal = (SimVector3.Dot(d1, d1) * d2 - SimVector3.Dot(d1, d2) * d1).normalized;
+        frame.Normal = (SimVector3.Dot(d1, d1) * secondDerivative - SimVector3.Dot(d1, secondDerivative) * d1).normalized;
         frame.Binormal = SimVector3.Cross(frame.Tangent, frame.Normal);
     }
 
     public float EvalCurvature(float t)
     {
-        var (item, u) = Locate(t);
+        var (item, u) = FindSegmentAndTime(t);
         var d1 = item.EvalFirstDerivative(u);
         var squaredSpeed = SimVector3.Dot(d1, d1);
-        if (squaredSpeed < FlatCurve) return 0;
+        if (squaredSpeed < FlatCurveTolerance) return 0;
         return SimVector3.Cross(d1, item.EvalSecondDerivative(u)).magnitude / SimMathf.Pow(squaredSpeed, 1.5f);
     }
 
     public float EvalTorsion(float t)
     {
-        var (item, u) = Locate(t);
+        var (item, u) = FindSegmentAndTime(t);
         var binormal = SimVector3.Cross(item.EvalFirstDerivative(u), item.EvalSecondDerivative(u));
-        var squared = SimVector3.Dot(binormal, binormal);
-        return squared < FlatCurve ? 0 : SimVector3.Dot(binormal, item.EvalThirdDerivative(u)) / squared;
+        var squaredLength = SimVector3.Dot(binormal, binormal);
+        return squaredLength < FlatCurveTolerance ? 0 : SimVector3.Dot(binormal, item.EvalThirdDerivative(u)) / squaredLength;
     }
 
     public SimVector3 EvalPositionParametrized(float s) => EvalPosition(GetApproximateTimeParameter(s));
@@ -170,26 +170,26 @@ public abstract class BaseSpline
         if (s <= 0) return 0;
         if (s >= total) return 1;
 
-        var segment = FirstSegmentEndingAfter(s);
+        var segment = FindSegmentEndingAfter(s);
         var item = _data[segment];
         if (segment > 0) s -= _data[segment - 1].AccumulatedLength;
 
-        float u = s / item.Length, lower = 0, upper = 1;
+        float u = s / item.Length, lowerBound = 0, upperBound = 1;
         for (var i = 0; i < iterations; i++)
         {
-            var difference = item.EvalLength(0, u) - s;
-            if (SimMathf.Abs(difference) <= tolerance) break;
+            var lengthDifference = item.EvalLength(0, u) - s;
+            if (SimMathf.Abs(lengthDifference) <= tolerance) break;
 
-            var candidate = u - difference / item.EvalSpeed(u);
-            if (difference > 0)
+            var candidate = u - lengthDifference / item.EvalSpeed(u);
+            if (lengthDifference > 0)
             {
-                if (candidate <= lower) candidate = (lower + u) / 2;
-                upper = u;
+                if (candidate <= lowerBound) candidate = (lowerBound + u) / 2;
+                upperBound = u;
             }
             else
             {
-                if (candidate >= upper) candidate = (upper + u) / 2;
-                lower = u;
+                if (candidate >= upperBound) candidate = (upperBound + u) / 2;
+                lowerBound = u;
             }
             u = candidate;
         }
@@ -205,15 +205,15 @@ public abstract class BaseSpline
         if (!Valid) return -1;
 
         var length = CalcTotalLength();
-        float[] s = new float[pointCount + 1], t = new float[pointCount + 1], slope = new float[pointCount + 1];
+        float[] s = new float[pointCount + 1], t = new float[pointCount + 1], slopes = new float[pointCount + 1];
         for (var i = 1; i <= pointCount; i++)
         {
             var last = i == pointCount;
             s[i] = last ? length : length / pointCount * i;
             t[i] = last ? 1 : LengthToTime(s[i]);
-            slope[i] = (t[i] - t[i - 1]) / (s[i] - s[i - 1]);
+            slopes[i] = (t[i] - t[i - 1]) / (s[i] - s[i - 1]);
         }
-        _parametrization = new() { sSample = s, tSample = t, tsSlope = slope, L = length };
+        _parametrization = new() { sSample = s, tSample = t, tsSlope = slopes, L = length };
         return length;
     }
 
@@ -222,14 +222,14 @@ public abstract class BaseSpline
     private float GetApproximateTimeParameter(float s) =>
         (_parametrization ?? throw new InvalidOperationException("The spline has no arc-length table yet.")).GetApproximateTimeParameter(s);
 
-    private int FirstSegmentEndingAfter(float s)
+    private int FindSegmentEndingAfter(float s)
     {
         int low = 0, high = SegmentCount - 1;
         while (low < high)
         {
-            var middle = (low + high) / 2;
-            if (_data[middle].AccumulatedLength > s) high = middle;
-            else low = middle + 1;
+            var middleIndex = (low + high) / 2;
+            if (_data[middleIndex].AccumulatedLength > s) high = middleIndex;
+            else low = middleIndex + 1;
         }
         return low;
     }
@@ -246,7 +246,7 @@ public abstract class BaseSpline
         }
     }
 
-    private (ItemData Item, float Time) Locate(float t)
+    private (ItemData Item, float Time) FindSegmentAndTime(float t)
     {
         GetSegmentIndexAndTime(t, out var segment, out var time);
         return (_data[segment], time);

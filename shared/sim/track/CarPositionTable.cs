@@ -20,72 +20,72 @@ internal sealed class CarPositionTable
     internal const int SlotCount = 24;
 
     internal readonly Vehicle[] vehicles = new Vehicle[SlotCount];
-    internal readonly float[] distances = new float[SlotCount];
+    internal readonly float[] pathDistances = new float[SlotCount];
     private readonly int[] mGates = new int[SlotCount];
-    private readonly int[] mTrackGates = new int[SlotCount];
-    private readonly uint[] mOnPath = new uint[(int)PathType.Count];
+    private readonly int[] mTrackGateIds = new int[SlotCount];
+    private readonly uint[] mCarsOnPath = new uint[(int)PathType.Count];
 
     /// <summary>
     /// The cars to which no other car keeps a distance, because they have
     /// finished, are out of the race, are giving way or have a critical issue.
     /// </summary>
-    internal uint ignored { get; private set; }
+    internal uint ignoredNearbyCars { get; private set; }
 
     /// <summary>The cars on their way into the pits or out of them, which are still in the way of those on the track.</summary>
-    internal uint crossing => mOnPath[(int)PathType.PitlaneEntry] | mOnPath[(int)PathType.PitlaneExit];
+    internal uint carsEnteringOrLeavingPits => mCarsOnPath[(int)PathType.PitlaneEntry] | mCarsOnPath[(int)PathType.PitlaneExit];
 
-    internal static int SlotOf(Vehicle vehicle) => vehicle is RacingVehicle ? vehicle.id : SafetyCarSlot;
+    internal static int GetSlot(Vehicle vehicle) => vehicle is RacingVehicle ? vehicle.id : SafetyCarSlot;
 
     internal void Add(int slot, Vehicle vehicle)
     {
         vehicles[slot] = vehicle;
-        TellPath(slot, PathType.Track, PathType.Track);
+        SetPath(slot, PathType.Track, PathType.Track);
     }
 
-    internal void Tell(int slot, int gate, int trackGate, float distance)
+    internal void SetPosition(int slot, int gate, int trackGate, float distance)
     {
         mGates[slot] = gate;
-        mTrackGates[slot] = trackGate;
-        distances[slot] = distance;
+        mTrackGateIds[slot] = trackGate;
+        pathDistances[slot] = distance;
     }
 
-    internal void TellPath(int slot, PathType from, PathType to)
+    internal void SetPath(int slot, PathType from, PathType to)
     {
-        mOnPath[(int)from] &= ~(1u << slot);
-        mOnPath[(int)to] |= 1u << slot;
+        mCarsOnPath[(int)from] &= ~(1u << slot);
+        mCarsOnPath[(int)to] |= 1u << slot;
     }
 
-    internal void TellWhetherIgnored(int slot, bool isIgnored) =>
-        ignored = isIgnored ? ignored | 1u << slot : ignored & ~(1u << slot);
+    internal void SetIsIgnored(int slot, bool isIgnored) =>
+        ignoredNearbyCars = isIgnored ? ignoredNearbyCars | 1u << slot : ignoredNearbyCars & ~(1u << slot);
 
-    internal uint FindOn(PathType path) => mOnPath[(int)path];
+    internal uint GetCarsOnPath(PathType path) => mCarsOnPath[(int)path];
 
     /// <summary>The cars that can get in the way of a car on this path.</summary>
-    internal uint FindMeeting(PathType path) => path == PathType.Track ? FindOn(path) | crossing : FindOn(path);
+    internal uint FindPossibleObstacles(PathType path) => path == PathType.Track ? GetCarsOnPath(path) | carsEnteringOrLeavingPits : GetCarsOnPath(path);
 
     /// <summary>
     /// The cars, at or between two gates, that can get in the way of a
     /// car on this path. The first gate may lie before the start line.
     /// </summary>
-    internal uint FindMeeting(PathType path, int first, int last)
+    internal uint FindPossibleObstacles(PathType path, int first, int last)
     {
         // For the track, compares track gates, because cars that are
         // entering or leaving the pits count the gates of their own path.
-        var gates = path == PathType.Track ? mTrackGates : mGates;
-        var isAcrossLine = first > last;
-        var low = Vector256.Create(isAcrossLine ? last + 1 : first);
-        var high = Vector256.Create(isAcrossLine ? first - 1 : last);
-        var between = 0u;
-        var vectors = MemoryMarshal.Cast<int, Vector256<int>>(gates);
-        for (var i = 0; i < vectors.Length; i++)
-            between |= ToSet(Vector256.GreaterThanOrEqual(vectors[i], low) & Vector256.LessThanOrEqual(vectors[i], high), i);
-        return FindMeeting(path) & (isAcrossLine ? ~between : between);
+        var gates = path == PathType.Track ? mTrackGateIds : mGates;
+        var isAcrossStartLine = first > last;
+        var low = Vector256.Create(isAcrossStartLine ? last + 1 : first);
+        var high = Vector256.Create(isAcrossStartLine ? first - 1 : last);
+        var carsBetween = 0u;
+        var gateVectors = MemoryMarshal.Cast<int, Vector256<int>>(gates);
+        for (var i = 0; i < gateVectors.Length; i++)
+            carsBetween |= ToCarSet(Vector256.GreaterThanOrEqual(gateVectors[i], low) & Vector256.LessThanOrEqual(gateVectors[i], high), i);
+        return FindPossibleObstacles(path) & (isAcrossStartLine ? ~carsBetween : carsBetween);
     }
 
     /// <summary>
     /// Converts the result of comparing one vector to a set of cars.
     /// <paramref name="index"/> is the vector's place in its column.
     /// </summary>
-    internal static uint ToSet<T>(Vector256<T> comparison, int index) =>
+    internal static uint ToCarSet<T>(Vector256<T> comparison, int index) =>
         comparison.ExtractMostSignificantBits() << index * Vector256<float>.Count;
 }

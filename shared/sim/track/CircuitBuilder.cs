@@ -6,19 +6,19 @@ namespace VLTShared;
 /// <summary>Builds the circuit data for the simulation from a venue's description.</summary>
 public static class CircuitBuilder
 {
-    private static readonly ConcurrentDictionary<Circuit.ECircuit, Lazy<Venue>> Venues = [];
-    private static readonly ConcurrentDictionary<Circuit.ECircuit, Lazy<byte[]>> Blobs = [];
+    private static readonly ConcurrentDictionary<Circuit.ECircuit, Lazy<Venue>> VenueCache = [];
+    private static readonly ConcurrentDictionary<Circuit.ECircuit, Lazy<byte[]>> SerializedCircuits = [];
 
     /// <summary>The venue of a circuit, read from content/circuits.</summary>
-    public static Venue Venue(Circuit.ECircuit circuit) => Venues.GetOrAdd(
+    public static Venue GetVenue(Circuit.ECircuit circuit) => VenueCache.GetOrAdd(
         circuit, _ => new(() => ReadVenue(ContentFolder.Path("circuits", $"{circuit}.json"), circuit))).Value;
 
     /// <summary>
     /// The serialised circuit data of a venue with all its layouts. Returns the same
     /// array for each race, so that races on the same circuit share their prepared paths.
     /// </summary>
-    public static byte[] Blob(Circuit.ECircuit circuit) =>
-        Blobs.GetOrAdd(circuit, _ => new(() => Serializer.Serialize(Build(Venue(circuit))))).Value;
+    public static byte[] GetSerializedCircuit(Circuit.ECircuit circuit) =>
+        SerializedCircuits.GetOrAdd(circuit, _ => new(() => Serializer.Serialize(Build(GetVenue(circuit))))).Value;
 
     public static Venue ReadVenue(string path, Circuit.ECircuit circuit)
     {
@@ -31,93 +31,93 @@ public static class CircuitBuilder
     {
         if (venue.Layouts.Length == 0) throw new InvalidDataException($"{venue.Circuit} has no layout.");
 
-        var shapes = Array.ConvertAll(venue.Layouts, layout => new TrackShape(venue, layout));
-        var first = shapes[0];
-        var racing = first.RacingOffsets();
-        var pits = venue.Pits;
-        var lane = pits.Sign * PitLane.LaneOffset;
+        var trackShapes = Array.ConvertAll(venue.Layouts, layout => new TrackShape(venue, layout));
+        var first = trackShapes[0];
+        var racing = first.CalculateRacingLineOffsets();
+        var pitLane = venue.Pits;
+        var laneOffset = pitLane.Sign * PitLane.LaneOffset;
         return new()
         {
             // The scene gives the pole position's side as seen when facing the grid, so left and right are swapped.
-            a = venue.PoleSide == Side.Left
+            a = venue.PoleSide == TrackSide.Left
                 ? CircuitScene.PolePositionLocation.Right
                 : CircuitScene.PolePositionLocation.Left,
-            b = [.. venue.Layouts.Select((layout, i) => Lap(layout, shapes[i], i == 0 ? racing : shapes[i].RacingOffsets(), pits))],
-            c = Line(first, pits.LaneStart, pits.LaneEnd, lane, lane),
-            d = Line(first, pits.EntryStart, pits.LaneStart, OffsetAt(pits.EntryStart), lane),
-            e = Line(first, pits.LaneEnd, pits.ExitEnd, lane, OffsetAt(pits.ExitEnd)),
+            b = [.. venue.Layouts.Select((layout, i) => BuildLapPath(layout, trackShapes[i], i == 0 ? racing : trackShapes[i].CalculateRacingLineOffsets(), pitLane))],
+            c = Line(first, pitLane.LaneStart, pitLane.LaneEnd, laneOffset, laneOffset),
+            d = Line(first, pitLane.EntryStart, pitLane.LaneStart, GetRacingLineOffset(pitLane.EntryStart), laneOffset),
+            e = Line(first, pitLane.LaneEnd, pitLane.ExitEnd, laneOffset, GetRacingLineOffset(pitLane.ExitEnd)),
             f = [],
-            j = [.. Enumerable.Range(0, PitLane.Garages).Select(i => Garage(first, pits, pits.FirstGarage + i * PitLane.GarageSpacing))],
+            j = [.. Enumerable.Range(0, PitLane.GarageCount).Select(i => Garage(first, pitLane, pitLane.FirstGarage + i * PitLane.GarageSpacing))],
             m = new(Matrix4x4.identity),
         };
 
-        float OffsetAt(float distance)
+        float GetRacingLineOffset(float distance)
         {
-            var at = (distance / first.Length % 1 + 1) % 1 * racing.Length;
-            return float.Lerp(racing[(int)at % racing.Length], racing[((int)at + 1) % racing.Length], at % 1);
+            var pointIndex = (distance / first.Length % 1 + 1) % 1 * racing.Length;
+            return float.Lerp(racing[(int)pointIndex % racing.Length], racing[((int)pointIndex + 1) % racing.Length], pointIndex % 1);
         }
     }
 
-    private static CircuitConverter.SimplePathData Lap(
-        VenueLayout layout, TrackShape shape, float[] racing, PitLane pits)
+    private static CircuitConverter.SimplePathData BuildLapPath(
+        VenueLayout layout, TrackShape shape, float[] racing, PitLane pitLane)
     {
-        var center = shape.CenterLine();
-        var band = new Vector2[center.Length];
-        for (var i = 0; i < band.Length; i++) band[i] = shape.At(i * shape.Length / band.Length, racing[i]);
+        var centerLine = shape.GetCenterLine();
+        var racingLine = new Vector2[centerLine.Length];
+        for (var i = 0; i < racingLine.Length; i++) racingLine[i] = shape.At(i * shape.Length / racingLine.Length, racing[i]);
 
-        var lap = Path(PathData.Type.Loop, center, band);
-        lap.m = [AttackZone(layout, shape, shape.Length + pits.EntryStart)];
+        var lap = Path(PathData.Type.Loop, centerLine, racingLine);
+        lap.m = [CreateAttackZone(layout, shape, shape.Length + pitLane.EntryStart)];
         return lap;
     }
 
     /// <summary>Creates the attack-mode zone: eight gates on the outside of a slow corner, between start line and pit entry.</summary>
-    private static CircuitConverter.SimpleAttackMode AttackZone(VenueLayout layout, TrackShape shape, float pitEntry)
+    private static CircuitConverter.SimpleAttackMode CreateAttackZone(VenueLayout layout, TrackShape shape, float pitEntry)
     {
-        const float fromStart = 250, spacing = 15;
+        const float minStartDistance = 250, gateSpacing = 15;
 
         var last = pitEntry - 200;
-        var apex = fromStart;
+        var apexDistance = minStartDistance;
         if (layout.AttackCorner > 0)
         {
             var corner = layout.Corners[layout.AttackCorner - 1];
-            apex = NearestTo(new(corner[0], corner[1]));
+            apexDistance = FindNearestDistance(new(corner[0], corner[1]));
         }
         else
         {
-            for (var at = fromStart; at < last; at += 5)
-                if (MathF.Abs(shape.Curvature(at)) > MathF.Abs(shape.Curvature(apex))) apex = at;
+            for (var distance = minStartDistance; distance < last; distance += 5)
+                if (MathF.Abs(shape.GetCurvature(distance)) > MathF.Abs(shape.GetCurvature(apexDistance))) apexDistance = distance;
         }
 
-        var gate = (int)(apex / spacing);
-        return new() { s = gate - 4, e = gate + 4, i = shape.Curvature(apex) > 0 ? 1 : -1 };
+        var gate = (int)(apexDistance / gateSpacing);
+        return new() { s = gate - 4, e = gate + 4, i = shape.GetCurvature(apexDistance) > 0 ? 1 : -1 };
 
         // Converts the position of a corner in the venue's drawing, in
         // which the cars start towards +x, to the distance along the lap.
-        float NearestTo(Vector2 drawn)
+        float FindNearestDistance(Vector2 drawnCorner)
         {
             Vector2 origin = shape.At(0), ahead = shape.Forward(0), left = new(-ahead.Y, ahead.X);
-            var position = origin + ahead * drawn.X + left * drawn.Y;
-            var best = fromStart;
-            for (var at = fromStart; at < last; at += 5)
-                if (Vector2.Distance(shape.At(at), position) < Vector2.Distance(shape.At(best), position)) best = at;
+            var position = origin + ahead * drawnCorner.X + left * drawnCorner.Y;
+            var best = minStartDistance;
+            for (var distance = minStartDistance; distance < last; distance += 5)
+                if (Vector2.Distance(shape.At(distance), position) < Vector2.Distance(shape.At(best), position)) best = distance;
             return best;
         }
     }
 
-    private static CircuitConverter.SimpleGarageData Garage(TrackShape shape, PitLane pits, float middle)
+    private static CircuitConverter.SimpleGarageData Garage(TrackShape shape, PitLane pitLane, float garageDistance)
     {
-        const float boxRamp = 30, garageRamp = 36, beforeDoor = 20, parking = 16, firstPlace = 28.3f, secondPlace = 31.8f;
+        const float boxRampLength = 30, garageRampLength = 36, straightBeforeDoor = 20, parkingLength = 16, firstCarOffset = 28.3f, secondCarOffset = 31.8f;
 
-        float sign = pits.Sign, lane = sign * PitLane.LaneOffset, box = sign * PitLane.BoxOffset;
-        float[] places = [sign * firstPlace, sign * secondPlace];
+        float sideSign = pitLane.Sign, laneOffset = sideSign * PitLane.LaneOffset, boxOffset = sideSign * PitLane.BoxOffset;
+        float[] places = [sideSign * firstCarOffset, sideSign * secondCarOffset];
         return new()
         {
             a = TeamPitGarage.Direction.Clockwise,
-            b = Line(shape, middle - boxRamp, middle, lane, box),
-            c = Line(shape, middle, middle + boxRamp, box, lane),
-            d = Array.ConvertAll(places, place => Line(shape, middle - garageRamp, middle, lane, place, beforeDoor)),
+            b = Line(shape, garageDistance - boxRampLength, garageDistance, laneOffset, boxOffset),
+            c = Line(shape, garageDistance, garageDistance + boxRampLength, boxOffset, laneOffset),
+            d = Array.ConvertAll(places, place => Line(shape, garageDistance - garageRampLength, garageDistance, laneOffset, place, straightBeforeDoor)),
             // Cars park at the third gate of this path, so it begins a little behind them.
-            e = Array.ConvertAll(places, place => Line(shape, middle - parking, middle + garageRamp, place, lane, parking)),
+            e = Array.ConvertAll(places, place => Line(shape, garageDistance - parkingLength, garageDistance + garageRampLength, place, laneOffset, parkingLength)),
         };
     }
 
@@ -125,29 +125,29 @@ public static class CircuitBuilder
     private static CircuitConverter.SimplePathData Line(
         TrackShape shape, float from, float to, float fromOffset, float toOffset, float straight = 0)
     {
-        const float spacing = 14;
-        const int fewest = 6;
+        const float pointSpacing = 14;
+        const int minSteps = 6;
 
-        var steps = Math.Max((int)((to - from) / spacing), fewest);
+        var steps = Math.Max((int)((to - from) / pointSpacing), minSteps);
         var points = new Vector2[steps + 1];
         for (var i = 0; i <= steps; i++)
         {
-            var along = (to - from) * i / steps;
-            var share = Math.Clamp((along - straight) / (to - from - straight), 0, 1);
+            var distance = (to - from) * i / steps;
+            var share = Math.Clamp((distance - straight) / (to - from - straight), 0, 1);
             var blend = (1 - MathF.Cos(share * MathF.PI)) / 2;
-            points[i] = shape.At(from + along, float.Lerp(fromOffset, toOffset, blend));
+            points[i] = shape.At(from + distance, float.Lerp(fromOffset, toOffset, blend));
         }
         return Path(PathData.Type.Line, points, points);
     }
 
-    private static CircuitConverter.SimplePathData Path(PathData.Type type, Vector2[] center, Vector2[] racing) => new()
+    private static CircuitConverter.SimplePathData Path(PathData.Type type, Vector2[] centerLine, Vector2[] racing) => new()
     {
-        j = [Spline(center), Spline(racing)],
+        j = [CreateSplineData(centerLine), CreateSplineData(racing)],
         k = type,
         z = new(Matrix4x4.identity),
         m = [],
     };
 
-    private static CircuitConverter.SimpleSplineData Spline(Vector2[] points) =>
+    private static CircuitConverter.SimpleSplineData CreateSplineData(Vector2[] points) =>
         new() { p = Array.ConvertAll(points, point => CircuitConverter.TruncateVector3(new(point.X, 0, point.Y))) };
 }

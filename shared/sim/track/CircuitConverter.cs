@@ -20,12 +20,12 @@ public static class CircuitConverter
         {
             scene.polePositionLocation = a;
             scene.trackLayoutPath = ParsePaths(b);
-            Required(c).Parse(scene.pitlanePath);
-            Required(d).Parse(scene.pitlaneEntryPath);
-            Required(e).Parse(scene.pitlaneExitPath);
+            ThrowIfMissing(c).Parse(scene.pitlanePath);
+            ThrowIfMissing(d).Parse(scene.pitlaneEntryPath);
+            ThrowIfMissing(e).Parse(scene.pitlaneExitPath);
             scene.crashPaths = ParsePaths(f);
-            scene.teamPitGarages = Array.ConvertAll(Required(j), garage => garage.Parse());
-            Required(m).Parse(ref scene.matrix);
+            scene.teamPitGarages = Array.ConvertAll(ThrowIfMissing(j), garage => garage.Parse());
+            ThrowIfMissing(m).Parse(ref scene.matrix);
         }
     }
 
@@ -80,9 +80,9 @@ public static class CircuitConverter
             path.crashMinRotationValue = g;
             path.setParticleTypePerGate = h;
             path.gateParticleType = i ?? [];
-            path.splines = Array.ConvertAll(Required(j), spline => spline.Parse());
+            path.splines = Array.ConvertAll(ThrowIfMissing(j), spline => spline.Parse());
             path.type = k;
-            Required(z).Parse(ref component.mMatrix);
+            ThrowIfMissing(z).Parse(ref component.mMatrix);
             path.startGateID = l;
             path.attackModeData = SimpleAttackMode.Parse(m);
             return component;
@@ -109,8 +109,8 @@ public static class CircuitConverter
         public TeamPitGarage Parse() => new()
         {
             direction = a,
-            pitboxEntryPath = Required(b).Parse(),
-            pitboxExitPath = Required(c).Parse(),
+            pitboxEntryPath = ThrowIfMissing(b).Parse(),
+            pitboxExitPath = ThrowIfMissing(c).Parse(),
             garageEntryPath = ParsePaths(d),
             garageExitPath = ParsePaths(e),
         };
@@ -130,7 +130,7 @@ public static class CircuitConverter
         }
 
         public PathData.SplineData Parse() =>
-            new() { points = [.. Required(p).Select(point => point.Parse())], length = l };
+            new() { points = [.. ThrowIfMissing(p).Select(point => point.Parse())], length = l };
     }
 
     public class SimpleVector3
@@ -205,11 +205,11 @@ public static class CircuitConverter
 
     public static bool HasMoreThen3Decimals(float value) => value * 1000 % 1 != 0;
 
-    private static void Fill(CircuitScene scene, Func<CircuitData?> read)
+    private static void Fill(CircuitScene scene, Func<CircuitData?> readData)
     {
         try
         {
-            Required(read()).Parse(scene);
+            ThrowIfMissing(readData()).Parse(scene);
             scene.loadFailure = null;
         }
         catch (Exception error)
@@ -220,8 +220,8 @@ public static class CircuitConverter
     }
 
     private static PathDataComponent[] ParsePaths(SimplePathData[]? paths) =>
-        Array.ConvertAll(Required(paths), path => path.Parse());
+        Array.ConvertAll(ThrowIfMissing(paths), path => path.Parse());
 
-    private static T Required<T>(T? part) where T : class =>
+    private static T ThrowIfMissing<T>(T? part) where T : class =>
         part ?? throw new InvalidDataException($"A {typeof(T).Name} is missing.");
 }

@@ -9,7 +9,7 @@ public class CircuitScene
     public enum PolePositionLocation { Left, Right }
 
     /// <summary>The distance of the grid boxes from the centre line, in metres.</summary>
-    private const float GridOffset = 5;
+    private const float GridBoxOffset = 5;
 
     public static readonly int gridBoxCount = 20;
 
@@ -26,7 +26,7 @@ public class CircuitScene
     public int pitlaneExitTrackPathID, pitlaneEntryTrackPathID, safetyCarEndGateID;
 
     /// <summary>The share of the lap up to which a player can still call his car in.</summary>
-    public float lastPitCall01;
+    public float lastPitCallLapShare;
 
     private int[] mCrashPathsTrackPathIDs = [], mCrashPathFirstIDOutsideOfTrackBounds = [];
     private bool[] mIsCrashPathValidForCurrentLayout = [];
@@ -72,7 +72,7 @@ public class CircuitScene
         pitlaneEntryPath.Prepare(true);
         pitlaneExitPath.Prepare(true);
         foreach (var path in crashPaths) path.Prepare(false);
-        MeasureLayout(trackLayoutPath[layout].data);
+        MeasureLayoutSize(trackLayoutPath[layout].data);
 
         foreach (var garage in teamPitGarages) garage.Prepare();
         mTeamPitGarageCount = teamPitGarages.Length;
@@ -80,20 +80,20 @@ public class CircuitScene
     }
 
     /// <summary>Uses the prepared paths of another race's scene, which has the same circuit.</summary>
-    public void ShareCircuitData(CircuitScene prepared)
+    public void CopyPreparedPaths(CircuitScene preparedScene)
     {
-        polePositionLocation = prepared.polePositionLocation;
-        trackLayoutPath = prepared.trackLayoutPath;
-        pitlanePath = prepared.pitlanePath;
-        pitlaneEntryPath = prepared.pitlaneEntryPath;
-        pitlaneExitPath = prepared.pitlaneExitPath;
-        crashPaths = prepared.crashPaths;
-        teamPitGarages = prepared.teamPitGarages;
-        mTeamPitGarageCount = prepared.mTeamPitGarageCount;
-        matrix = prepared.matrix;
-        mLayoutMaxX = prepared.mLayoutMaxX;
-        mLayoutMaxY = prepared.mLayoutMaxY;
-        loadFailure = prepared.loadFailure;
+        polePositionLocation = preparedScene.polePositionLocation;
+        trackLayoutPath = preparedScene.trackLayoutPath;
+        pitlanePath = preparedScene.pitlanePath;
+        pitlaneEntryPath = preparedScene.pitlaneEntryPath;
+        pitlaneExitPath = preparedScene.pitlaneExitPath;
+        crashPaths = preparedScene.crashPaths;
+        teamPitGarages = preparedScene.teamPitGarages;
+        mTeamPitGarageCount = preparedScene.mTeamPitGarageCount;
+        matrix = preparedScene.matrix;
+        mLayoutMaxX = preparedScene.mLayoutMaxX;
+        mLayoutMaxY = preparedScene.mLayoutMaxY;
+        loadFailure = preparedScene.loadFailure;
     }
 
     public PathDataComponent GetTrackPath() => trackLayoutPath[(int)mTrackLayout];
@@ -116,26 +116,26 @@ public class CircuitScene
     private void SetPathIDs()
     {
         var track = GetTrackPath().data;
-        pitlaneExitTrackPathID = NextTrackGate(track, pitlaneExitPath.data.GetLastGate().position);
-        pitlaneEntryTrackPathID = NextTrackGate(track, pitlaneEntryPath.data.GetFirstGate().position);
+        pitlaneExitTrackPathID = FindNextTrackGate(track, pitlaneExitPath.data.GetLastGate().position);
+        pitlaneEntryTrackPathID = FindNextTrackGate(track, pitlaneEntryPath.data.GetFirstGate().position);
         safetyCarEndGateID = PathUtility.WrapIndex(pitlaneEntryTrackPathID - 10, track.gateCount);
 
         var entry = pitlaneEntryPath.data.GetFirstGate().position;
         var (gate, place) = (track.gates[PathController.FindGatesAround(track, entry).Previous], new PathSpline.SplinePosition { id = -1 });
         track.racingLineSpline.FindSplinePositionForPoint(entry, gate.racingLineStart, gate.racingLineEnd, ref place, -1);
-        lastPitCall01 = (place.pathDistance - TargetPointSteeringBehaviour.kPitlaneEntryBlend) / track.racingLineSpline.length;
+        lastPitCallLapShare = (place.pathDistance - TargetPointSteeringBehaviour.kPitlaneEntryBlendLength) / track.racingLineSpline.length;
 
         mCrashPathsTrackPathIDs = new int[crashPaths.Length];
         mCrashPathFirstIDOutsideOfTrackBounds = new int[crashPaths.Length];
         mIsCrashPathValidForCurrentLayout = new bool[crashPaths.Length];
         for (var i = 0; i < crashPaths.Length; i++)
         {
-            var lane = crashPaths[i].data;
-            var outside = PathUtility.GetFirstGateIDFurtherAwayThanWidth(lane, track);
-            mCrashPathsTrackPathIDs[i] = PathUtility.GetClosestTrackGateID(lane, track, false);
-            mCrashPathFirstIDOutsideOfTrackBounds[i] = outside;
+            var crashLane = crashPaths[i].data;
+            var firstOutsideGateID = PathUtility.GetFirstGateIDFurtherAwayThanWidth(crashLane, track);
+            mCrashPathsTrackPathIDs[i] = PathUtility.GetClosestTrackGateID(crashLane, track, false);
+            mCrashPathFirstIDOutsideOfTrackBounds[i] = firstOutsideGateID;
             mIsCrashPathValidForCurrentLayout[i] =
-                (lane.crashLaneForAnyLayout || lane.crashSplineForLayout == (int)mTrackLayout) && outside != 0;
+                (crashLane.crashLaneForAnyLayout || crashLane.crashSplineForLayout == (int)mTrackLayout) && firstOutsideGateID != 0;
         }
     }
 
@@ -145,7 +145,7 @@ public class CircuitScene
         var track = GetTrackPath().data;
         var step = 1.4f * VehicleConstants.vehicleLength;
         var side = polePositionLocation == PolePositionLocation.Left ? 1 : -1;
-        var center = new PathSpline.SplinePosition { id = -1 };
+        var centerPosition = new PathSpline.SplinePosition { id = -1 };
 
         var position = track.gates[track.startGateID].position;
         for (var i = 0; i < gridBoxCount; i++, side = -side)
@@ -159,10 +159,10 @@ public class CircuitScene
             (previous, _) = PathController.FindGatesAround(track, position);
             gate = track.gates[previous];
             track.centerLineSpline.FindSplinePositionForPoint(
-                position, gate.centerLineStart, gate.centerLineEnd, ref center, -1);
+                position, gate.centerLineStart, gate.centerLineEnd, ref centerPosition, -1);
             mGridBoxes[i].Setup(
-                matrix.MultiplyPoint3x4(center.position + center.right * (side * GridOffset)),
-                matrix.MultiplyPoint3x4(center.forward));
+                matrix.MultiplyPoint3x4(centerPosition.position + centerPosition.right * (side * GridBoxOffset)),
+                matrix.MultiplyPoint3x4(centerPosition.forward));
         }
     }
 
@@ -185,8 +185,8 @@ public class CircuitScene
     public int ValidCrashLanesCount()
     {
         var count = 0;
-        foreach (var valid in mIsCrashPathValidForCurrentLayout)
-            if (valid) count++;
+        foreach (var isValid in mIsCrashPathValidForCurrentLayout)
+            if (isValid) count++;
         return count;
     }
 
@@ -203,15 +203,15 @@ public class CircuitScene
         if (crashPaths.Length == 0) return null;
 
         var from = SimRandomUtility.GetRandom(0, crashPaths.Length);
-        PathDataComponent? found = null;
+        PathDataComponent? chosenLane = null;
         for (var i = 0; i < crashPaths.Length; i++)
         {
             if (!mIsCrashPathValidForCurrentLayout[i]) continue;
-            found = crashPaths[i];
+            chosenLane = crashPaths[i];
             index = i;
             if (i >= from) break;
         }
-        return found;
+        return chosenLane;
     }
 
     /// <summary>
@@ -241,7 +241,7 @@ public class CircuitScene
         return crashPaths[index];
     }
 
-    private void MeasureLayout(PathData track)
+    private void MeasureLayoutSize(PathData track)
     {
         foreach (ref var sample in track.racingLineSpline.splinePositions.AsSpan())
         {
@@ -250,6 +250,6 @@ public class CircuitScene
         }
     }
 
-    private static int NextTrackGate(PathData track, SimVector3 position) =>
+    private static int FindNextTrackGate(PathData track, SimVector3 position) =>
         PathController.FindGatesAround(track, position).Next;
 }

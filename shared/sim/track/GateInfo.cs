@@ -56,11 +56,11 @@ public class GateInfo
             lap = mLapData.Length - 1;
         }
 
-        ref var crossings = ref mLapData[lap];
-        if (crossings.carsCrossed[vehicle.id]) return;
-        crossings.carsCrossed[vehicle.id] = true;
-        var place = crossings.index++;
-        crossings.entries[place] = new() { vehicle = vehicle, time = sessionTime };
+        ref var lapCrossings = ref mLapData[lap];
+        if (lapCrossings.carsCrossed[vehicle.id]) return;
+        lapCrossings.carsCrossed[vehicle.id] = true;
+        var place = lapCrossings.index++;
+        lapCrossings.entries[place] = new() { vehicle = vehicle, time = sessionTime };
 
         if (place == 0)
         {
@@ -68,11 +68,11 @@ public class GateInfo
             timer.SetGapToAhead(0);
             return;
         }
-        ref var ahead = ref crossings.entries[place - 1];
+        ref var ahead = ref lapCrossings.entries[place - 1];
         var gap = sessionTime - ahead.time;
         timer.SetGapToAhead(gap);
         ahead.vehicle.timer.SetGapToBehind(gap);
-        timer.SetGapToLeader(sessionTime - LeaderTime(crossings, vehicle.leader));
+        timer.SetGapToLeader(sessionTime - GetLeaderTime(lapCrossings, vehicle.leader));
     }
 
     /// <summary>
@@ -80,24 +80,24 @@ public class GateInfo
     /// standings, which can be a second old, say otherwise. Only if the present leader passed more
     /// than a second later does his own time count, because the first car has then stopped or retired.
     /// </summary>
-    private static float LeaderTime(in LapData crossings, RacingVehicle? leader)
+    private static float GetLeaderTime(in LapData lapCrossings, RacingVehicle? leader)
     {
-        const float settled = 1;
-        var first = crossings.entries[0].time;
-        for (var i = 1; i < crossings.index; i++)
-            if (crossings.entries[i].vehicle == leader && crossings.entries[i].time - first > settled) return crossings.entries[i].time;
+        const float standingsDelaySeconds = 1;
+        var first = lapCrossings.entries[0].time;
+        for (var i = 1; i < lapCrossings.index; i++)
+            if (lapCrossings.entries[i].vehicle == leader && lapCrossings.entries[i].time - first > standingsDelaySeconds) return lapCrossings.entries[i].time;
         return first;
     }
 
     public float GetTimeGapBetweenVehicles(Vehicle vehicle1, Vehicle vehicle2) =>
         GetTimeGapBetweenVehicles(GetVehicleSessionTime(vehicle1), vehicle2);
 
-    public float GetTimeGapBetweenVehicles(float time1, Vehicle vehicle)
+    public float GetTimeGapBetweenVehicles(float firstTime, Vehicle vehicle)
     {
-        var time2 = GetVehicleSessionTime(vehicle);
-        if (time1 == float.MaxValue || time2 == float.MaxValue) return float.MaxValue;
-        if (SimMathf.Approximately(time1, 0) || SimMathf.Approximately(time2, 0)) return float.MaxValue;
-        return SimMathf.Abs(time1 - time2);
+        var secondTime = GetVehicleSessionTime(vehicle);
+        if (firstTime == float.MaxValue || secondTime == float.MaxValue) return float.MaxValue;
+        if (SimMathf.Approximately(firstTime, 0) || SimMathf.Approximately(secondTime, 0)) return float.MaxValue;
+        return SimMathf.Abs(firstTime - secondTime);
     }
 
     /// <summary>When a car last passed this gate; <see cref="float.MaxValue"/> if it hasn't yet, and for the safety car.</summary>

@@ -8,49 +8,49 @@ namespace VLTShared;
 public partial class PathController
 {
     /// <summary>The largest distance, in gates, at which another car counts as near.</summary>
-    private const int NearbyGates = 10;
+    private const int MaxNearbyGates = 10;
 
     /// <summary>The largest gap, in seconds, at which a car may attack the one ahead.</summary>
-    private const float AttackGap = 1.5f;
+    private const float MaxAttackGapSeconds = 1.5f;
 
-    private const float kAlongside = 8f;
-    private const float kPullOutDistance = 40f;
+    private const float kAlongsideDistance = 8f;
+    private const float kMaxPullOutDistance = 40f;
 
     public Vehicle? vehicleAheadOnPath, vehicleBehindOnPath;
 
-    private CarPositionTable mPositions = null!;
+    private CarPositionTable mCarPositions = null!;
     private int mSlot;
-    private PathType mToldPath;
+    private PathType mRecordedPathType;
 
     /// <summary>The distance along the path to each car, in metres; positive if that car is ahead. Only up to date for cars that are near.</summary>
-    private readonly float[] mDistances = new float[CarPositionTable.SlotCount];
-    private float mNearestDistance;
+    private readonly float[] mDistancesToCars = new float[CarPositionTable.SlotCount];
+    private float mNearestObstacleDistance;
 
     // Sets of cars, with a bit for each slot. A car's own slot is never set.
-    private uint mNearby, mOnComparablePath, mBehind, mAhead, mBeside, mInOvertakeZoneOf, mInTheWay;
+    private uint mNearbyCars, mCarsOnComparablePath, mCarsInFront, mCarsBehind, mCarsBeside, mCarsInOvertakeReach, mCarsInTheWay;
 
-    public Vehicle GetNearbyObstacle(int slot) => mPositions.vehicles[slot];
+    public Vehicle GetNearbyObstacle(int slot) => mCarPositions.vehicles[slot];
 
-    public int GetNearbyObstacleCount() => BitOperations.PopCount(mNearby);
+    public int GetNearbyObstacleCount() => BitOperations.PopCount(mNearbyCars);
 
     /// <summary>The obstacles in this car's way, as a set of slots.</summary>
-    internal uint nearbyObstaclesInTheWay => mInTheWay;
+    internal uint nearbyObstaclesInTheWay => mCarsInTheWay;
 
     /// <summary>The distance to the nearest obstacle, ahead or behind, in metres.</summary>
-    internal float distanceToNearestObstacle => mNearestDistance;
+    internal float distanceToNearestObstacle => mNearestObstacleDistance;
 
     /// <summary>The distance along the path to another car in metres; positive if that car is ahead.</summary>
-    public float GetPathDistanceToVehicle(Vehicle vehicle) => mDistances[vehicle.pathController.mSlot];
+    public float GetPathDistanceToVehicle(Vehicle vehicle) => mDistancesToCars[vehicle.pathController.mSlot];
 
-    public bool IsBehindVehicle(Vehicle vehicle) => Has(mBehind, vehicle);
-    public bool IsAheadOfVehicle(Vehicle vehicle) => Has(mAhead, vehicle);
-    public bool IsBesideVehicle(Vehicle vehicle) => Has(mBeside, vehicle);
-    public bool IsOnComparablePath(Vehicle vehicle) => Has(mOnComparablePath, vehicle);
-    public bool IsInOvertakeZoneOf(Vehicle vehicle) => Has(mInOvertakeZoneOf, vehicle);
+    public bool IsBehindVehicle(Vehicle vehicle) => ContainsCar(mCarsInFront, vehicle);
+    public bool IsAheadOfVehicle(Vehicle vehicle) => ContainsCar(mCarsBehind, vehicle);
+    public bool IsBesideVehicle(Vehicle vehicle) => ContainsCar(mCarsBeside, vehicle);
+    public bool IsOnComparablePath(Vehicle vehicle) => ContainsCar(mCarsOnComparablePath, vehicle);
+    public bool IsInOvertakeZoneOf(Vehicle vehicle) => ContainsCar(mCarsInOvertakeReach, vehicle);
 
     /// <summary>Whether the two cars are so close that they would touch if they were on the same line.</summary>
     public bool IsAlongsideVehicle(Vehicle vehicle) =>
-        IsOnComparablePath(vehicle) && SimMathf.Abs(GetPathDistanceToVehicle(vehicle)) < kAlongside;
+        IsOnComparablePath(vehicle) && SimMathf.Abs(GetPathDistanceToVehicle(vehicle)) < kAlongsideDistance;
 
     /// <summary>
     /// Whether the car should leave the racing line to overtake: on a straight, close behind
@@ -59,44 +59,44 @@ public partial class PathController
     public bool CanPullOutBehind(Vehicle vehicle)
     {
         var distance = GetPathDistanceToVehicle(vehicle);
-        return SimMathf.Abs(distance) < kAlongside || distance > 0f && distance < kPullOutDistance && IsOnStraight();
+        return SimMathf.Abs(distance) < kAlongsideDistance || distance > 0f && distance < kMaxPullOutDistance && IsOnStraight();
     }
 
     /// <summary>The cars on the track to which this car keeps its distance, as a set of slots.</summary>
-    internal uint FindCarsToMind(float reach)
+    internal uint FindCarsToKeepDistanceTo(float maxDistance)
     {
         // While overtaking is forbidden, even a car that is only a metre ahead must not be passed.
-        var cars = (mRace.sessionManager.isOvertakingForbidden ? mOnComparablePath & FindFurtherAheadThan(0f) : mBehind) & FindCloserThan(reach);
+        var cars = (mRace.sessionManager.isOvertakingForbidden ? mCarsOnComparablePath & FindCarsFurtherAheadThan(0f) : mCarsInFront) & FindCarsCloserThan(maxDistance);
         // Counts only cars whose slot comes before that of the first ignored car.
-        var ignored = mOnComparablePath & mPositions.ignored;
-        return cars & (ignored & 0 - ignored) - 1;
+        var ignoredNearbyCars = mCarsOnComparablePath & mCarPositions.ignoredNearbyCars;
+        return cars & (ignoredNearbyCars & 0 - ignoredNearbyCars) - 1;
     }
 
     public void FindNearbyObstacles()
     {
         var gate = mCurrentPath.previousGateId;
         var data = mCurrentPath.data;
-        var min = PathUtility.CalculatePathIndex(gate - NearbyGates, data.gateCount, data.type);
-        var max = PathUtility.CalculatePathIndex(gate + NearbyGates, data.gateCount, data.type);
+        var min = PathUtility.CalculatePathIndex(gate - MaxNearbyGates, data.gateCount, data.type);
+        var max = PathUtility.CalculatePathIndex(gate + MaxNearbyGates, data.gateCount, data.type);
 
-        mNearby = 0;
-        for (var near = mPositions.FindMeeting(mCurrentPathType, min, max); near != 0; near &= near - 1)
-            if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(near)))) mNearby |= near & 0 - near;
+        mNearbyCars = 0;
+        for (var remainingCars = mCarPositions.FindPossibleObstacles(mCurrentPathType, min, max); remainingCars != 0; remainingCars &= remainingCars - 1)
+            if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(remainingCars)))) mNearbyCars |= remainingCars & 0 - remainingCars;
 
         // The cars ahead, beside and behind are found by the distances of the last step. For a car that has just come near, these can be older.
-        mOnComparablePath = mCurrentPathType == PathType.Track
-            ? mNearby & mPositions.FindOn(PathType.Track) & ~(1u << CarPositionTable.SafetyCarSlot)
+        mCarsOnComparablePath = mCurrentPathType == PathType.Track
+            ? mNearbyCars & mCarPositions.GetCarsOnPath(PathType.Track) & ~(1u << CarPositionTable.SafetyCarSlot)
             : 0;
-        mBeside = mOnComparablePath & FindCloserThan(VehicleConstants.vehicleLength);
-        mBehind = mOnComparablePath & ~mBeside & FindFurtherAheadThan(0f);
-        mAhead = mOnComparablePath & ~mBeside & ~mBehind;
+        mCarsBeside = mCarsOnComparablePath & FindCarsCloserThan(VehicleConstants.vehicleLength);
+        mCarsInFront = mCarsOnComparablePath & ~mCarsBeside & FindCarsFurtherAheadThan(0f);
+        mCarsBehind = mCarsOnComparablePath & ~mCarsBeside & ~mCarsInFront;
 
-        mInOvertakeZoneOf = 0;
+        mCarsInOvertakeReach = 0;
         var gateInfo = mRace.sessionManager.GetGateTimer(gate);
-        var ownTime = gateInfo.GetVehicleSessionTime(mVehicle);
-        for (var ahead = mBehind; ahead != 0; ahead &= ahead - 1)
-            if (CalculateIsInOvertakeZoneOf(GetNearbyObstacle(BitOperations.TrailingZeroCount(ahead)), gateInfo, ownTime))
-                mInOvertakeZoneOf |= ahead & 0 - ahead;
+        var ownGateTime = gateInfo.GetVehicleSessionTime(mVehicle);
+        for (var ahead = mCarsInFront; ahead != 0; ahead &= ahead - 1)
+            if (CalculateIsInOvertakeZoneOf(GetNearbyObstacle(BitOperations.TrailingZeroCount(ahead)), gateInfo, ownGateTime))
+                mCarsInOvertakeReach |= ahead & 0 - ahead;
 
         UpdateDistancesToObstacles();
     }
@@ -112,57 +112,57 @@ public partial class PathController
 
     private void UpdatePositionTable()
     {
-        if (mToldPath != mCurrentPathType) mPositions.TellPath(mSlot, mToldPath, mToldPath = mCurrentPathType);
-        mPositions.Tell(mSlot, mCurrentPath.previousGateId, mPath[(int)PathType.Track].previousGateId,
+        if (mRecordedPathType != mCurrentPathType) mCarPositions.SetPath(mSlot, mRecordedPathType, mRecordedPathType = mCurrentPathType);
+        mCarPositions.SetPosition(mSlot, mCurrentPath.previousGateId, mPath[(int)PathType.Track].previousGateId,
             mCurrentPath.racingLinePosition.pathDistance);
-        UpdateIgnored();
+        UpdateIsIgnored();
     }
 
-    internal void UpdateIgnored() => mPositions.TellWhetherIgnored(mSlot,
+    internal void UpdateIsIgnored() => mCarPositions.SetIsIgnored(mSlot,
         !mVehicle.GetEligableForPathStateAvoidance() || mVehicle.mPerformance.IsExperiencingCriticalIssue());
 
     public void UpdateDistancesToObstacles()
     {
-        if (mNearby == 0)
+        if (mNearbyCars == 0)
         {
-            mInTheWay = 0;
+            mCarsInTheWay = 0;
             vehicleAheadOnPath = vehicleBehindOnPath = null;
             return;
         }
 
-        var meeting = mNearby & mPositions.FindMeeting(mCurrentPathType);
-        for (var gone = mNearby & ~meeting; gone != 0; gone &= gone - 1)
-            mDistances[BitOperations.TrailingZeroCount(gone)] = float.MaxValue;
+        var possibleObstacles = mNearbyCars & mCarPositions.FindPossibleObstacles(mCurrentPathType);
+        for (var distantCars = mNearbyCars & ~possibleObstacles; distantCars != 0; distantCars &= distantCars - 1)
+            mDistancesToCars[BitOperations.TrailingZeroCount(distantCars)] = float.MaxValue;
 
         // Read as integers, positive floats keep their order and negative ones come after them. So the
         // nearest car ahead has the lowest value, and with the signs reversed the nearest car behind.
-        var signs = Vector256.Create(0x80000000);
+        var signBits = Vector256.Create(0x80000000);
         var slots = Vector256.Create(1u, 2, 4, 8, 16, 32, 64, 128);
         var length = Vector256.Create(mCurrentPath.data.length);
         var own = Vector256.Create(mCurrentPath.racingLinePosition.pathDistance);
-        var nobody = Vector256.Create(float.MaxValue);
-        Vector256<uint> nearestAhead = nobody.AsUInt32(), nearestBehind = nearestAhead;
-        var distances = Vectors(mDistances);
-        var places = Vectors(mPositions.distances);
+        var noDistance = Vector256.Create(float.MaxValue);
+        Vector256<uint> nearestAhead = noDistance.AsUInt32(), nearestBehind = nearestAhead;
+        var distances = ToVectors(mDistancesToCars);
+        var places = ToVectors(mCarPositions.pathDistances);
         for (var i = 0; i < distances.Length && i < places.Length; i++)
         {
-            var isMeeting = Vector256.Equals(Vector256.Create(meeting >> i * Vector256<float>.Count) & slots, slots).AsSingle();
-            var distance = ShorterWayRound(places[i] - own, length);
-            distances[i] = Vector256.ConditionalSelect(isMeeting, distance, distances[i]);
+            var isPossibleObstacle = Vector256.Equals(Vector256.Create(possibleObstacles >> i * Vector256<float>.Count) & slots, slots).AsSingle();
+            var distance = GetShorterLapDistances(places[i] - own, length);
+            distances[i] = Vector256.ConditionalSelect(isPossibleObstacle, distance, distances[i]);
 
-            var bits = Vector256.ConditionalSelect(isMeeting, distance, nobody).AsUInt32();
+            var bits = Vector256.ConditionalSelect(isPossibleObstacle, distance, noDistance).AsUInt32();
             nearestAhead = Vector256.Min(nearestAhead, bits);
-            nearestBehind = Vector256.Min(nearestBehind, bits ^ signs);
+            nearestBehind = Vector256.Min(nearestBehind, bits ^ signBits);
         }
-        float ahead = Lowest(nearestAhead), behind = Lowest(nearestBehind);
-        mNearestDistance = SimMathf.Min(ahead, behind);
-        mInTheWay = mNearby & (FindCloserThan(kAlongside)
-            | FindFurtherAheadThan(-kAlongside) & (mInOvertakeZoneOf | mPositions.crossing));
+        float ahead = GetLowestValue(nearestAhead), behind = GetLowestValue(nearestBehind);
+        mNearestObstacleDistance = SimMathf.Min(ahead, behind);
+        mCarsInTheWay = mNearbyCars & (FindCarsCloserThan(kAlongsideDistance)
+            | FindCarsFurtherAheadThan(-kAlongsideDistance) & (mCarsInOvertakeReach | mCarPositions.carsEnteringOrLeavingPits));
 
         // Writes these fields only when they change, which is rare,
         // because writing a reference takes longer than comparing it.
-        var vehicleAhead = FindAt(ahead, meeting);
-        var vehicleBehind = FindAt(-behind, meeting);
+        var vehicleAhead = FindCarAtDistance(ahead, possibleObstacles);
+        var vehicleBehind = FindCarAtDistance(-behind, possibleObstacles);
         if (vehicleAheadOnPath != vehicleAhead) vehicleAheadOnPath = vehicleAhead;
         if (vehicleBehindOnPath != vehicleBehind) vehicleBehindOnPath = vehicleBehind;
     }
@@ -171,51 +171,51 @@ public partial class PathController
     /// Converts distances on a lap to the shorter way round; positive if the
     /// other car is ahead. Cars within a tenth of a millimetre count as level.
     /// </summary>
-    private static Vector256<float> ShorterWayRound(Vector256<float> distance, Vector256<float> length)
+    private static Vector256<float> GetShorterLapDistances(Vector256<float> distance, Vector256<float> length)
     {
         var size = Vector256.Abs(distance);
-        var around = length - size;
+        var oppositeDistance = length - size;
         var isLevel = Vector256.LessThanOrEqual(size, Vector256.Create(0.0001f));
-        var shorter = Vector256.ConditionalSelect(Vector256.LessThan(around, size), Vector256.CopySign(around, -distance), distance);
-        return Vector256.AndNot(shorter, isLevel);
+        var shorterDistance = Vector256.ConditionalSelect(Vector256.LessThan(oppositeDistance, size), Vector256.CopySign(oppositeDistance, -distance), distance);
+        return Vector256.AndNot(shorterDistance, isLevel);
     }
 
-    private static float Lowest(Vector256<uint> bits)
+    private static float GetLowestValue(Vector256<uint> bits)
     {
-        var half = Vector128.Min(bits.GetLower(), bits.GetUpper());
-        half = Vector128.Min(half, Vector128.Shuffle(half, Vector128.Create(2u, 3, 0, 1)));
-        half = Vector128.Min(half, Vector128.Shuffle(half, Vector128.Create(1u, 0, 3, 2)));
-        return half.AsSingle().ToScalar();
+        var lowestValues = Vector128.Min(bits.GetLower(), bits.GetUpper());
+        lowestValues = Vector128.Min(lowestValues, Vector128.Shuffle(lowestValues, Vector128.Create(2u, 3, 0, 1)));
+        lowestValues = Vector128.Min(lowestValues, Vector128.Shuffle(lowestValues, Vector128.Create(1u, 0, 3, 2)));
+        return lowestValues.AsSingle().ToScalar();
     }
 
-    private static Span<Vector256<float>> Vectors(float[] values) => MemoryMarshal.Cast<float, Vector256<float>>(values.AsSpan());
+    private static Span<Vector256<float>> ToVectors(float[] values) => MemoryMarshal.Cast<float, Vector256<float>>(values.AsSpan());
 
-    private Vehicle? FindAt(float distance, uint cars)
+    private Vehicle? FindCarAtDistance(float distance, uint cars)
     {
         if (SimMathf.Abs(distance) == float.MaxValue) return null;
-        var wanted = Vector256.Create(distance);
-        var found = 0u;
-        var distances = Vectors(mDistances);
-        for (var i = 0; i < distances.Length; i++) found |= CarPositionTable.ToSet(Vector256.Equals(distances[i], wanted), i);
-        return GetNearbyObstacle(BitOperations.TrailingZeroCount(found & cars));
+        var wantedDistance = Vector256.Create(distance);
+        var foundCars = 0u;
+        var distances = ToVectors(mDistancesToCars);
+        for (var i = 0; i < distances.Length; i++) foundCars |= CarPositionTable.ToCarSet(Vector256.Equals(distances[i], wantedDistance), i);
+        return GetNearbyObstacle(BitOperations.TrailingZeroCount(foundCars & cars));
     }
 
-    private uint FindCloserThan(float distance)
+    private uint FindCarsCloserThan(float distance)
     {
         var limit = Vector256.Create(distance);
-        var found = 0u;
-        var distances = Vectors(mDistances);
-        for (var i = 0; i < distances.Length; i++) found |= CarPositionTable.ToSet(Vector256.LessThan(Vector256.Abs(distances[i]), limit), i);
-        return found;
+        var foundCars = 0u;
+        var distances = ToVectors(mDistancesToCars);
+        for (var i = 0; i < distances.Length; i++) foundCars |= CarPositionTable.ToCarSet(Vector256.LessThan(Vector256.Abs(distances[i]), limit), i);
+        return foundCars;
     }
 
-    private uint FindFurtherAheadThan(float distance)
+    private uint FindCarsFurtherAheadThan(float distance)
     {
         var limit = Vector256.Create(distance);
-        var found = 0u;
-        var distances = Vectors(mDistances);
-        for (var i = 0; i < distances.Length; i++) found |= CarPositionTable.ToSet(Vector256.GreaterThan(distances[i], limit), i);
-        return found;
+        var foundCars = 0u;
+        var distances = ToVectors(mDistancesToCars);
+        for (var i = 0; i < distances.Length; i++) foundCars |= CarPositionTable.ToCarSet(Vector256.GreaterThan(distances[i], limit), i);
+        return foundCars;
     }
 
     public bool CalculateIsInOvertakeZoneOf(Vehicle vehicleAhead, GateInfo gateInfo, float ownGateTime)
@@ -227,13 +227,13 @@ public partial class PathController
         if (session.hasSessionEnded) return false;
         if (session.sessionType == SessionDetails.SessionType.Race)
             return ownGateTime < float.MaxValue
-                && gateInfo.GetTimeGapBetweenVehicles(ownGateTime, vehicleAhead) < AttackGap;
+                && gateInfo.GetTimeGapBetweenVehicles(ownGateTime, vehicleAhead) < MaxAttackGapSeconds;
 
-        const float closingTime = 0.5f, closeInLengths = 6;
+        const float maxClosingSeconds = 0.5f, closeCarLengths = 6;
         if (vehicleAhead.pathController.IsOnStraight() && vehicleAhead.speed < mVehicle.speed
-            && (distance - VehicleConstants.vehicleLength) / (mVehicle.speed - vehicleAhead.speed) < closingTime) return true;
-        return distance < closeInLengths * VehicleConstants.vehicleLength;
+            && (distance - VehicleConstants.vehicleLength) / (mVehicle.speed - vehicleAhead.speed) < maxClosingSeconds) return true;
+        return distance < closeCarLengths * VehicleConstants.vehicleLength;
     }
 
-    private static bool Has(uint cars, Vehicle vehicle) => (cars >> vehicle.pathController.mSlot & 1) != 0;
+    private static bool ContainsCar(uint cars, Vehicle vehicle) => (cars >> vehicle.pathController.mSlot & 1) != 0;
 }

@@ -32,7 +32,7 @@ public partial class PathController
         private PathData? _data;
         private int _previousGateId = -1, _nextGateId = -1;
         private PathSpline.SplinePosition _centerLinePosition = new() { id = -1 };
-        private bool _centerLineIsOld;
+        private bool _isCenterLinePositionOutdated;
 
         public int previousGateId
         {
@@ -48,7 +48,7 @@ public partial class PathController
 
         public PathData data
         {
-            get => _data ??= Resolve();
+            get => _data ??= FindPathData();
             internal set => _data = value;
         }
 
@@ -57,7 +57,7 @@ public partial class PathController
         {
             get
             {
-                if (_centerLineIsOld) ProjectOntoCenterLine();
+                if (_isCenterLinePositionOutdated) UpdateCenterLinePosition();
                 return ref _centerLinePosition;
             }
         }
@@ -75,30 +75,30 @@ public partial class PathController
             _data = vehicle.race.circuitScene.GetRandomCrashLane(out crashPathID, vehicle, laneIndex)!.data;
         }
 
-        internal void ForgetPositions()
+        internal void ResetPositions()
         {
             racingLinePosition.id = -1;
             _centerLinePosition.id = -1;
         }
 
-        internal void OnMoved() => _centerLineIsOld = true;
+        internal void OnMoved() => _isCenterLinePositionOutdated = true;
 
-        private void ProjectOntoCenterLine()
+        private void UpdateCenterLinePosition()
         {
-            _centerLineIsOld = false;
+            _isCenterLinePositionOutdated = false;
             var gate = previousGate!;
-            var line = racingLinePosition;
+            var racingPosition = racingLinePosition;
             data.centerLineSpline.FindSplinePositionForPoint(
-                line.position, gate.centerLineStart, gate.centerLineEnd, ref _centerLinePosition, _centerLinePosition.id);
+                racingPosition.position, gate.centerLineStart, gate.centerLineEnd, ref _centerLinePosition, _centerLinePosition.id);
 
             // Move the centre-line position along the road until it is level with the position on the racing line.
-            var along = SimVector3.Dot(line.position - _centerLinePosition.position, line.forward);
-            _centerLinePosition.position += line.forward * along;
-            _centerLinePosition.forward = line.forward;
-            _centerLinePosition.right = line.right;
+            var distanceAlongRoad = SimVector3.Dot(racingPosition.position - _centerLinePosition.position, racingPosition.forward);
+            _centerLinePosition.position += racingPosition.forward * distanceAlongRoad;
+            _centerLinePosition.forward = racingPosition.forward;
+            _centerLinePosition.right = racingPosition.right;
         }
 
-        private PathData Resolve()
+        private PathData FindPathData()
         {
             var race = vehicle.race;
             var circuit = race.circuitScene;
@@ -136,7 +136,7 @@ public partial class PathController
     /// The next gate of the track that a car in the pit lane has to pass. Each
     /// gate counts once, whether the car passes it on the track or beside it.
     /// </summary>
-    private int mNextGateOffTrack = -1;
+    private int mNextTrackGateFromPits = -1;
     private Vehicle mVehicle = null!;
     private RacingVehicle? mCar;
     private RaceManager mRace = null!;
@@ -159,9 +159,9 @@ public partial class PathController
         mVehicle = vehicle;
         mCar = vehicle as RacingVehicle;
         mRace = vehicle.race;
-        mSlot = CarPositionTable.SlotOf(vehicle);
-        mPositions = mRace.vehicleManager.carPositions;
-        mPositions.Add(mSlot, vehicle);
+        mSlot = CarPositionTable.GetSlot(vehicle);
+        mCarPositions = mRace.vehicleManager.carPositions;
+        mCarPositions.Add(mSlot, vehicle);
         for (var type = 0; type < mPath.Length; type++)
             mPath[type] = new() { pathType = (PathType)type, vehicle = vehicle };
         SetCurrentPath(PathType.Track);
@@ -171,7 +171,7 @@ public partial class PathController
     public void SetCurrentPath(PathType type)
     {
         if (mCurrentPathTypeInt == (int)PathType.Track && type != PathType.Track)
-            mNextGateOffTrack = mPath[(int)PathType.Track].nextGateId;
+            mNextTrackGateFromPits = mPath[(int)PathType.Track].nextGateId;
 
         mCurrentPathType = type;
         mCurrentPathTypeInt = (int)type;
@@ -182,16 +182,16 @@ public partial class PathController
             path.previousGateId = path.data.gateCount - 2;
             path.nextGateId = path.data.gateCount - 1;
         }
-        if (type == PathType.Track && mNextGateOffTrack >= 0)
+        if (type == PathType.Track && mNextTrackGateFromPits >= 0)
         {
             // A car that comes back from the pits continues with the first gate that it hasn't passed yet.
-            const int closeBy = 3;
-            if (Math.Abs(GatesUntil(path.nextGateId)) <= closeBy)
+            const int maxGateDifference = 3;
+            if (Math.Abs(CountTrackGatesUntil(path.nextGateId)) <= maxGateDifference)
             {
-                path.nextGateId = mNextGateOffTrack;
-                path.previousGateId = PathUtility.WrapIndex(mNextGateOffTrack - 1, path.data.gateCount);
+                path.nextGateId = mNextTrackGateFromPits;
+                path.previousGateId = PathUtility.WrapIndex(mNextTrackGateFromPits - 1, path.data.gateCount);
             }
-            mNextGateOffTrack = -1;
+            mNextTrackGateFromPits = -1;
         }
 
         if (path.nextGate!.gateType == PathData.GateType.BrakingZone)
@@ -199,7 +199,7 @@ public partial class PathController
         else
             FindNextBrakingGate();
 
-        path.ForgetPositions();
+        path.ResetPositions();
         UpdatePathPositionData();
         FindNearbyObstacles();
         mVehicle.OnEnterPath();
@@ -224,16 +224,16 @@ public partial class PathController
     {
         var data = path.data;
         var gate = path.previousGate!;
-        ref var line = ref path.racingLinePosition;
+        ref var racingPosition = ref path.racingLinePosition;
         data.racingLineSpline.FindSplinePositionForPoint(
-            position, gate.racingLineStart, gate.racingLineEnd, ref line, line.id);
+            position, gate.racingLineStart, gate.racingLineEnd, ref racingPosition, racingPosition.id);
         path.OnMoved();
 
         // Only the sideways part of the offset counts, so remove the part along the line.
-        var offset = position - line.position;
-        offset -= line.forward * SimVector3.Dot(offset, line.forward);
-        var space = offset.magnitude / data.width;
-        path.pathSpace = SimVector3.Dot(offset, line.right) < 0 ? -space : space;
+        var offset = position - racingPosition.position;
+        offset -= racingPosition.forward * SimVector3.Dot(offset, racingPosition.forward);
+        var offsetInWidths = offset.magnitude / data.width;
+        path.pathSpace = SimVector3.Dot(offset, racingPosition.right) < 0 ? -offsetInWidths : offsetInWidths;
     }
 
     public static void UpdatePathToNearestGate(Path path, SimVector3 position, Vehicle? vehicle)
@@ -265,24 +265,24 @@ public partial class PathController
     /// <summary>Finds the gates before and after a position, searching only between two gates. The first one may lie before the start line.</summary>
     public static (int Previous, int Next) FindGatesAround(PathData path, SimVector3 position, int first, int last)
     {
-        var nearest = first;
-        var nearestDistance = float.MaxValue;
+        var nearestGateId = first;
+        var nearestSquaredDistance = float.MaxValue;
         var gates = CollectionsMarshal.AsSpan(path.gates);
         for (var i = first; ; i = i + 1 < gates.Length ? i + 1 : 0)
         {
             var distance = (position - gates[i].position).sqrMagnitude;
-            if (distance < nearestDistance)
+            if (distance < nearestSquaredDistance)
             {
-                nearestDistance = distance;
-                nearest = i;
+                nearestSquaredDistance = distance;
+                nearestGateId = i;
             }
             if (i == last) break;
         }
 
-        if (HasPassed(position, path.gates[nearest]))
-            return (nearest, PathUtility.CalculatePathIndex(nearest + 1, path.gates.Count, path.type));
-        if (path.type == PathData.Type.Loop) return (PathUtility.WrapIndex(nearest - 1, path.gates.Count), nearest);
-        return nearest <= 1 ? (0, 1) : (nearest - 1, nearest);
+        if (HasPassedGate(position, path.gates[nearestGateId]))
+            return (nearestGateId, PathUtility.CalculatePathIndex(nearestGateId + 1, path.gates.Count, path.type));
+        if (path.type == PathData.Type.Loop) return (PathUtility.WrapIndex(nearestGateId - 1, path.gates.Count), nearestGateId);
+        return nearestGateId <= 1 ? (0, 1) : (nearestGateId - 1, nearestGateId);
     }
 
     public static int FindNextGate(Path path, int gateId) =>
@@ -343,24 +343,24 @@ public partial class PathController
     }
 
     public float GetRaceDistanceUsingGates01() =>
-        RaceShare((float)mCurrentPath.nextGateId / mPath[(int)PathType.Track].data.gateCount);
+        GetRaceShare((float)mCurrentPath.nextGateId / mPath[(int)PathType.Track].data.gateCount);
 
-    public float GetRaceDistanceTraveled01() => SimMathf.Clamp01(RaceShare(GetDistanceAlongPath01(PathType.Track)));
+    public float GetRaceDistanceTraveled01() => SimMathf.Clamp01(GetRaceShare(GetDistanceAlongPath01(PathType.Track)));
 
     public bool IsInCorner() => GetPreviousGate()?.corner != null;
     public PathData.Corner? GetCurrentCorner() => GetPreviousGate()?.corner;
     public float GetCurrentCornerRadius() => GetPreviousGate()?.corner?.radius ?? 0;
     public bool IsOnStraight() => GetPreviousGate()?.straight != null;
     public PathData.Straight? GetCurrentStraight() => GetPreviousGate()?.straight;
-    public bool IsInDraftingZone() => GetPreviousGate()?.distanceToCorner > CloseToCorner;
+    public bool IsInDraftingZone() => GetPreviousGate()?.distanceToCorner > MinDistanceToCorner;
 
     public bool IsOvertakeZoneOfCurrentStraight() =>
         GetPreviousGate() is { straight: { } straight } gate && gate.id != straight.startGateID
-        && gate.distanceToCorner > CloseToCorner;
+        && gate.distanceToCorner > MinDistanceToCorner;
 
-    private const float CloseToCorner = 100;
+    private const float MinDistanceToCorner = 100;
 
-    private float RaceShare(float lapShare)
+    private float GetRaceShare(float lapShare)
     {
         var laps = mRace.sessionManager.lapCount;
         var done = (float)Math.Min(mCar!.timer.lap, laps);
@@ -368,7 +368,7 @@ public partial class PathController
         return done / laps;
     }
 
-    private static bool HasPassed(SimVector3 position, PathData.Gate gate) =>
+    private static bool HasPassedGate(SimVector3 position, PathData.Gate gate) =>
         SimVector3.Dot(position - gate.position, gate.normal) > 0;
 
     private void CheckForPassedGate()
@@ -378,7 +378,7 @@ public partial class PathController
         {
             type = mCurrentPathTypeInt;
             var path = mCurrentPath;
-            if (!HasPassed(mVehicle.transform.position, path.nextGate!)) break;
+            if (!HasPassedGate(mVehicle.transform.position, path.nextGate!)) break;
 
             FindNearbyObstacles();
             OnGatePassed(path);
@@ -390,40 +390,40 @@ public partial class PathController
         // Passing a gate can switch the car to another path, where it may have passed a gate as well.
         while (mCurrentPathTypeInt > type);
 
-        if (mCar != null && mCurrentPathTypeInt != (int)PathType.Track) ReportTrackGatesBeside(mCar);
+        if (mCar != null && mCurrentPathTypeInt != (int)PathType.Track) ReportTrackGatesBesidePits(mCar);
     }
 
     /// <summary>Reports the track gates beside a car in the pits as passed, so that its lap and sector times continue.</summary>
-    private void ReportTrackGatesBeside(RacingVehicle car)
+    private void ReportTrackGatesBesidePits(RacingVehicle car)
     {
         if (mRace.sessionManager.sessionType != SessionDetails.SessionType.Race && !IsPotentialObstacleToMainTrackPath()) return;
         if (car.behaviourManager.isOutOfRace) return;
 
         var track = mPath[(int)PathType.Track];
         var position = car.transform.position;
-        var before = track.nextGateId;
+        var previousNextGateId = track.nextGateId;
         UpdatePathToNearestGate(track, position, car);
         CalculatePathPositionData(track, position);
         var next = track.nextGateId;
-        if (next == before) return;
+        if (next == previousNextGateId) return;
 
-        for (var gates = GatesUntil(next); gates > 0; gates--)
+        for (var gates = CountTrackGatesUntil(next); gates > 0; gates--)
         {
-            track.nextGateId = mNextGateOffTrack;
-            mNextGateOffTrack = FindNextGate(track, mNextGateOffTrack);
+            track.nextGateId = mNextTrackGateFromPits;
+            mNextTrackGateFromPits = FindNextGate(track, mNextTrackGateFromPits);
             OnTrackGatePassed(track);
         }
         track.nextGateId = next;
     }
 
     /// <summary>
-    /// The number of track gates from <see cref="mNextGateOffTrack"/> to
+    /// The number of track gates from <see cref="mNextTrackGateFromPits"/> to
     /// this gate, the shorter way round; negative if the gate lies behind.
     /// </summary>
-    private int GatesUntil(int gate)
+    private int CountTrackGatesUntil(int gate)
     {
         var count = mPath[(int)PathType.Track].data.gateCount;
-        var ahead = (gate - mNextGateOffTrack + count) % count;
+        var ahead = (gate - mNextTrackGateFromPits + count) % count;
         return ahead > count / 2 ? ahead - count : ahead;
     }
 
@@ -444,10 +444,10 @@ public partial class PathController
     private void OnTrackGatePassed(Path path)
     {
         var gate = path.nextGate!;
-        var endsLap = gate.id == 0 && gate.gateType == PathData.GateType.Sector;
+        var isEndOfLap = gate.id == 0 && gate.gateType == PathData.GateType.Sector;
         if (mCar == null)
         {
-            if (endsLap) mVehicle.OnLapEnd?.Invoke();
+            if (isEndOfLap) mVehicle.OnLapEnd?.Invoke();
             return;
         }
 
@@ -456,10 +456,10 @@ public partial class PathController
         if (gate.isSpeedTrap && mCurrentPathType == PathType.Track) mCar.LogSpeedTrapSpeed();
         timer.OnPassingGate(gate.id);
 
-        if (endsLap || (!timer.hasCrossedStartLine && gate.id == path.data.startGateID))
+        if (isEndOfLap || (!timer.hasCrossedStartLine && gate.id == path.data.startGateID))
         {
             timer.OnCrossingStartFinishLine();
-            if (endsLap) mVehicle.OnLapEnd?.Invoke();
+            if (isEndOfLap) mVehicle.OnLapEnd?.Invoke();
         }
         else if (gate.gateType == PathData.GateType.Sector)
         {

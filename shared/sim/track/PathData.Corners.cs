@@ -33,16 +33,16 @@ public partial class PathData
         public Corner nextCorner = null!;
     }
 
-    private const int LongestCorner = 49, FewestCorners = 4;
+    private const int MaxCornerGates = 49, MinCornerCount = 4;
 
     // A separate random generator, because otherwise the random numbers of a race would depend on whether its circuit had been loaded before.
-    private Random? mSparks;
+    private Random? mSparkRandom;
 
     public float GetGateAngleDegrees(int id)
     {
-        var before = mGates[PathUtility.CalculatePathIndex(id - 1, gateCount, mTrackType)];
+        var previousGate = mGates[PathUtility.CalculatePathIndex(id - 1, gateCount, mTrackType)];
         return SimVector3.AngleAlreadyNormalized(
-            before.unblendedNormal, mGates[PathUtility.CalculatePathIndex(id, gateCount, mTrackType)].unblendedNormal);
+            previousGate.unblendedNormal, mGates[PathUtility.CalculatePathIndex(id, gateCount, mTrackType)].unblendedNormal);
     }
 
     public bool IsGatePartOfCorner(float minCornerAngle, int id) => minCornerAngle <= GetGateAngleDegrees(id);
@@ -52,11 +52,11 @@ public partial class PathData
         for (; ; minCornerAngle -= 0.5f)
         {
             FindCorners(minCornerAngle);
-            foreach (var corner in mCorners) Classify(corner);
+            foreach (var corner in mCorners) ClassifyCorner(corner);
             if (mTrackType == Type.Line) return;
 
-            var ordered = CalculateStraights();
-            if (minCornerAngle <= 0 || (ordered && mCorners.Count >= FewestCorners)) return;
+            var isInOrder = CalculateStraights();
+            if (minCornerAngle <= 0 || (isInOrder && mCorners.Count >= MinCornerCount)) return;
 
             foreach (var gate in mGates)
             {
@@ -94,21 +94,21 @@ public partial class PathData
         var first = Math.Max(Array.FindIndex(angles, angle => angle < minCornerAngle), 0);
         // The index continues past the end of the lap, so that a corner on the start line doesn't restart the search.
         var end = mTrackType == Type.Loop ? first + gateCount : gateCount;
-        for (var at = first; at < end; at++)
+        for (var gateIndex = first; gateIndex < end; gateIndex++)
         {
-            var start = GateAt(at);
+            var start = GetGateAt(gateIndex);
             if (start.gateType != GateType.Normal) continue;
 
-            var turning = CountTurningGates(angles, at + 2, minCornerAngle);
-            if (turning < 4) continue;
+            var turningGateCount = CountTurningGates(angles, gateIndex + 2, minCornerAngle);
+            if (turningGateCount < 4) continue;
 
-            var margin = Math.Max(turning / 4, 1);
-            var last = at + 3 * margin;
-            while (last <= at + 4 * margin + 2 && GateAt(last).gateType != GateType.Normal) last++;
-            if (last > at + 4 * margin + 2 || GateAt(last) == start) continue;
+            var margin = Math.Max(turningGateCount / 4, 1);
+            var last = gateIndex + 3 * margin;
+            while (last <= gateIndex + 4 * margin + 2 && GetGateAt(last).gateType != GateType.Normal) last++;
+            if (last > gateIndex + 4 * margin + 2 || GetGateAt(last) == start) continue;
 
-            AddCorner(at, last, turning);
-            at = last + 1;
+            AddCorner(gateIndex, last, turningGateCount);
+            gateIndex = last + 1;
         }
     }
 
@@ -116,7 +116,7 @@ public partial class PathData
     {
         var count = 0;
         var sum = 0f;
-        while (count < LongestCorner)
+        while (count < MaxCornerGates)
         {
             var angle = angles[PathUtility.CalculatePathIndex(from + count, gateCount, mTrackType)];
             if (angle <= minCornerAngle) break;
@@ -127,28 +127,28 @@ public partial class PathData
         return count is > 0 and < 4 && sum > 20 ? 4 : count;
     }
 
-    private void AddCorner(int at, int last, int turning)
+    private void AddCorner(int firstIndex, int last, int turningGateCount)
     {
-        Gate start = GateAt(at), end = GateAt(last);
+        Gate start = GetGateAt(firstIndex), end = GetGateAt(last);
         var corner = new Corner { id = mCorners.Count, startGateID = start.id, endGateID = end.id };
         start.gateType = GateType.BrakingZone;
         end.gateType = GateType.AccelerationZone;
-        for (var i = at; i <= Math.Min(last, at + LongestCorner + 1); i++)
+        for (var i = firstIndex; i <= Math.Min(last, firstIndex + MaxCornerGates + 1); i++)
         {
-            var gate = GateAt(i);
+            var gate = GetGateAt(i);
             gate.corner = corner;
             corner.length += gate.distance;
             corner.gateCount++;
             if (gate == end) break;
         }
-        for (var i = at; i <= at + turning; i++) corner.angle += GateAt(i).racingLineAngle;
+        for (var i = firstIndex; i <= firstIndex + turningGateCount; i++) corner.angle += GetGateAt(i).racingLineAngle;
         corner.direction = SimVector3.Cross(start.normal, end.normal).y >= 0
             ? Corner.Direction.Right
             : Corner.Direction.Left;
         mCorners.Add(corner);
     }
 
-    private static void Classify(Corner corner)
+    private static void ClassifyCorner(Corner corner)
     {
         // A corner without any turn gets the largest radius, and so the highest speed.
         var r = corner.radius = corner.angle > 0 ? 360 / corner.angle * corner.length / SimMathf.PI : float.MaxValue;
@@ -163,13 +163,13 @@ public partial class PathData
     /// <summary>Creates the straights between the corners. Returns false if the corners are out of order.</summary>
     public bool CalculateStraights()
     {
-        const float sparksFrom = 450, sparkChance = 0.3f;
+        const float minSparkDistance = 450, sparkChance = 0.3f;
 
         mStraights.Clear();
         if (mTrackType == Type.Line) return true;
 
-        mSparks ??= new Random(gateCount);
-        Straight? longest = null;
+        mSparkRandom ??= new Random(gateCount);
+        Straight? longestStraight = null;
         for (var k = 0; k < mCorners.Count; k++)
         {
             Corner corner = mCorners[k], next = mCorners[(k + 1) % mCorners.Count];
@@ -186,19 +186,19 @@ public partial class PathData
                 gate.straight = straight;
                 straight.length += gate.distance;
                 straight.gateCount++;
-                if (!hasSparks && straight.length > sparksFrom && mSparks.NextSingle() < sparkChance)
+                if (!hasSparks && straight.length > minSparkDistance && mSparkRandom.NextSingle() < sparkChance)
                     gate.isSparkGate = hasSparks = true;
             }
             for (var j = 0; j <= straight.gateCount; j++)
-                GateAt(start + j).distanceToCorner = (1 - (float)j / straight.gateCount) * straight.length;
+                GetGateAt(start + j).distanceToCorner = (1 - (float)j / straight.gateCount) * straight.length;
 
-            if (longest == null || straight.length > longest.length) longest = straight;
+            if (longestStraight == null || straight.length > longestStraight.length) longestStraight = straight;
             mStraights.Add(straight);
         }
 
         foreach (var straight in mStraights)
-            straight.overtakePossibility = SimMathf.Clamp01(straight.length / longest!.length);
-        GateAt(longest == null ? 0 : longest.startGateID + longest.gateCount - longest.gateCount / 3).isSpeedTrap = true;
+            straight.overtakePossibility = SimMathf.Clamp01(straight.length / longestStraight!.length);
+        GetGateAt(longestStraight == null ? 0 : longestStraight.startGateID + longestStraight.gateCount - longestStraight.gateCount / 3).isSpeedTrap = true;
         return true;
     }
 
@@ -210,8 +210,8 @@ public partial class PathData
             if (straight.length <= 400 || corner.type == Corner.Type.HighSpeed) continue;
             for (var i = 0; i < corner.gateCount; i++)
             {
-                if (GateAt(corner.startGateID + i).gateType != GateType.BrakingZone) continue;
-                GateAt(corner.startGateID + i + 1).isLockUpGate = true;
+                if (GetGateAt(corner.startGateID + i).gateType != GateType.BrakingZone) continue;
+                GetGateAt(corner.startGateID + i + 1).isLockUpGate = true;
                 break;
             }
         }
@@ -223,16 +223,16 @@ public partial class PathData
         foreach (var gate in mGates)
         {
             var sum = 0f;
-            var at = gate.id + 1;
-            for (var steps = 0; steps < gateCount && GateAt(at).gateType != GateType.BrakingZone; steps++)
+            var gateIndex = gate.id + 1;
+            for (var steps = 0; steps < gateCount && GetGateAt(gateIndex).gateType != GateType.BrakingZone; steps++)
             {
-                at++;
-                if (mTrackType == Type.Line && at >= gateCount) break;
-                sum += GateAt(at).distance;
+                gateIndex++;
+                if (mTrackType == Type.Line && gateIndex >= gateCount) break;
+                sum += GetGateAt(gateIndex).distance;
             }
             gate.distanceToBrakingGate = sum;
         }
     }
 
-    private Gate GateAt(int index) => mGates[PathUtility.CalculatePathIndex(index, gateCount, mTrackType)];
+    private Gate GetGateAt(int index) => mGates[PathUtility.CalculatePathIndex(index, gateCount, mTrackType)];
 }

@@ -70,10 +70,10 @@ public partial class PathData
 
     /// <summary>The approximate distance between gates in metres.</summary>
     private const float GateSpacing = 15;
-    private const int FewestSamples = 8;
+    private const int MinSampleCount = 8;
 
     /// <summary>The largest distance between the middle of a car and the middle of the track, in metres.</summary>
-    private const float RoadEdge = 6.5f;
+    private const float MaxDistanceFromCenter = 6.5f;
 
     public AttackMode[] mAttackModeData = [];
     public bool mIsCrashLane;
@@ -99,10 +99,10 @@ public partial class PathData
     public List<Corner> mCorners = [];
     public List<Straight> mStraights = [];
 
-    public List<SimVector3> points { get => Current.points; set => Current.points = value; }
-    public Segment[]? segments => Current.segments;
-    public SimVector3[]? divisions => Current.divisions;
-    public float length => Current.length;
+    public List<SimVector3> points { get => CurrentSplineData.points; set => CurrentSplineData.points = value; }
+    public Segment[]? segments => CurrentSplineData.segments;
+    public SimVector3[]? divisions => CurrentSplineData.divisions;
+    public float length => CurrentSplineData.length;
     public SplineData layout => mSplineData[0];
     public SplineData racingLineData => mSplineData[1];
     public SplineData[] splines { get => mSplineData; set => mSplineData = value; }
@@ -134,9 +134,9 @@ public partial class PathData
     /// The smallest turn between two gates that counts as a corner, in degrees. The
     /// search for corners starts with this angle and lowers it if it finds too few.
     /// </summary>
-    public float firstCornerAngle { get; set; } = 3;
+    public float initialMinCornerAngle { get; set; } = 3;
 
-    private SplineData Current => mSplineData[(int)mSplineMode];
+    private SplineData CurrentSplineData => mSplineData[(int)mSplineMode];
 
     public void SetSplineMode(SplineMode mode) => mSplineMode = mode;
     public void AppendPoint(SimVector3 p) => points.Add(p);
@@ -155,10 +155,10 @@ public partial class PathData
 
     public int FindSegment(float offset)
     {
-        var all = segments!;
-        for (var i = 0; i < all.Length; i++)
-            if (all[i].startLength <= offset && offset < all[i].endLength) return i;
-        return all.Length - 1;
+        var allSegments = segments!;
+        for (var i = 0; i < allSegments.Length; i++)
+            if (allSegments[i].startLength <= offset && offset < allSegments[i].endLength) return i;
+        return allSegments.Length - 1;
     }
 
     public SimVector3 GetPosition(Segment segment, float t)
@@ -258,7 +258,7 @@ public partial class PathData
         CalculateRuntimeSplines(matrix);
         if (!calculateCorners) return;
 
-        CalculateCorners(firstCornerAngle);
+        CalculateCorners(initialMinCornerAngle);
         CalculateStraights();
         CalculateLockUpZones();
         CalculateGateDistanceToBrakingGates();
@@ -267,7 +267,7 @@ public partial class PathData
     /// <summary>Builds the curve segments of the current spline mode, and the points along them.</summary>
     public void Build()
     {
-        var data = Current;
+        var data = CurrentSplineData;
         var count = data.points.Count;
         data.length = 0;
         if (count <= 1)
@@ -286,10 +286,10 @@ public partial class PathData
     private Segment[] CalculateSegments(SplineData data)
     {
         var count = data.points.Count;
-        var built = new Segment[mTrackType == Type.Loop ? count : count - 1];
-        for (var i = 0; i < built.Length; i++)
+        var newSegments = new Segment[mTrackType == Type.Loop ? count : count - 1];
+        for (var i = 0; i < newSegments.Length; i++)
         {
-            var segment = built[i] = new()
+            var segment = newSegments[i] = new()
             {
                 startPos = Point(i), startCtrl = Point(i - 1), endPos = Point(i + 1), endCtrl = Point(i + 2),
                 startLength = data.length,
@@ -298,19 +298,19 @@ public partial class PathData
             data.length += segment.length;
             segment.endLength = data.length;
         }
-        return built;
+        return newSegments;
 
         SimVector3 Point(int index) => data.points[PathUtility.CalculatePathIndex(index, count, mTrackType)];
     }
 
-    private SimVector3[] CalculateDivisions(Segment[] built)
+    private SimVector3[] CalculateDivisions(Segment[] newSegments)
     {
-        var line = new SimVector3[built.Length * mStepCount + 1];
-        line[0] = GetPosition(built[0], 0);
-        for (var i = 0; i < built.Length; i++)
+        var linePoints = new SimVector3[newSegments.Length * mStepCount + 1];
+        linePoints[0] = GetPosition(newSegments[0], 0);
+        for (var i = 0; i < newSegments.Length; i++)
             for (var k = 1; k <= mStepCount; k++)
-                line[i * mStepCount + k] = GetPosition(built[i], (float)k / mStepCount);
-        return line;
+                linePoints[i * mStepCount + k] = GetPosition(newSegments[i], (float)k / mStepCount);
+        return linePoints;
     }
 
     /// <summary>Makes a racing line that cuts the corners, for a path that has none.</summary>
@@ -318,43 +318,43 @@ public partial class PathData
     {
         if (mSplineMode != SplineMode.RacingLine) return;
 
-        const float sharpest = 80;
-        var line = new List<SimVector3>(layout.points);
-        if (line.Count > 3 && mTrackType == Type.Loop)
+        const float maxAngle = 80;
+        var linePoints = new List<SimVector3>(layout.points);
+        if (linePoints.Count > 3 && mTrackType == Type.Loop)
         {
-            for (var i = 0; i < line.Count; i++)
+            for (var i = 0; i < linePoints.Count; i++)
             {
-                var before = line[PathUtility.WrapIndex(i - 1, line.Count)];
-                var after = line[PathUtility.WrapIndex(i + 1, line.Count)];
-                SimVector3 arriving = line[i] - before, leaving = after - line[i];
-                var across = SimVector3.Cross(after - before, SimVector3.up).normalized;
-                var turn = SimMathf.Min(SimVector3.Angle(arriving, leaving), sharpest);
-                var shift = across * (mPathWidth / 2 * (turn / sharpest));
-                line[i] += SimVector3.Cross(arriving, leaving).y <= 0 ? shift : -shift;
+                var previousPoint = linePoints[PathUtility.WrapIndex(i - 1, linePoints.Count)];
+                var nextPoint = linePoints[PathUtility.WrapIndex(i + 1, linePoints.Count)];
+                SimVector3 entryDirection = linePoints[i] - previousPoint, exitDirection = nextPoint - linePoints[i];
+                var sideDirection = SimVector3.Cross(nextPoint - previousPoint, SimVector3.up).normalized;
+                var turnAngle = SimMathf.Min(SimVector3.Angle(entryDirection, exitDirection), maxAngle);
+                var shift = sideDirection * (mPathWidth / 2 * (turnAngle / maxAngle));
+                linePoints[i] += SimVector3.Cross(entryDirection, exitDirection).y <= 0 ? shift : -shift;
             }
         }
-        racingLineData.points = line;
+        racingLineData.points = linePoints;
         Build();
     }
 
     private void BuildSegment(Segment segment)
     {
-        float[] parameters = new float[mStepCount + 1], lengths = new float[mStepCount + 1];
+        float[] parameters = new float[mStepCount + 1], lengthShares = new float[mStepCount + 1];
         var previous = segment.startPos;
         for (var k = 1; k <= mStepCount; k++)
         {
             parameters[k] = parameters[k - 1] + mPrecompDiv;
             var position = GetPosition(segment, parameters[k]);
             segment.length += SimVector3.Distance(previous, position);
-            lengths[k] = segment.length;
+            lengthShares[k] = segment.length;
             previous = position;
         }
         // Two equal points make a segment of length 0, whose table can't be normalised.
         if (segment.length > 0)
-            for (var k = 1; k <= mStepCount; k++) lengths[k] /= segment.length;
-        parameters[mStepCount] = lengths[mStepCount] = 1;
+            for (var k = 1; k <= mStepCount; k++) lengthShares[k] /= segment.length;
+        parameters[mStepCount] = lengthShares[mStepCount] = 1;
         segment.parameters = parameters;
-        segment.precomps = lengths;
+        segment.precomps = lengthShares;
     }
 
     private void CalculateGates(Matrix4x4 matrix)
@@ -362,10 +362,10 @@ public partial class PathData
         if (layout.points.Count < 2) return;
 
         var loop = mTrackType == Type.Loop;
-        var samples = Math.Max((int)(layout.length / GateSpacing), FewestSamples);
-        var spline = new PathSpline(InWorld(layout.points, matrix), mTrackType, samples);
+        var sampleCount = Math.Max((int)(layout.length / GateSpacing), MinSampleCount);
+        var spline = new PathSpline(ToWorldPositions(layout.points, matrix), mTrackType, sampleCount);
         // On a loop, the last sample is the same point as the first.
-        var count = loop ? samples - 1 : samples;
+        var count = loop ? sampleCount - 1 : sampleCount;
         mGates = new(count);
         for (var i = 0; i < count; i++)
         {
@@ -376,7 +376,7 @@ public partial class PathData
                 position = sample.position,
                 unblendedNormal = sample.forward,
                 unblendedTangent = sample.right,
-                gateType = loop && (i == 0 || i == samples / 3 || i == 2 * (samples / 3)) ? GateType.Sector : GateType.Normal,
+                gateType = loop && (i == 0 || i == sampleCount / 3 || i == 2 * (sampleCount / 3)) ? GateType.Sector : GateType.Normal,
             });
         }
         gateCount = count;
@@ -385,15 +385,15 @@ public partial class PathData
     private void CalculateRuntimeSplines(Matrix4x4 matrix)
     {
         var loop = mTrackType == Type.Loop;
-        var racingSamples = racingLineData.divisions!.Length;
+        var racingSampleCount = racingLineData.divisions!.Length;
         var racing = mRacingLineSpline =
-            new(InWorld(racingLineData.points, matrix), mTrackType, loop ? racingSamples / 2 : racingSamples);
-        var center = mCenterLineSpline = new(InWorld(layout.points, matrix), mTrackType, layout.divisions!.Length);
+            new(ToWorldPositions(racingLineData.points, matrix), mTrackType, loop ? racingSampleCount / 2 : racingSampleCount);
+        var centerLine = mCenterLineSpline = new(ToWorldPositions(layout.points, matrix), mTrackType, layout.divisions!.Length);
 
         foreach (var gate in mGates)
         {
             gate.centerLineStart =
-                center.FindClosestPointIDToPosition(gate.position, EstimateGateDistance(gate, center.length));
+                centerLine.FindClosestPointIDToPosition(gate.position, EstimateGateDistance(gate, centerLine.length));
             gate.racingLineStart =
                 racing.FindClosestPointIDToPosition(gate.position, EstimateGateDistance(gate, racing.length));
 
@@ -404,8 +404,8 @@ public partial class PathData
             if (!loop) continue;
 
             var offset = SimVector3.Dot(sample.position - gate.position, gate.unblendedTangent);
-            gate.leftEdge = SimMathf.Clamp((-RoadEdge - offset) / mPathWidth, -1, 0);
-            gate.rightEdge = SimMathf.Clamp((RoadEdge - offset) / mPathWidth, 0, 1);
+            gate.leftEdge = SimMathf.Clamp((-MaxDistanceFromCenter - offset) / mPathWidth, -1, 0);
+            gate.rightEdge = SimMathf.Clamp((MaxDistanceFromCenter - offset) / mPathWidth, 0, 1);
         }
 
         foreach (var gate in mGates)
@@ -421,9 +421,9 @@ public partial class PathData
     }
 
     public void CalculateRacingLineAngle(Gate gate) =>
-        gate.racingLineAngle = MeasureTurn(racingLineSpline.splinePositions, gate.racingLineStart, gate.racingLineEnd);
+        gate.racingLineAngle = MeasureTurnAngle(racingLineSpline.splinePositions, gate.racingLineStart, gate.racingLineEnd);
 
-    private float MeasureTurn(PathSpline.SplinePosition[] samples, int from, int to)
+    private float MeasureTurnAngle(PathSpline.SplinePosition[] samples, int from, int to)
     {
         // On an open path, the samples of two gates can be in the wrong order; the turn between them is then 0.
         if (mTrackType == Type.Line && to < from) return 0;
@@ -438,11 +438,11 @@ public partial class PathData
         return angle;
     }
 
-    private static SimVector3[] InWorld(List<SimVector3> points, Matrix4x4 matrix)
+    private static SimVector3[] ToWorldPositions(List<SimVector3> points, Matrix4x4 matrix)
     {
-        var placed = new SimVector3[points.Count];
-        for (var i = 0; i < placed.Length; i++) placed[i] = matrix.MultiplyPoint3x4(points[i]);
-        return placed;
+        var worldPositions = new SimVector3[points.Count];
+        for (var i = 0; i < worldPositions.Length; i++) worldPositions[i] = matrix.MultiplyPoint3x4(points[i]);
+        return worldPositions;
     }
 }
 
@@ -463,23 +463,23 @@ public class PathDataComponent
     /// <param name="side">The line's distance from the path, positive to the left.</param>
     public static List<PathData.Gate> CalculateGates(PathData trackData, Matrix4x4 transform, float side, float gateDistance)
     {
-        var line = trackData.layout.points.ToArray();
-        if (line.Length < 2) return [];
-        for (var i = 0; i < line.Length; i++)
-            line[i] += SimVector3.Cross((line[(i + 1) % line.Length] - line[i]).normalized, SimVector3.up) * side;
-        for (var i = 0; i < line.Length; i++) line[i] = transform.MultiplyPoint3x4(line[i]);
+        var linePoints = trackData.layout.points.ToArray();
+        if (linePoints.Length < 2) return [];
+        for (var i = 0; i < linePoints.Length; i++)
+            linePoints[i] += SimVector3.Cross((linePoints[(i + 1) % linePoints.Length] - linePoints[i]).normalized, SimVector3.up) * side;
+        for (var i = 0; i < linePoints.Length; i++) linePoints[i] = transform.MultiplyPoint3x4(linePoints[i]);
 
-        const int fewest = 8;
-        var samples = new PathSpline(line, trackData.type, Math.Max((int)(trackData.layout.length / gateDistance), fewest)).splinePositions;
+        const int minSampleCount = 8;
+        var samples = new PathSpline(linePoints, trackData.type, Math.Max((int)(trackData.layout.length / gateDistance), minSampleCount)).splinePositions;
         var loop = trackData.type == PathData.Type.Loop;
         var gates = new List<PathData.Gate>();
         for (var i = 0; i < (loop ? samples.Length - 1 : samples.Length); i++)
             gates.Add(new() { id = i, position = samples[i].position, unblendedNormal = samples[i].forward, unblendedTangent = samples[i].right });
         foreach (var gate in gates)
         {
-            var (before, after) = (gates[PathUtility.CalculatePathIndex(gate.id - 1, gates.Count, trackData.type)], gates[PathUtility.CalculatePathIndex(gate.id + 1, gates.Count, trackData.type)]);
-            gate.normal = (after.position - before.position).normalized;
-            gate.normal.y = (after.position - gate.position).normalized.y;
+            var (previousGate, nextGate) = (gates[PathUtility.CalculatePathIndex(gate.id - 1, gates.Count, trackData.type)], gates[PathUtility.CalculatePathIndex(gate.id + 1, gates.Count, trackData.type)]);
+            gate.normal = (nextGate.position - previousGate.position).normalized;
+            gate.normal.y = (nextGate.position - gate.position).normalized.y;
             gate.normal = gate.normal.normalized;
             gate.tangent = SimVector3.Cross(SimVector3.up, gate.normal);
         }
@@ -488,9 +488,9 @@ public class PathDataComponent
 
     public static PathData.Gate? GetClosestGate(IReadOnlyList<PathData.Gate> gates, SimVector3 position)
     {
-        PathData.Gate? closest = null;
+        PathData.Gate? closestGate = null;
         foreach (var gate in gates)
-            if (closest == null || SimVector3.Distance(gate.position, position) < SimVector3.Distance(closest.position, position)) closest = gate;
-        return closest;
+            if (closestGate == null || SimVector3.Distance(gate.position, position) < SimVector3.Distance(closestGate.position, position)) closestGate = gate;
+        return closestGate;
     }
 }

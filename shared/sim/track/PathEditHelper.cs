@@ -5,7 +5,7 @@ public sealed class PathEditHelper(PathData data)
 {
     public enum EditMode { Layout, RacingLine, Gates }
 
-    private const float Apart = 200, Grow = 1.025f, Shrink = 0.975f;
+    private const float NewPointDistance = 200, GrowFactor = 1.025f, ShrinkFactor = 0.975f;
 
     private readonly PathData mData = data;
     private EditMode mEditMode;
@@ -44,25 +44,25 @@ public sealed class PathEditHelper(PathData data)
 
     public void AppendPoint()
     {
-        mData.AppendPoint(Points.Count == 0 ? SimVector3.zero : Points[^1] + SimVector3.right * Apart);
+        mData.AppendPoint(Points.Count == 0 ? SimVector3.zero : Points[^1] + SimVector3.right * NewPointDistance);
         mSelectedIndex = Points.Count - 1;
     }
 
     public void InsertBefore()
     {
-        if (InsertBesideOnly()) return;
-        var before = mSelectedIndex > 0 ? Points[mSelectedIndex - 1] : Points[^1];
-        mData.InsertPoint(mSelectedIndex, (selectedPoint + before) * 0.5f);
+        if (TryInsertSecondPoint()) return;
+        var previousPoint = mSelectedIndex > 0 ? Points[mSelectedIndex - 1] : Points[^1];
+        mData.InsertPoint(mSelectedIndex, (selectedPoint + previousPoint) * 0.5f);
     }
 
     public void InsertAfter()
     {
-        if (InsertBesideOnly()) return;
+        if (TryInsertSecondPoint()) return;
         if (mSelectedIndex == Points.Count - 1) mData.InsertPoint(mSelectedIndex, selectedPoint);
         else mData.InsertPoint(++mSelectedIndex, (Points[mSelectedIndex - 1] + Points[mSelectedIndex]) * 0.5f);
     }
 
-    private bool InsertBesideOnly()
+    private bool TryInsertSecondPoint()
     {
         if (Points.Count != 1) return false;
         mData.InsertPoint(0, Points[0] + SimVector3.right);
@@ -72,16 +72,16 @@ public sealed class PathEditHelper(PathData data)
     public void Remove()
     {
         Points.RemoveAt(mSelectedIndex);
-        KeepSelectionInside();
+        LimitSelection();
     }
 
     public void RemoveLast()
     {
         if (Points.Count > 0) mData.RemoveLastPoint();
-        KeepSelectionInside();
+        LimitSelection();
     }
 
-    private void KeepSelectionInside() => mSelectedIndex = Math.Min(mSelectedIndex, Points.Count - 1);
+    private void LimitSelection() => mSelectedIndex = Math.Min(mSelectedIndex, Points.Count - 1);
 
     public void ReverseDirection() => new TeamPitGarage().ReversePathDirection(mData);
 
@@ -94,12 +94,12 @@ public sealed class PathEditHelper(PathData data)
         mData.Build();
     }
 
-    public void ScaleUp() => Scale(Grow);
-    public void ScaleDown() => Scale(Shrink);
+    public void ScaleUp() => Scale(GrowFactor);
+    public void ScaleDown() => Scale(ShrinkFactor);
 
     public void Scale(float factor)
     {
-        var before = mData.splineMode;
+        var previousMode = mData.splineMode;
         foreach (var mode in (ReadOnlySpan<PathData.SplineMode>)[PathData.SplineMode.Layout, PathData.SplineMode.RacingLine])
         {
             mData.SetSplineMode(mode);
@@ -107,6 +107,6 @@ public sealed class PathEditHelper(PathData data)
             mData.Build();
         }
         foreach (var gate in mData.gates) gate.position *= factor;
-        mData.SetSplineMode(before);
+        mData.SetSplineMode(previousMode);
     }
 }

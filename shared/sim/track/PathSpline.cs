@@ -12,7 +12,7 @@ public class PathSpline
     }
 
     /// <summary>How far before and after its expected distance a gate's nearest sample is searched for, in metres.</summary>
-    private const float SearchWindow = 50;
+    private const float MaxSearchDistance = 50;
 
     protected readonly CatmullRomSpline mSpline;
     protected readonly PathData.Type mType = PathData.Type.Line;
@@ -51,9 +51,9 @@ public class PathSpline
         if (gateDistance >= 0)
         {
             // The samples are evenly spaced, so the first and last one to search follow from the distance.
-            var spacing = mLength / last;
-            first = Math.Max((int)((gateDistance - SearchWindow) / spacing) - 1, 0);
-            last = Math.Min((int)((gateDistance + SearchWindow) / spacing) + 1, last);
+            var sampleSpacing = mLength / last;
+            first = Math.Max((int)((gateDistance - MaxSearchDistance) / sampleSpacing) - 1, 0);
+            last = Math.Min((int)((gateDistance + MaxSearchDistance) / sampleSpacing) + 1, last);
         }
 
         var best = -1;
@@ -61,7 +61,7 @@ public class PathSpline
         for (var i = first; i <= last; i++)
         {
             ref var sample = ref mSplinePositions[i];
-            if (gateDistance >= 0 && SimMathf.Abs(gateDistance - sample.pathDistance) >= SearchWindow) continue;
+            if (gateDistance >= 0 && SimMathf.Abs(gateDistance - sample.pathDistance) >= MaxSearchDistance) continue;
             var distance = SquaredDistance(position, sample.position);
             if (distance >= bestDistance) continue;
             bestDistance = distance;
@@ -76,7 +76,7 @@ public class PathSpline
         SimVector3 point, int startID, int endID, ref SplinePosition result, int previousPointID)
     {
         var samples = mSplinePositions;
-        var stop = StopIndex(endID);
+        var stopIndex = GetStopIndex(endID);
         var best = previousPointID == -1 ? startID : previousPointID;
         var bestDistance = float.MaxValue;
         // Start at the sample found last time if it lies in the range, because a car moves forwards.
@@ -90,7 +90,7 @@ public class PathSpline
                 first = Next(previousPointID);
             }
         }
-        for (var a = first; a != stop; a = Next(a))
+        for (var a = first; a != stopIndex; a = Next(a))
         {
             var distance = SquaredDistance(point, samples[a].position);
             if (distance >= bestDistance) break;
@@ -103,22 +103,22 @@ public class PathSpline
         result = samples[k];
         if (j == k) return;
 
-        ref var before = ref samples[j];
-        var along = SimVector3.Dot(point - before.position, before.forward);
-        result.position = before.position + before.forward * along;
+        ref var previousSample = ref samples[j];
+        var distanceAlongPath = SimVector3.Dot(point - previousSample.position, previousSample.forward);
+        result.position = previousSample.position + previousSample.forward * distanceAlongPath;
     }
 
     public SplinePosition PathDistanceToPosition(float distance, int startID, int endID)
     {
         var loop = mType == PathData.Type.Loop;
-        var wanted = loop ? distance % mLength : SimMathf.Min(distance, mLength);
-        var stop = StopIndex(endID);
+        var targetDistance = loop ? distance % mLength : SimMathf.Min(distance, mLength);
+        var stopIndex = GetStopIndex(endID);
         var index = startID;
         // On a loop, the last index can be higher than that of the last sample, so stop after one lap.
-        for (var steps = 0; index != stop && steps < mSplinePositions.Length; steps++)
+        for (var steps = 0; index != stopIndex && steps < mSplinePositions.Length; steps++)
         {
-            var at = mSplinePositions[index].pathDistance;
-            if (wanted < at && (!loop || at - wanted < mLength / 2)) break;
+            var sampleDistance = mSplinePositions[index].pathDistance;
+            if (targetDistance < sampleDistance && (!loop || sampleDistance - targetDistance < mLength / 2)) break;
             index = Next(index);
         }
         return mSplinePositions[index];
@@ -126,9 +126,9 @@ public class PathSpline
 
     public float FindClosestPathDistanceToPosition(SimVector3 position, int startID, int endID)
     {
-        var stop = StopIndex(endID);
+        var stopIndex = GetStopIndex(endID);
         float result = 0, bestDistance = float.MaxValue;
-        for (var a = startID; a != stop; a = Next(a))
+        for (var a = startID; a != stopIndex; a = Next(a))
         {
             var distance = SquaredDistance(position, mSplinePositions[a].position);
             if (distance >= bestDistance) break;
@@ -139,14 +139,14 @@ public class PathSpline
     }
 
     /// <summary>Moves on from a sample while the next one is nearer, and returns the index after the nearest one.</summary>
-    public int FindClosestPointIDToPositionFromIDOnwards(SimVector3 position, int startingID)
+    public int FindClosestPointIDToPositionFromIDOnwards(SimVector3 position, int startID)
     {
-        var (index, nearest) = (startingID, float.MaxValue);
+        var (index, nearestDistance) = (startID, float.MaxValue);
         for (var steps = 0; steps < mSplinePositions.Length; steps++, index = (index + 1) % mSplinePositions.Length)
         {
             var distance = SquaredDistance(position, mSplinePositions[index].position);
-            if (distance >= nearest) break;
-            nearest = distance;
+            if (distance >= nearestDistance) break;
+            nearestDistance = distance;
         }
         return index;
     }
@@ -157,12 +157,12 @@ public class PathSpline
         for (var (i, steps) = (gate.racingLineStart, 0); i != gate.racingLineEnd && steps < mSplinePositions.Length; i = Next(i), steps++)
         {
             ref var sample = ref mSplinePositions[i];
-            var along = SimVector3.Dot(sample.position - gate.position, gate.unblendedNormal);
-            sample.position.y = gate.position.y + gate.unblendedNormal.y * along;
+            var distanceFromGate = SimVector3.Dot(sample.position - gate.position, gate.unblendedNormal);
+            sample.position.y = gate.position.y + gate.unblendedNormal.y * distanceFromGate;
         }
     }
 
-    private int StopIndex(int endID) => mType == PathData.Type.Loop ? endID + 10 : endID;
+    private int GetStopIndex(int endID) => mType == PathData.Type.Loop ? endID + 10 : endID;
 
     private int Next(int index)
     {

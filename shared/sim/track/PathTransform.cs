@@ -13,7 +13,7 @@ public class PathTransform
     public void SetCollisionBounds(CollisionBounds bounds)
     {
         mCollisionBounds = bounds;
-        bounds.Follow(this);
+        bounds.SetTransform(this);
     }
 
     public void SetPosition(SimVector3 p) => mPosition = p;
@@ -45,26 +45,26 @@ public class PathTransformInterpolator
     private readonly record struct Placement(SimVector3 Position, SimVector3 Forward);
 
     private Placement mPrevious, mTarget;
-    private float mShare = 1;
+    private float mInterpolationShare = 1;
 
-    public SimVector3 position => SimVector3.Lerp(mPrevious.Position, mTarget.Position, mShare);
-    public SimVector3 forward => SimVector3.Lerp(mPrevious.Forward.normalized, mTarget.Forward.normalized, mShare).normalized;
+    public SimVector3 position => SimVector3.Lerp(mPrevious.Position, mTarget.Position, mInterpolationShare);
+    public SimVector3 forward => SimVector3.Lerp(mPrevious.Forward.normalized, mTarget.Forward.normalized, mInterpolationShare).normalized;
 
     /// <summary>Shows the car at its current position at once, instead of interpolating from the previous one.</summary>
     public void SetTransform(Vehicle vehicle)
     {
-        mPrevious = mTarget = PlacementOf(vehicle);
-        mShare = 1;
+        mPrevious = mTarget = GetPlacement(vehicle);
+        mInterpolationShare = 1;
     }
 
     public void UpdateTarget(Vehicle vehicle)
     {
         mPrevious = mTarget;
-        mTarget = PlacementOf(vehicle);
+        mTarget = GetPlacement(vehicle);
     }
 
-    public void Interpolate(float t) => mShare = t;
+    public void Interpolate(float t) => mInterpolationShare = t;
 
-    private static Placement PlacementOf(Vehicle vehicle) =>
+    private static Placement GetPlacement(Vehicle vehicle) =>
         new(vehicle.transform.position, vehicle.pathController.racingLinePosition.forward);
 }

@@ -10,8 +10,8 @@ public static class PathUtility
     public static int WrapIndex(int idx, int len)
     {
         if ((uint)idx < (uint)len) return idx;
-        var rest = idx % len;
-        return rest < 0 ? rest + len : rest;
+        var remainder = idx % len;
+        return remainder < 0 ? remainder + len : remainder;
     }
 
     public static int CalculatePathIndex(int idx, int len, PathData.Type pathType) =>
@@ -26,7 +26,7 @@ public static class PathUtility
     };
 
     public static int GetClosestTrackGateID(SimVector3 position, PathData trackPath, int offset) =>
-        WrapIndex(FindClosestGate(position, trackPath) - offset, trackPath.gateCount);
+        WrapIndex(FindClosestGateIndex(position, trackPath) - offset, trackPath.gateCount);
 
     /// <summary>The ID of the track gate before the one nearest to another path's gate.</summary>
     public static int GetClosestTrackGateID(PathData.Gate gate, PathData trackPath) =>
@@ -41,8 +41,8 @@ public static class PathUtility
         for (var i = 0; i < path.gateCount; i++)
         {
             var position = path.gates[i].position;
-            var nearest = trackPath.gates[FindClosestGate(position, trackPath)];
-            if (SimVector3.Distance(position, nearest.position) >= 3 * trackPath.width) return i;
+            var nearestGate = trackPath.gates[FindClosestGateIndex(position, trackPath)];
+            if (SimVector3.Distance(position, nearestGate.position) >= 3 * trackPath.width) return i;
         }
         return 1;
     }
@@ -72,15 +72,15 @@ public static class PathUtility
     public static bool IsGateInBetweenOthersInclusive(int start, int end, int q) =>
         end < start ? q >= start || q <= end : start <= q && q <= end;
 
-    public static bool IsGateBeforeInclusive(int early, int later, List<PathData.Gate> gates)
+    public static bool IsGateBeforeInclusive(int earlierGateID, int laterGateID, List<PathData.Gate> gates)
     {
-        var half = gates.Count * 0.5f;
-        if (Math.Abs(early - later) >= half)
+        var halfGateCount = gates.Count * 0.5f;
+        if (Math.Abs(earlierGateID - laterGateID) >= halfGateCount)
         {
-            if (early < half) early += gates.Count;
-            if (later < half) later += gates.Count;
+            if (earlierGateID < halfGateCount) earlierGateID += gates.Count;
+            if (laterGateID < halfGateCount) laterGateID += gates.Count;
         }
-        return later - early >= 0;
+        return laterGateID - earlierGateID >= 0;
     }
 
     /// <summary>The distance between two gates on the racing line, in metres.</summary>
@@ -94,9 +94,9 @@ public static class PathUtility
     public static int GetCornerTransitionGateID(PathData path, PathData.Corner corner, ZoneType zone)
     {
         if (zone == ZoneType.Constant) return -1;
-        var before = path.gates[WrapIndex(corner.startGateID - 1, path.gates.Count)];
+        var previousGate = path.gates[WrapIndex(corner.startGateID - 1, path.gates.Count)];
         var type = zone == ZoneType.Braking ? PathData.GateType.BrakingZone : PathData.GateType.AccelerationZone;
-        return path.FindNextGateOfType(before, type)!.id;
+        return path.FindNextGateOfType(previousGate, type)!.id;
     }
 
     public static float GetDistanceAtCorneringSpeed(PathData path, PathData.Corner corner) => GetDistanceBetweenGates(
@@ -114,7 +114,7 @@ public static class PathUtility
         return ZoneType.Constant;
     }
 
-    private static int FindClosestGate(SimVector3 position, PathData path)
+    private static int FindClosestGateIndex(SimVector3 position, PathData path)
     {
         var best = 0;
         var bestDistance = float.MaxValue;

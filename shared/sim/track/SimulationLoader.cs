@@ -6,7 +6,7 @@ namespace VLTShared;
 /// <summary>Loads a race's circuit into its scene.</summary>
 public static class SimulationLoader
 {
-    private static readonly string[] ResourceNames =
+    private static readonly string[] CircuitResourceNames =
     [
         "Ardennes", "Beijing", "Vancouver", "Guildford", "Tondela", "Milan", "Cape Town", "Munich", "Phoenix", "Qatar",
         "Rio", "Sochi", "Singapore", "Sydney", "Yokohama", "Dubai", "Monaco", "Noordwijk", "Bahrain",
@@ -14,7 +14,7 @@ public static class SimulationLoader
 
     // The prepared circuits, by their data and layout. Cached, because preparing
     // one takes as long as a tenth of a race, and they never change afterwards.
-    private static readonly ConditionalWeakTable<byte[], Dictionary<int, CircuitScene>> Prepared = [];
+    private static readonly ConditionalWeakTable<byte[], Dictionary<int, CircuitScene>> PreparedCircuits = [];
 
     public static void LoadCircuit(CircuitScene scene, MSG_Wrapper_SetupDesignDataConfig config)
     {
@@ -22,7 +22,7 @@ public static class SimulationLoader
         {
             scene.Initialize();
             scene.loadFailure = null;
-            if (config.simulationDesignData?.trackData is { } blob) scene.ShareCircuitData(Prepare(blob, config));
+            if (config.simulationDesignData?.trackData is { } circuitData) scene.CopyPreparedPaths(Prepare(circuitData, config));
             else scene.loadFailure = "The race has no circuit data.";
             if (scene.loadFailure != null) throw new InvalidDataException(scene.loadFailure);
 
@@ -37,12 +37,12 @@ public static class SimulationLoader
         }
     }
 
-    private static CircuitScene Prepare(byte[] blob, MSG_Wrapper_SetupDesignDataConfig config)
+    private static CircuitScene Prepare(byte[] circuitData, MSG_Wrapper_SetupDesignDataConfig config)
     {
-        var layouts = Prepared.GetOrCreateValue(blob);
+        var layouts = PreparedCircuits.GetOrCreateValue(circuitData);
         lock (layouts)
         {
-            if (layouts.TryGetValue(config.layout, out var known)) return known;
+            if (layouts.TryGetValue(config.layout, out var preparedCircuit)) return preparedCircuit;
 
             var scene = new CircuitScene();
             scene.Initialize();
@@ -55,8 +55,8 @@ public static class SimulationLoader
 
     /// <summary>The resource name of a circuit. Only the first nineteen circuits have one.</summary>
     public static string GetCircuitNameAsResource(Circuit.ECircuit circuit) =>
-        (uint)circuit < (uint)ResourceNames.Length
-            ? $"SimulationLibrary.Resources.CircuitJson.{ResourceNames[(int)circuit]}.json"
+        (uint)circuit < (uint)CircuitResourceNames.Length
+            ? $"SimulationLibrary.Resources.CircuitJson.{CircuitResourceNames[(int)circuit]}.json"
             : "";
 
     public static string[] GetResourcesNames() => Assembly.GetExecutingAssembly().GetManifestResourceNames();

@@ -23,21 +23,21 @@ public class TeamPitGarage
         foreach (var path in garageExitPath) path.Prepare(false);
     }
 
-    public PathDataComponent GetGarageEntryForVehicle(Vehicle? vehicle) => garageEntryPath[CarOf(vehicle)];
-    public PathDataComponent GetGarageExitForVehicle(Vehicle? vehicle) => garageExitPath[CarOf(vehicle)];
+    public PathDataComponent GetGarageEntryForVehicle(Vehicle? vehicle) => garageEntryPath[GetCarIndex(vehicle)];
+    public PathDataComponent GetGarageExitForVehicle(Vehicle? vehicle) => garageExitPath[GetCarIndex(vehicle)];
 
     /// <summary>Reverses the garage's paths if they were drawn for a pit lane in the other direction.</summary>
     public void ValidateDirection(CircuitScene scene)
     {
-        var laneNormal = scene.pitlanePath.data.GetFirstGate().normal;
-        if (SimVector3.Angle(laneNormal, pitboxEntryPath.data.GetLastGate().normal) > 90) ChangeDirection();
+        var laneDirection = scene.pitlanePath.data.GetFirstGate().normal;
+        if (SimVector3.Angle(laneDirection, pitboxEntryPath.data.GetLastGate().normal) > 90) ChangeDirection();
     }
 
     public void ChangeDirection()
     {
-        Swap(ref pitboxEntryPath, ref pitboxExitPath);
+        SwapAndReversePaths(ref pitboxEntryPath, ref pitboxExitPath);
         for (var car = 0; car < Math.Min(garageEntryPath.Length, garageExitPath.Length); car++)
-            Swap(ref garageEntryPath[car], ref garageExitPath[car]);
+            SwapAndReversePaths(ref garageEntryPath[car], ref garageExitPath[car]);
         Prepare();
         mDirection = direction;
     }
@@ -49,8 +49,8 @@ public class TeamPitGarage
         foreach (var mode in (ReadOnlySpan<PathData.SplineMode>)[PathData.SplineMode.Layout, PathData.SplineMode.RacingLine])
         {
             path.SetSplineMode(mode);
-            var kept = path.type == PathData.Type.Loop ? 1 : 0;
-            if (path.GetPointCount() > 0) path.points.Reverse(kept, path.GetPointCount() - kept);
+            var keptPointCount = path.type == PathData.Type.Loop ? 1 : 0;
+            if (path.GetPointCount() > 0) path.points.Reverse(keptPointCount, path.GetPointCount() - keptPointCount);
             path.Build();
         }
         path.SetSplineMode(selected);
@@ -61,7 +61,7 @@ public class TeamPitGarage
         for (var i = 0; i < Math.Min(path.gates.Count, gates.Count); i++) path.gates[i].gateType = gates[i].gateType;
     }
 
-    private void Swap(ref PathDataComponent entry, ref PathDataComponent exit)
+    private void SwapAndReversePaths(ref PathDataComponent entry, ref PathDataComponent exit)
     {
         List<PathData.Gate> entryGates = [.. entry.data.gates], exitGates = [.. exit.data.gates];
         (entry, exit) = (exit, entry);
@@ -71,5 +71,5 @@ public class TeamPitGarage
         SwapPathGates(exit.data, exitGates);
     }
 
-    private static int CarOf(Vehicle? vehicle) => vehicle is RacingVehicle car ? car.carID : 0;
+    private static int GetCarIndex(Vehicle? vehicle) => vehicle is RacingVehicle car ? car.carID : 0;
 }

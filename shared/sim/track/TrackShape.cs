@@ -12,38 +12,38 @@ public sealed class TrackShape
     /// The distance in metres between the points of the centre
     /// line, and between the points from which a path is built.
     /// </summary>
-    private const float Fine = 2, Drawn = 14;
+    private const float CenterLineSpacing = 2, PathPointSpacing = 14;
 
     /// <summary>The length over which a bend begins or ends, in metres.</summary>
     private const float Easing = 9;
 
     /// <summary>The shortest length of a bend in metres. A shorter one would look like a kink in the road.</summary>
-    private const float ShortestBend = 45;
+    private const float MinBendLength = 45;
 
     /// <summary>The largest distance between the racing line and the middle of the road, in metres.</summary>
-    private const float RacingWidth = 4.2f;
+    private const float MaxRacingLineOffset = 4.2f;
 
     /// <summary>
     /// How strongly the racing line is pulled back to the middle of the road, so that cars have
     /// room on both sides of it. With this value, the line returns to the middle within about 90 m.
     /// </summary>
-    private const float RacingPull = 0.003f;
+    private const float RacingLinePull = 0.003f;
 
-    private readonly Vector2[] _points;
-    private readonly float _spacing;
+    private readonly Vector2[] _centerLinePoints;
+    private readonly float _pointSpacing;
 
     public TrackShape(Venue venue, VenueLayout layout)
     {
         var corners = Array.ConvertAll(layout.Corners, corner => new Vector2(corner[0], corner[1]));
         var radii = Array.ConvertAll(layout.Corners, corner => corner.Length > 2 ? corner[2] : float.MaxValue);
-        var line = Space(Round(corners, radii), Fine);
-        Soften(line, (int)(2 * Easing * Easing / (Fine * Fine)));
+        var line = SpaceEvenly(Round(corners, radii), CenterLineSpacing);
+        SmoothLine(line, (int)(2 * Easing * Easing / (CenterLineSpacing * CenterLineSpacing)));
         line = StartAtOrigin(line);
 
         var (sin, cos) = MathF.SinCos(venue.Heading * MathF.PI / 180);
-        _points = Array.ConvertAll(Space(line, Fine), p => new Vector2(p.X * sin - p.Y * cos, p.X * cos + p.Y * sin));
-        _spacing = Measure(_points) / _points.Length;
-        Length = _spacing * _points.Length;
+        _centerLinePoints = Array.ConvertAll(SpaceEvenly(line, CenterLineSpacing), p => new Vector2(p.X * sin - p.Y * cos, p.X * cos + p.Y * sin));
+        _pointSpacing = MeasureLength(_centerLinePoints) / _centerLinePoints.Length;
+        Length = _pointSpacing * _centerLinePoints.Length;
     }
 
     public float Length { get; }
@@ -60,45 +60,45 @@ public sealed class TrackShape
     public Vector2 Forward(float distance) => Vector2.Normalize(Interpolate(distance + 3) - Interpolate(distance - 3));
 
     /// <summary>The curvature at a distance from the start line, in radians per metre; positive to the right.</summary>
-    public float Curvature(float distance)
+    public float GetCurvature(float distance)
     {
-        const float reach = 6;
-        Vector2 before = Forward(distance - reach), after = Forward(distance + reach);
-        return MathF.Asin(Math.Clamp(before.Y * after.X - before.X * after.Y, -1, 1)) / (2 * reach);
+        const float halfSpan = 6;
+        Vector2 directionBefore = Forward(distance - halfSpan), directionAfter = Forward(distance + halfSpan);
+        return MathF.Asin(Math.Clamp(directionBefore.Y * directionAfter.X - directionBefore.X * directionAfter.Y, -1, 1)) / (2 * halfSpan);
     }
 
     /// <summary>Evenly spaced points through which the centre line is drawn.</summary>
-    public Vector2[] CenterLine()
+    public Vector2[] GetCenterLine()
     {
-        var points = new Vector2[(int)MathF.Round(Length / Drawn)];
+        var points = new Vector2[(int)MathF.Round(Length / PathPointSpacing)];
         for (var i = 0; i < points.Length; i++) points[i] = At(i * Length / points.Length);
         return points;
     }
 
     /// <summary>
     /// Calculates the racing line: the line within the road that bends least, pulled a little to
-    /// the middle. Returns its offset to the right for each point of <see cref="CenterLine"/>.
+    /// the middle. Returns its offset to the right for each point of <see cref="GetCenterLine"/>.
     /// </summary>
-    public float[] RacingOffsets()
+    public float[] CalculateRacingLineOffsets()
     {
-        var center = CenterLine();
-        var count = center.Length;
-        var across = new Vector2[count];
-        for (var i = 0; i < count; i++) across[i] = At(i * Length / count, 1) - center[i];
+        var centerLine = GetCenterLine();
+        var count = centerLine.Length;
+        var sideDirections = new Vector2[count];
+        for (var i = 0; i < count; i++) sideDirections[i] = At(i * Length / count, 1) - centerLine[i];
 
         var offsets = new float[count];
-        var band = (Vector2[])center.Clone();
+        var racingLine = (Vector2[])centerLine.Clone();
         // Move each point to where the line bends least. Long bends need many rounds.
         for (var round = 0; round < 400; round++)
         {
             for (var i = 0; i < count; i++)
             {
-                var near = band[(i + 1) % count] + band[(i + count - 1) % count];
-                var far = band[(i + 2) % count] + band[(i + count - 2) % count];
-                var best = Vector2.Dot((4 * near - far) / 6 - center[i], across[i]) / (1 + RacingPull / 6);
+                var adjacentSum = racingLine[(i + 1) % count] + racingLine[(i + count - 1) % count];
+                var outerSum = racingLine[(i + 2) % count] + racingLine[(i + count - 2) % count];
+                var best = Vector2.Dot((4 * adjacentSum - outerSum) / 6 - centerLine[i], sideDirections[i]) / (1 + RacingLinePull / 6);
                 // Moving the point further than the best offset makes the line settle sooner.
-                offsets[i] = Math.Clamp(offsets[i] + 1.6f * (best - offsets[i]), -RacingWidth, RacingWidth);
-                band[i] = center[i] + across[i] * offsets[i];
+                offsets[i] = Math.Clamp(offsets[i] + 1.6f * (best - offsets[i]), -MaxRacingLineOffset, MaxRacingLineOffset);
+                racingLine[i] = centerLine[i] + sideDirections[i] * offsets[i];
             }
         }
         return offsets;
@@ -106,10 +106,10 @@ public sealed class TrackShape
 
     private Vector2 Interpolate(float distance)
     {
-        var at = distance / _spacing;
-        var floor = MathF.Floor(at);
-        var index = ((int)floor % _points.Length + _points.Length) % _points.Length;
-        return Vector2.Lerp(_points[index], _points[(index + 1) % _points.Length], at - floor);
+        var pointIndex = distance / _pointSpacing;
+        var floor = MathF.Floor(pointIndex);
+        var index = ((int)floor % _centerLinePoints.Length + _centerLinePoints.Length) % _centerLinePoints.Length;
+        return Vector2.Lerp(_centerLinePoints[index], _centerLinePoints[(index + 1) % _centerLinePoints.Length], pointIndex - floor);
     }
 
     /// <summary>Replaces each corner of the outline by an arc.</summary>
@@ -120,89 +120,89 @@ public sealed class TrackShape
         for (var i = 0; i < count; i++) edges[i] = corners[(i + 1) % count] - corners[i];
 
         // The tangent lengths: how much of both adjoining edges the arc replaces.
-        float[] half = new float[count], wanted = new float[count], taken = new float[count];
+        float[] halfAngles = new float[count], wantedLengths = new float[count], tangentLengths = new float[count];
         for (var i = 0; i < count; i++)
         {
-            Vector2 arriving = edges[(i + count - 1) % count], leaving = edges[i];
-            var angle = MathF.Atan2(arriving.X * leaving.Y - arriving.Y * leaving.X, Vector2.Dot(arriving, leaving));
-            half[i] = angle / 2;
-            var radius = Math.Max(radii[i], ShortestBend / Math.Max(MathF.Abs(angle), 0.01f));
-            wanted[i] = taken[i] = Math.Min(radius * MathF.Tan(MathF.Abs(half[i])), 1e5f);
+            Vector2 entryDirection = edges[(i + count - 1) % count], exitDirection = edges[i];
+            var angle = MathF.Atan2(entryDirection.X * exitDirection.Y - entryDirection.Y * exitDirection.X, Vector2.Dot(entryDirection, exitDirection));
+            halfAngles[i] = angle / 2;
+            var radius = Math.Max(radii[i], MinBendLength / Math.Max(MathF.Abs(angle), 0.01f));
+            wantedLengths[i] = tangentLengths[i] = Math.Min(radius * MathF.Tan(MathF.Abs(halfAngles[i])), 1e5f);
         }
         for (var i = 0; i < count; i++)
         {
             var next = (i + 1) % count;
-            var room = edges[i].Length() / (wanted[i] + wanted[next]);
-            if (room >= 1) continue;
-            taken[i] = Math.Min(taken[i], wanted[i] * room);
-            taken[next] = Math.Min(taken[next], wanted[next] * room);
+            var fittingShare = edges[i].Length() / (wantedLengths[i] + wantedLengths[next]);
+            if (fittingShare >= 1) continue;
+            tangentLengths[i] = Math.Min(tangentLengths[i], wantedLengths[i] * fittingShare);
+            tangentLengths[next] = Math.Min(tangentLengths[next], wantedLengths[next] * fittingShare);
         }
 
         var line = new List<Vector2>();
         for (var i = 0; i < count; i++)
         {
-            var arriving = Vector2.Normalize(edges[(i + count - 1) % count]);
-            var from = corners[i] - arriving * taken[i];
-            if (MathF.Abs(half[i]) < 0.005f)
+            var entryDirection = Vector2.Normalize(edges[(i + count - 1) % count]);
+            var from = corners[i] - entryDirection * tangentLengths[i];
+            if (MathF.Abs(halfAngles[i]) < 0.005f)
             {
                 line.Add(corners[i]);
                 continue;
             }
 
-            var radius = taken[i] / MathF.Tan(MathF.Abs(half[i]));
-            var left = new Vector2(-arriving.Y, arriving.X) * MathF.Sign(half[i]);
-            var center = from + left * radius;
-            var steps = Math.Max((int)(2 * MathF.Abs(half[i]) * radius), 2);
+            var radius = tangentLengths[i] / MathF.Tan(MathF.Abs(halfAngles[i]));
+            var left = new Vector2(-entryDirection.Y, entryDirection.X) * MathF.Sign(halfAngles[i]);
+            var arcCenter = from + left * radius;
+            var steps = Math.Max((int)(2 * MathF.Abs(halfAngles[i]) * radius), 2);
             for (var k = 0; k <= steps; k++)
             {
-                var (sin, cos) = MathF.SinCos(2 * MathF.Abs(half[i]) * k / steps);
-                line.Add(center - left * radius * cos + arriving * radius * sin);
+                var (sin, cos) = MathF.SinCos(2 * MathF.Abs(halfAngles[i]) * k / steps);
+                line.Add(arcCenter - left * radius * cos + entryDirection * radius * sin);
             }
         }
         return line;
     }
 
     /// <summary>Returns evenly spaced points on a closed line.</summary>
-    private static Vector2[] Space(IReadOnlyList<Vector2> line, float spacing)
+    private static Vector2[] SpaceEvenly(IReadOnlyList<Vector2> line, float spacing)
     {
-        var length = Measure(line);
+        var length = MeasureLength(line);
         var points = new Vector2[(int)MathF.Round(length / spacing)];
         var step = length / points.Length;
         float behind = 0;
         for (int i = 0, next = 0; i < line.Count && next < points.Length; i++)
         {
             Vector2 from = line[i], to = line[(i + 1) % line.Count];
-            var edge = Vector2.Distance(from, to);
-            for (; next < points.Length && next * step <= behind + edge; next++)
-                points[next] = edge == 0 ? from : Vector2.Lerp(from, to, (next * step - behind) / edge);
-            behind += edge;
+            var edgeLength = Vector2.Distance(from, to);
+            for (; next < points.Length && next * step <= behind + edgeLength; next++)
+                points[next] = edgeLength == 0 ? from : Vector2.Lerp(from, to, (next * step - behind) / edgeLength);
+            behind += edgeLength;
         }
         // Because of rounding, the last point may not have been set.
         if (points[^1] == default) points[^1] = Vector2.Lerp(points[^2], line[0], 0.5f);
         return points;
     }
 
-    private static void Soften(Vector2[] line, int rounds)
+    private static void SmoothLine(Vector2[] line, int rounds)
     {
-        var before = new Vector2[line.Length];
+        var previousLine = new Vector2[line.Length];
         for (var round = 0; round < rounds; round++)
         {
-            line.CopyTo(before, 0);
+            line.CopyTo(previousLine, 0);
             for (var i = 0; i < line.Length; i++)
-                line[i] = (before[(i + line.Length - 1) % line.Length] + 2 * before[i] + before[(i + 1) % line.Length]) / 4;
+                line[i] = (previousLine[(i + line.Length - 1) % line.Length] + 2 * previousLine[i] + previousLine[(i + 1) % line.Length]) / 4;
         }
     }
 
     private static Vector2[] StartAtOrigin(Vector2[] line)
     {
-        var nearest = 0;
+        var nearestIndex = 0;
         for (var i = 1; i < line.Length; i++)
-            if (line[i].LengthSquared() < line[nearest].LengthSquared()) nearest = i;
+            if (line[i].LengthSquared() < line[nearestIndex].LengthSquared()) nearestIndex = i;
         // The start line becomes the first point and replaces the nearest one, which would be too close to it.
-        return [default, .. line[(nearest + 1)..], .. line[..nearest]];
+        return [default, .. line[(nearestIndex + 1)..], .. line[..nearestIndex]];
     }
 
-    private static float Measure(IReadOnlyList<Vector2> line)
+    private static float MeasureLength(IReadOnlyList<Vector2> line)
     {
         var length = 0.0;
         for (var i = 0; i < line.Count; i++) length += Vector2.Distance(line[i], line[(i + 1) % line.Count]);

@@ -17,24 +17,24 @@ public sealed class Venue
     /// </summary>
     public string Character = "";
 
-    public Place Place = new();
+    public VenueLocation Place = new();
 
     /// <summary>Compass direction of the main straight in degrees.</summary>
     public float Heading;
 
-    public Side PoleSide;
+    public TrackSide PoleSide;
     public PitLane Pits = new();
     public Scenery Scenery = new();
     public Daylight Light = new();
     public VenueLayout[] Layouts = [];
 
     /// <summary>The balance of a layout; that of the first layout if it has none of its own.</summary>
-    public LayoutBalance BalanceOf(int layout) => Layouts[layout].Balance ?? Layouts[0].Balance ?? new();
+    public LayoutBalance GetBalance(int layout) => Layouts[layout].Balance ?? Layouts[0].Balance ?? new();
 }
 
 /// <summary>Where the venue lies on the map.</summary>
 [JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
-public sealed class Place
+public sealed class VenueLocation
 {
     /// <summary>The country, by the name of its flag image.</summary>
     public string Country = "";
@@ -45,8 +45,8 @@ public sealed class Place
     public float Longitude, Latitude;
 }
 
-[JsonConverter(typeof(JsonStringEnumConverter<Side>))]
-public enum Side { Left, Right }
+[JsonConverter(typeof(JsonStringEnumConverter<TrackSide>))]
+public enum TrackSide { Left, Right }
 
 /// <summary>
 /// The pit lane runs beside the main straight, with a garage for each team and one for the safety car. Its measures are
@@ -55,7 +55,7 @@ public enum Side { Left, Right }
 [JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
 public sealed class PitLane
 {
-    public const int Garages = 11;
+    public const int GarageCount = 11;
     public const float GarageSpacing = 26, LaneOffset = 14.75f, BoxOffset = 21.1f, DoorOffset = 25.5f;
 
     /// <summary>
@@ -63,19 +63,19 @@ public sealed class PitLane
     /// </summary>
     public const float RampLength = 160, LaneMargin = 50;
 
-    public Side Side;
+    public TrackSide Side;
 
     /// <summary>The distance from the start line to the middle of the first garage; negative before the line.</summary>
     public float FirstGarage = -260;
 
-    [JsonIgnore] public float LastGarage => FirstGarage + (Garages - 1) * GarageSpacing;
+    [JsonIgnore] public float LastGarage => FirstGarage + (GarageCount - 1) * GarageSpacing;
     [JsonIgnore] public float LaneStart => FirstGarage - LaneMargin;
     [JsonIgnore] public float LaneEnd => LastGarage + LaneMargin;
     [JsonIgnore] public float EntryStart => LaneStart - RampLength;
     [JsonIgnore] public float ExitEnd => LaneEnd + RampLength;
 
     /// <summary>1 if the pit lane is to the right of the track, -1 if it is to the left. Offsets from the track are positive to the right.</summary>
-    [JsonIgnore] public float Sign => Side == Side.Right ? 1 : -1;
+    [JsonIgnore] public float Sign => Side == TrackSide.Right ? 1 : -1;
 }
 
 [JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]

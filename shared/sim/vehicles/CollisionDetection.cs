@@ -16,7 +16,7 @@ public class CollisionBounds
         return mPosition;
     }
 
-    internal void Follow(PathTransform transform) => mTransform = transform;
+    internal void SetTransform(PathTransform transform) => mTransform = transform;
 
     public void SetRadius(float radius)
     {

@@ -80,7 +80,7 @@ public class PathStateManager
         mCurrentState?.OnExit();
         mCurrentState = state;
         mStateType = state.stateType;
-        SetPathStateGroup(FindGroup(state));
+        SetPathStateGroup(FindPathStateGroup(state));
 
         var isInPitArea = IsInPitlaneArea();
         if (wasInPitArea && !isInPitArea) OnPitlaneExit?.Invoke();
@@ -131,7 +131,7 @@ public class PathStateManager
     public void OnEnterCorner(PathData.Corner corner) => mCurrentState?.OnEnterCorner(corner);
 
     // For some states, the group depends on the path that the car is on before it enters the state.
-    private PathStateGroup FindGroup(PathState state) => state.stateType switch
+    private PathStateGroup FindPathStateGroup(PathState state) => state.stateType switch
     {
         StateType.Grid => PathStateGroup.OnGrid,
         StateType.Garage => PathStateGroup.InGarage,

@@ -55,7 +55,7 @@ public abstract class PathState
 /// <summary>The state on the grid, until the lights go out and the driver has reacted.</summary>
 public class GridPathState : PathState
 {
-    private const float kGreatStartRating = 0.36f;
+    private const float kMinGreatStartRating = 0.36f;
 
     internal float mRaceStartReactionTimer;
     internal bool mLightAreOut;
@@ -117,7 +117,7 @@ public class GridPathState : PathState
         var luck = SimRandomUtility.GetRandom01();
         var startsRating = car.driver.stats.starts;
         SessionPerformance.RaceStartType start;
-        if ((startsRating > kGreatStartRating && luck > 0.9f)
+        if ((startsRating > kMinGreatStartRating && luck > 0.9f)
             || car.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.BEST_RACE_STARTS))
         {
             start = SessionPerformance.RaceStartType.Great;
@@ -247,10 +247,10 @@ public class PitboxPathState : PathState
     {
         if (mRacingVehicle is not { } car) return;
 
-        var stop = car.timer.currentPitstop;
-        stop.estimatedPitStopTime = car.setup.GetTotalTimeImpact(false);
-        stop.isChangingTyres = car.setup.IsChangingTyres();
-        stop.newTyreSet = (short)car.setup.targetSetup.tyreSet.GetCompound();
+        var pitStop = car.timer.currentPitstop;
+        pitStop.estimatedPitStopTime = car.setup.GetTotalTimeImpact(false);
+        pitStop.isChangingTyres = car.setup.IsChangingTyres();
+        pitStop.newTyreSet = (short)car.setup.targetSetup.tyreSet.GetCompound();
         car.analytics?.OnEnterPitBox();
     }
 
@@ -299,7 +299,7 @@ public class GarageEntryPathState : PathState
 /// <summary>The state in the garage. The car already faces the exit.</summary>
 public class GaragePathState : PathState
 {
-    private const int kParkingGate = 2;
+    private const int kParkingGateIndex = 2;
 
     public override StateType stateType => StateType.Garage;
 
@@ -314,10 +314,10 @@ public class GaragePathState : PathState
             car.performance.drivingStyle.SetDrivingStyle(DrivingStyle.Neutral);
         }
 
-        var parking = mVehicle.mPathController.GetPathData(PathType.GarageExit).gates[kParkingGate].position;
-        mVehicle.MovePosition(parking);
+        var parkingPosition = mVehicle.mPathController.GetPathData(PathType.GarageExit).gates[kParkingGateIndex].position;
+        mVehicle.MovePosition(parkingPosition);
         FollowPath(PathType.GarageExit);
-        mVehicle.MovePosition(parking);
+        mVehicle.MovePosition(parkingPosition);
     }
 
     public override void OnExit()

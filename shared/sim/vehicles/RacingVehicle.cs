@@ -4,8 +4,8 @@ namespace VLTShared;
 public sealed class RacingVehicle : Vehicle
 {
     private const float kOvertakingBrakeFactor = 1.25f;
-    private const float kPreviousPositionHoldTime = 60f;
-    private const float kCommentaryWindow = 5f;
+    private const float kPreviousPositionHoldSeconds = 60f;
+    private const float kCommentaryCooldownSeconds = 5f;
 
     public Driver driver;
     public RacingVehicle? leader;
@@ -53,7 +53,7 @@ public sealed class RacingVehicle : Vehicle
         mPlayer = team.player;
         mIsInvisibleBot = team.isBot && race.gameData.GetPWFFriendsOnlyFlag();
 
-        StartParts();
+        StartComponents();
         mSessionEvents.Start(this);
         mStrategy.Start(this);
         mSetup.Start(this);
@@ -124,10 +124,10 @@ public sealed class RacingVehicle : Vehicle
 
     public override float GetBraking()
     {
-        var strongest = SimMathf.Max(mPerformance.GetBraking(), mBraking);
+        var strongestBraking = SimMathf.Max(mPerformance.GetBraking(), mBraking);
         return mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking
-            ? strongest * kOvertakingBrakeFactor
-            : strongest;
+            ? strongestBraking * kOvertakingBrakeFactor
+            : strongestBraking;
     }
 
     public override float GetAcceleration() => SimMathf.Min(mPerformance.GetAcceleration(), mAcceleration);
@@ -207,7 +207,7 @@ public sealed class RacingVehicle : Vehicle
         }
         else if (position != mPreviousStandingsPosition && mTimeUntilNextPreviousPositionUpdate < 0f)
         {
-            mTimeUntilNextPreviousPositionUpdate = kPreviousPositionHoldTime;
+            mTimeUntilNextPreviousPositionUpdate = kPreviousPositionHoldSeconds;
             mPreviousStandingsPosition = mStandingsPosition;
         }
         mStandingsPosition = position;
@@ -220,12 +220,12 @@ public sealed class RacingVehicle : Vehicle
         if (!mWaitingForCooldown)
         {
             mPreviousStandingsPositionForCommentary = mStandingsPosition;
-            mCommentaryCooldown = kCommentaryWindow;
+            mCommentaryCooldown = kCommentaryCooldownSeconds;
             mWaitingForCooldown = true;
         }
         else if (position != mStandingsPosition)
         {
-            mCommentaryCooldown = kCommentaryWindow;
+            mCommentaryCooldown = kCommentaryCooldownSeconds;
         }
 
         mCommentaryCooldown -= race.time.mFrameDeltaTime;
@@ -252,8 +252,8 @@ public sealed class RacingVehicle : Vehicle
     public int GetLapsBehindLeader()
     {
         var first = race.sessionManager.GetLeader();
-        var isCurrent = first == null
+        var isCachedValueCurrent = first == null
             || (mCacheValidationData[0] == first.mTimer.lap && mCacheValidationData[1] == mTimer.lap);
-        return isCurrent ? mLapsBehindLeader : CalculateLapsBehindLeader();
+        return isCachedValueCurrent ? mLapsBehindLeader : CalculateLapsBehindLeader();
     }
 }

@@ -7,7 +7,7 @@ public sealed class SafetyVehicle : Vehicle
     {
         name = "Safety Vehicle";
         enabled = true;
-        StartParts();
+        StartComponents();
         mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Neutral);
     }
 
@@ -53,19 +53,19 @@ public sealed class SafetyVehicle : Vehicle
     /// <summary>When the safety car reaches the pit lane or its garage, sets what it does next.</summary>
     public void OnPathStateEntry(PathState state)
     {
-        if (mBehaviourManager.currentBehaviour is not AISafetyCarBehaviour mission) return;
+        if (mBehaviourManager.currentBehaviour is not AISafetyCarBehaviour safetyCarBehaviour) return;
 
-        switch (mission.state)
+        switch (safetyCarBehaviour.state)
         {
             case AISafetyCarBehaviour.SafetyCarState.OnGoing when state.stateType == PathStateManager.StateType.Pitlane:
                 mSteeringManager.mTargetPointSteeringBehaviour.SetTargetPath(PathController.PathType.GarageEntry);
-                mission.SetCarState(AISafetyCarBehaviour.SafetyCarState.Ending);
+                safetyCarBehaviour.SetCarState(AISafetyCarBehaviour.SafetyCarState.Ending);
                 break;
             case AISafetyCarBehaviour.SafetyCarState.Ending when state.stateType == PathStateManager.StateType.GarageEntry:
-                mission.SetCarState(AISafetyCarBehaviour.SafetyCarState.InGarage);
+                safetyCarBehaviour.SetCarState(AISafetyCarBehaviour.SafetyCarState.InGarage);
                 break;
             case AISafetyCarBehaviour.SafetyCarState.ExitingGarage when state.stateType == PathStateManager.StateType.Pitlane:
-                mission.SetCarState(AISafetyCarBehaviour.SafetyCarState.ExitingPitlane);
+                safetyCarBehaviour.SetCarState(AISafetyCarBehaviour.SafetyCarState.ExitingPitlane);
                 break;
         }
     }

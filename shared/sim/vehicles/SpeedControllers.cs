@@ -46,9 +46,9 @@ public sealed class TrackLayoutSpeedController : SpeedController
 {
     public enum State { Accelerating, Braking, Cornering }
 
-    private const float kOffLineLoss = 12f * VehicleConstants.kMilesPerHourToMetersPerSecond;
-    private const float kOffLineLossWhenMovingAside = 15.6f * VehicleConstants.kMilesPerHourToMetersPerSecond;
-    private const float kLowestShareOfCornerSpeed = 0.7f;
+    private const float kOffLineSpeedLoss = 12f * VehicleConstants.kMilesPerHourToMetersPerSecond;
+    private const float kOffLineSpeedLossWhenMovingAside = 15.6f * VehicleConstants.kMilesPerHourToMetersPerSecond;
+    private const float kMinCornerSpeedShare = 0.7f;
 
     internal State mState;
     internal float mStateTimer;
@@ -82,9 +82,9 @@ public sealed class TrackLayoutSpeedController : SpeedController
 
             // Far from the corner, accelerates without calculating the exact corner
             // speed, because the car needn't brake yet even for the lowest one.
-            var slowest = mTargetCorneringSpeed * kLowestShareOfCornerSpeed;
-            if (mState == State.Accelerating && (speed - slowest) / time <= mVehicle.GetBraking())
-                return Accelerate(speed, topSpeed);
+            var slowestCornerSpeed = mTargetCorneringSpeed * kMinCornerSpeedShare;
+            if (mState == State.Accelerating && (speed - slowestCornerSpeed) / time <= mVehicle.GetBraking())
+                return GetAcceleratedSpeed(speed, topSpeed);
         }
 
         var cornerSpeed = CalculateCorneringSpeed();
@@ -95,32 +95,32 @@ public sealed class TrackLayoutSpeedController : SpeedController
             if (mState != State.Braking && neededBraking > mVehicle.GetBraking()) SetState(State.Braking);
         }
 
-        float desired;
+        float desiredSpeed;
         switch (mState)
         {
             case State.Accelerating:
-                return Accelerate(speed, topSpeed);
+                return GetAcceleratedSpeed(speed, topSpeed);
             case State.Braking:
-                desired = speed - SimMathf.Min(neededBraking, mVehicle.GetBraking()) * step;
-                if (desired <= cornerSpeed)
+                desiredSpeed = speed - SimMathf.Min(neededBraking, mVehicle.GetBraking()) * step;
+                if (desiredSpeed <= cornerSpeed)
                 {
                     SetState(State.Cornering);
-                    desired = cornerSpeed;
+                    desiredSpeed = cornerSpeed;
                 }
                 break;
             default:
-                desired = cornerSpeed;
+                desiredSpeed = cornerSpeed;
                 break;
         }
 
-        return SlowDownAfterFlag(desired, topSpeed);
+        return LimitSpeedAfterFlag(desiredSpeed, topSpeed);
     }
 
-    private float Accelerate(float speed, float topSpeed) => SlowDownAfterFlag(
+    private float GetAcceleratedSpeed(float speed, float topSpeed) => LimitSpeedAfterFlag(
         SimMathf.Min(speed + mVehicle.GetAcceleration() * GameTimer.baseSimulationDeltaTime, topSpeed), topSpeed);
 
-    private float SlowDownAfterFlag(float desired, float topSpeed) =>
-        mRacingVehicle is { mTimer.hasSeenChequeredFlag: true } ? SimMathf.Min(desired, topSpeed * 0.5f) : desired;
+    private float LimitSpeedAfterFlag(float desiredSpeed, float topSpeed) =>
+        mRacingVehicle is { mTimer.hasSeenChequeredFlag: true } ? SimMathf.Min(desiredSpeed, topSpeed * 0.5f) : desiredSpeed;
 
     public override void OnEnterPath() => SetState(State.Accelerating);
 
@@ -144,24 +144,24 @@ public sealed class TrackLayoutSpeedController : SpeedController
         if (path.GetNextGate() is not { } next || path.nextBrakingGate == null || path.GetPreviousGate() is not { } previous)
             return float.MaxValue;
 
-        var covered = SimVector3.Dot(mVehicle.mTransform.position - previous.position, previous.unblendedNormal);
-        return previous.distance - Math.Abs(covered) + next.distanceToBrakingGate;
+        var distanceFromGate = SimVector3.Dot(mVehicle.mTransform.position - previous.position, previous.unblendedNormal);
+        return previous.distance - Math.Abs(distanceFromGate) + next.distanceToBrakingGate;
     }
 
     /// <summary>The speed for the next corner, or for the one that the car is in. It is lower off the racing line.</summary>
     private float CalculateCorneringSpeed()
     {
         var target = mTargetCorneringSpeed;
-        if (target == float.MaxValue || !LosesSpeedOffLine()) return target;
+        if (target == float.MaxValue || !IsSlowerOffLine()) return target;
 
         var offset = SimMathf.Min(1f, Math.Abs(mVehicle.mPathController.GetCurrentPath().pathSpace) * 0.5f);
         var isMovingAside = mVehicle.mSteeringManager.mSlowSpeedSteeringBehaviour.isActive
             || mVehicle.mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.BlueFlag;
-        var loss = SimEasingUtility.OutExp(0f, isMovingAside ? kOffLineLossWhenMovingAside : kOffLineLoss, offset);
-        return SimMathf.Max(target - loss, target * kLowestShareOfCornerSpeed);
+        var loss = SimEasingUtility.OutExp(0f, isMovingAside ? kOffLineSpeedLossWhenMovingAside : kOffLineSpeedLoss, offset);
+        return SimMathf.Max(target - loss, target * kMinCornerSpeedShare);
     }
 
-    private bool LosesSpeedOffLine() =>
+    private bool IsSlowerOffLine() =>
         mVehicle.race.sessionManager.sessionType == SessionDetails.SessionType.Race
         && mVehicle.mPathController.currentPathType == PathType.Track
         && mVehicle.mBehaviourManager.currentBehaviourType != AIBehaviourStateManager.Behaviour.RaceStart;
@@ -179,69 +179,69 @@ public sealed class AvoidanceSpeedController : SpeedController
     {
         var topSpeed = mVehicle.GetTopSpeed();
         var path = mVehicle.mPathController;
-        if (path.GetNearbyObstacleCount() == 0 || !MayMeetOtherCars(path)) return topSpeed;
+        if (path.GetNearbyObstacleCount() == 0 || !CanMeetOtherCars(path)) return topSpeed;
 
-        var comfort = mVehicle.mBehaviourManager.currentBehaviour?.GetComfortDistanceToCarAhead()
+        var comfortDistance = mVehicle.mBehaviourManager.currentBehaviour?.GetComfortDistanceToCarAhead()
             ?? VehicleConstants.vehicleLength;
-        var reach = SimMathf.Max(1.7f * comfort, VehicleConstants.vehicleLength) + VehicleConstants.vehicleLength;
-        if (path.distanceToNearestObstacle > reach) return topSpeed;
+        var maxDistance = SimMathf.Max(1.7f * comfortDistance, VehicleConstants.vehicleLength) + VehicleConstants.vehicleLength;
+        if (path.distanceToNearestObstacle > maxDistance) return topSpeed;
 
-        var desired = topSpeed;
+        var desiredSpeed = topSpeed;
         var speed = mVehicle.speed;
         var pathSpace = path.GetCurrentPath().pathSpace;
-        var clearance = mVehicle.GetPathSpaceWidth() * 1.5f;
+        var neededClearance = mVehicle.GetPathSpaceWidth() * 1.5f;
 
-        for (var cars = path.FindCarsToMind(reach); cars != 0; cars &= cars - 1)
+        for (var carsToCheck = path.FindCarsToKeepDistanceTo(maxDistance); carsToCheck != 0; carsToCheck &= carsToCheck - 1)
         {
-            var obstacle = path.GetNearbyObstacle(BitOperations.TrailingZeroCount(cars));
-            var sideways = Math.Abs(pathSpace - obstacle.mPathController.GetCurrentPath().pathSpace);
-            if (sideways >= clearance && mVehicle.CanPassVehicle(obstacle)) continue;
+            var obstacle = path.GetNearbyObstacle(BitOperations.TrailingZeroCount(carsToCheck));
+            var sidewaysDistance = Math.Abs(pathSpace - obstacle.mPathController.GetCurrentPath().pathSpace);
+            if (sidewaysDistance >= neededClearance && mVehicle.CanPassVehicle(obstacle)) continue;
 
             var gap = Math.Abs(path.GetPathDistanceToVehicle(obstacle)) - vehicleLengthHalf;
             if (gap <= 0f) gap = vehicleLengthTenth;
 
-            if (gap < 1.7f * comfort) desired = FollowAtDistance(obstacle.speed, speed, gap, comfort, desired);
+            if (gap < 1.7f * comfortDistance) desiredSpeed = FollowAtDistance(obstacle.speed, speed, gap, comfortDistance, desiredSpeed);
             if (gap < VehicleConstants.vehicleLength && path.IsInCorner() && !mVehicle.mBehaviourManager.CanAttackVehicle())
             {
-                desired = SimMathf.Min(desired, speed - twentyMPHinMPS);
+                desiredSpeed = SimMathf.Min(desiredSpeed, speed - twentyMPHinMPS);
                 mVehicle.SetMaxSpeed(speed);
             }
         }
-        return desired;
+        return desiredSpeed;
     }
 
-    private bool MayMeetOtherCars(PathController path) =>
+    private bool CanMeetOtherCars(PathController path) =>
         mVehicle.mPathStateManager.mStateType
             is not (PathStateManager.StateType.Garage or PathStateManager.StateType.GarageExit)
         && !path.IsOnPitlanePath()
         && (mVehicle.race.sessionManager.sessionType == SessionDetails.SessionType.Race
             || mVehicle.mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.InOutLap);
 
-    private float FollowAtDistance(float otherSpeed, float speed, float gap, float comfort, float desired)
+    private float FollowAtDistance(float otherSpeed, float speed, float gap, float comfortDistance, float desiredSpeed)
     {
         if (otherSpeed < speed)
         {
-            var difference = speed - otherSpeed;
-            var time = (gap - comfort) / difference;
-            if (time < difference / mVehicle.GetBraking())
+            var speedDifference = speed - otherSpeed;
+            var time = (gap - comfortDistance) / speedDifference;
+            if (time < speedDifference / mVehicle.GetBraking())
             {
-                mVehicle.SetBraking(difference / time);
-                desired = SimMathf.Min(desired, otherSpeed);
+                mVehicle.SetBraking(speedDifference / time);
+                desiredSpeed = SimMathf.Min(desiredSpeed, otherSpeed);
             }
         }
 
-        mVehicle.SetMaxSpeed(otherSpeed + (speed - otherSpeed) * (1f - SimMathf.Clamp01(gap / comfort)));
+        mVehicle.SetMaxSpeed(otherSpeed + (speed - otherSpeed) * (1f - SimMathf.Clamp01(gap / comfortDistance)));
 
-        if (gap < comfort)
+        if (gap < comfortDistance)
         {
-            var backedOff = otherSpeed - Math.Abs(gap - comfort);
-            if (backedOff > thirtyMPHinMPS)
+            var reducedSpeed = otherSpeed - Math.Abs(gap - comfortDistance);
+            if (reducedSpeed > thirtyMPHinMPS)
             {
-                desired = SimMathf.Min(desired, backedOff);
+                desiredSpeed = SimMathf.Min(desiredSpeed, reducedSpeed);
                 mVehicle.SetMaxSpeed(otherSpeed);
             }
         }
-        return desired;
+        return desiredSpeed;
     }
 }
 
@@ -261,7 +261,7 @@ public sealed class PathTypeSpeedController : SpeedController
             case PathType.Pitlane or PathType.PitboxExit:
                 return pitlaneSpeed;
             case PathType.PitlaneEntry:
-                return BrakeForPitlane(path, topSpeed);
+                return BrakeForPitlaneLimit(path, topSpeed);
             case PathType.PitlaneExit:
                 return path.GetDistanceAlongPath01(PathType.PitlaneExit) < 0.5f ? pitlaneSpeed : topSpeed;
             case PathType.PitboxEntry or PathType.GarageEntry:
@@ -275,7 +275,7 @@ public sealed class PathTypeSpeedController : SpeedController
 
     private float pitlaneSpeed => mVehicle.race.sessionManager.raceRules.pitlaneSpeed;
 
-    private float BrakeForPitlane(PathController path, float topSpeed)
+    private float BrakeForPitlaneLimit(PathController path, float topSpeed)
     {
         var speed = mVehicle.speed;
         var limit = pitlaneSpeed;

@@ -52,15 +52,15 @@ public class SpeedManager
     {
         // All controllers run, even if the speed is already low, because they also set this step's braking and speed limits.
         // The first four, which every car on the road has, are called directly so that the compiler can inline them.
-        var desired = mVehicle.GetTopSpeed();
+        var lowestSpeed = mVehicle.GetTopSpeed();
         var active = mActive;
-        if ((active & 1) != 0) desired = SimMathf.Min(desired, mTrackLayoutController.CalculateDesiredSpeed());
-        if ((active & 2) != 0) desired = SimMathf.Min(desired, mAvoidanceController.CalculateDesiredSpeed());
-        if ((active & 4) != 0) desired = SimMathf.Min(desired, mPathTypeSpeedController.CalculateDesiredSpeed());
-        if ((active & 8) != 0) desired = SimMathf.Min(desired, mSafetyCarSpeedController.CalculateDesiredSpeed());
+        if ((active & 1) != 0) lowestSpeed = SimMathf.Min(lowestSpeed, mTrackLayoutController.CalculateDesiredSpeed());
+        if ((active & 2) != 0) lowestSpeed = SimMathf.Min(lowestSpeed, mAvoidanceController.CalculateDesiredSpeed());
+        if ((active & 4) != 0) lowestSpeed = SimMathf.Min(lowestSpeed, mPathTypeSpeedController.CalculateDesiredSpeed());
+        if ((active & 8) != 0) lowestSpeed = SimMathf.Min(lowestSpeed, mSafetyCarSpeedController.CalculateDesiredSpeed());
         for (var i = 4; active >> i != 0; i++)
-            if ((active >> i & 1) != 0) desired = SimMathf.Min(desired, mControllers[i].CalculateDesiredSpeed());
-        mDesiredSpeed = desired;
+            if ((active >> i & 1) != 0) lowestSpeed = SimMathf.Min(lowestSpeed, mControllers[i].CalculateDesiredSpeed());
+        mDesiredSpeed = lowestSpeed;
     }
 
     /// <summary>Updates the bit mask of active controllers, which every step reads.</summary>
@@ -101,7 +101,7 @@ public class SpeedManager
     public T? GetController<T>() where T : SpeedController
     {
         foreach (var controller in mControllers)
-            if (controller is T found) return found;
+            if (controller is T matchingController) return matchingController;
         return null;
     }
 }

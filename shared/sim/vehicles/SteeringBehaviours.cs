@@ -70,14 +70,14 @@ public sealed class RacingLineSteeringBehaviour : SteeringBehaviour
         else if (mRacingVehicle == null
             || mRacingVehicle.mBehaviourManager.currentBehaviourType != AIBehaviourStateManager.Behaviour.RaceStart)
         {
-            interestMap.WriteLine();
+            interestMap.WriteRacingLine();
         }
     }
 }
 
 public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
 {
-    private const float kNearlyLevel = 4f;
+    private const float kNearlyLevelDistance = 4f;
 
     private PathController mPathController = null!;
     private AIBehaviourStateManager mBehaviourManager = null!;
@@ -91,22 +91,22 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
 
     public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
     {
-        var inTheWay = mPathController.nearbyObstaclesInTheWay;
-        if (inTheWay == 0 || mVehicle.mPathStateManager.IsInPitlaneArea()) return;
+        var obstaclesInTheWay = mPathController.nearbyObstaclesInTheWay;
+        if (obstaclesInTheWay == 0 || mVehicle.mPathStateManager.IsInPitlaneArea()) return;
         if (mVehicle.race.sessionManager.sessionType != SessionDetails.SessionType.Race
             && mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.InOutLap)
             return;
 
         Vehicle? last = null;
-        for (; inTheWay != 0; inTheWay &= inTheWay - 1)
+        for (; obstaclesInTheWay != 0; obstaclesInTheWay &= obstaclesInTheWay - 1)
         {
-            var obstacle = mPathController.GetNearbyObstacle(BitOperations.TrailingZeroCount(inTheWay));
+            var obstacle = mPathController.GetNearbyObstacle(BitOperations.TrailingZeroCount(obstaclesInTheWay));
             if (!ShouldWriteAvoidanceToMap(obstacle)) continue;
             SteeringManager.WriteDanger(dangerMap, mVehicle, obstacle);
             last = obstacle;
         }
         // Writes the open side only for the last obstacle, because each one overwrites the interest of the one before.
-        if (last != null) SteeringManager.WriteOpenSide(interestMap, mVehicle, last);
+        if (last != null) SteeringManager.WriteInterestOnOpenSide(interestMap, mVehicle, last);
     }
 
     public bool ShouldWriteAvoidanceToMap(Vehicle obstacle)
@@ -132,8 +132,8 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
     private bool HasRightOfWayOver(Vehicle other)
     {
         var distance = mPathController.GetPathDistanceToVehicle(other);
-        if (IsAttacking(mVehicle, other)) return distance < kNearlyLevel;
-        return IsAttacking(other, mVehicle) ? distance <= -kNearlyLevel : distance < 0f;
+        if (IsAttacking(mVehicle, other)) return distance < kNearlyLevelDistance;
+        return IsAttacking(other, mVehicle) ? distance <= -kNearlyLevelDistance : distance < 0f;
     }
 
     private static bool IsAttacking(Vehicle vehicle, Vehicle target) =>
@@ -149,9 +149,9 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
     public enum TargetResult { None, ZeroSpeed, PathChange }
 
     /// <summary>How many metres before the pit lane a car starts to turn in. A player's car that is called in later stops a lap later.</summary>
-    public const float kPitlaneEntryBlend = 60f;
+    public const float kPitlaneEntryBlendLength = 60f;
 
-    private static readonly float[] kBlendLengths = [0f, 0f, kPitlaneEntryBlend, 0f, 10f, 0f, 10f, 0f, 60f];
+    private static readonly float[] kBlendLengths = [0f, 0f, kPitlaneEntryBlendLength, 0f, 10f, 0f, 10f, 0f, 60f];
 
     internal State mState;
     internal TargetResult mTargetResult;
@@ -188,8 +188,8 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
 
         // The path into the first garage begins where the pit lane begins, so a car that has just entered
         // the pit lane can still take it. Any other path that begins behind the car is out of reach.
-        const float justPassed = 10;
-        if (path.currentPathType != PathType.Pitlane || distanceAlongPath <= mDistance + justPassed) return true;
+        const float maxPassedDistance = 10;
+        if (path.currentPathType != PathType.Pitlane || distanceAlongPath <= mDistance + maxPassedDistance) return true;
         ClearTarget();
         return false;
     }
@@ -213,8 +213,8 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
 
         // After the turn-in point, a player's car waits for the next lap. A computer-driven
         // car can still turn in until it reaches the beginning of the other path.
-        var lastChance = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
-        mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && distanceAlongPath >= lastChance;
+        var lastEntryDistance = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
+        mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && distanceAlongPath >= lastEntryDistance;
 
         SetState(blendLength == 0f ? State.Finishing : State.WaitingToBlend);
         SetActive(true);
@@ -262,7 +262,7 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
                 mPathSpaceOnBlendStart = mVehicle.mPathController.GetCurrentPath().pathSpace;
                 break;
             case State.Finished:
-                if (mTargetResult == TargetResult.PathChange) ChangePath();
+                if (mTargetResult == TargetResult.PathChange) SwitchToTargetPath();
                 SetState(State.None);
                 break;
             case State.None:
@@ -280,7 +280,7 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         }
     }
 
-    private void ChangePath()
+    private void SwitchToTargetPath()
     {
         var path = mVehicle.mPathController;
         if (path.currentPathType == PathType.Track)

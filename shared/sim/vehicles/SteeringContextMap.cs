@@ -11,47 +11,47 @@ public class SteeringContextMap
     private const float kSlotSpacing = 2f / (slotCount - 1);
 
     /// <summary>The positions of the slots, from 0 at the left edge of the road to 1 at the right edge.</summary>
-    private static readonly float[] kSlots01 = Array.ConvertAll(slotPositionPathSpace, position => (position + 1f) / 2f);
+    private static readonly float[] kSlotPositions01 = Array.ConvertAll(slotPositionPathSpace, position => (position + 1f) / 2f);
 
-    private static readonly float[] kLine = CreateLine();
+    private static readonly float[] kRacingLineValues = CreateRacingLineValues();
 
     private readonly float[] mSlot = new float[slotCount];
     private readonly float[] mSmoothingCache = new float[slotCount];
 
     /// <summary>Whether nothing has been written since the last <see cref="Clear"/>.</summary>
-    internal bool isClear { get; private set; } = true;
+    internal bool isEmpty { get; private set; } = true;
 
     /// <summary>
     /// Whether the map only holds interest in the racing line. Its slot values are then only written when they are read, which is rare.
     /// </summary>
-    internal bool isOnlyLine { get; private set; }
+    internal bool isOnlyRacingLine { get; private set; }
 
     internal float[] slots
     {
         get
         {
-            if (isOnlyLine) kLine.CopyTo(mSlot, 0);
-            isOnlyLine = false;
+            if (isOnlyRacingLine) kRacingLineValues.CopyTo(mSlot, 0);
+            isOnlyRacingLine = false;
             return mSlot;
         }
     }
 
     public void Clear()
     {
-        if (!isClear && !isOnlyLine) mSlot.AsSpan().Clear();
-        isClear = true;
-        isOnlyLine = false;
+        if (!isEmpty && !isOnlyRacingLine) mSlot.AsSpan().Clear();
+        isEmpty = true;
+        isOnlyRacingLine = false;
     }
 
     /// <summary>Replaces all values by interest in the racing line.</summary>
-    internal void WriteLine()
+    internal void WriteRacingLine()
     {
         Clear();
-        isClear = false;
-        isOnlyLine = true;
+        isEmpty = false;
+        isOnlyRacingLine = true;
     }
 
-    private static float[] CreateLine()
+    private static float[] CreateRacingLineValues()
     {
         var map = new SteeringContextMap();
         map.WritePathWideSlots(0f, SteeringConstants.racingLineSlotValue);
@@ -64,7 +64,7 @@ public class SteeringContextMap
 
     public void SetSlotValue(int slot, float value)
     {
-        isClear = false;
+        isEmpty = false;
         slots[slot] = value;
     }
 
@@ -76,13 +76,13 @@ public class SteeringContextMap
     /// <summary>Overwrites all slots with values that are highest at a position and fall off linearly to both sides.</summary>
     public void WritePathWideSlots(float position, float peak)
     {
-        isClear = isOnlyLine = false;
+        isEmpty = isOnlyRacingLine = false;
         var top = (position + 1f) / 2f;
         var slots = mSlot;
-        var slots01 = kSlots01;
-        for (var i = 0; i < slots.Length && i < slots01.Length; i++)
+        var slotPositions = kSlotPositions01;
+        for (var i = 0; i < slots.Length && i < slotPositions.Length; i++)
         {
-            var slot = slots01[i];
+            var slot = slotPositions[i];
             if (top > slot)
             {
                 slots[i] = SimMathf.Clamp01(slot / top) * peak;
@@ -101,7 +101,7 @@ public class SteeringContextMap
         var centre = (position + 1f) / 2f;
         for (var i = 0; i < slotCount; i++)
         {
-            var distance = Math.Abs(kSlots01[i] - centre);
+            var distance = Math.Abs(kSlotPositions01[i] - centre);
             if (distance <= radius) WriteToSlot(i, value);
             else if (distance <= radius + falloff) WriteToSlot(i, value * (1f - (distance - radius) / falloff));
         }
@@ -114,13 +114,13 @@ public class SteeringContextMap
 
     public void CopySlotValues(SteeringContextMap other)
     {
-        isClear = isOnlyLine = false;
+        isEmpty = isOnlyRacingLine = false;
         other.slots.CopyTo(mSlot, 0);
     }
 
     public void BlendSlotValues(SteeringContextMap other, float t)
     {
-        isClear = false;
+        isEmpty = false;
         for (var i = 0; i < slotCount; i++)
         {
             var value = SimMathf.Lerp(other.slots[i], slots[i], t);
@@ -130,7 +130,7 @@ public class SteeringContextMap
 
     public void SmoothSlotValues()
     {
-        isClear = false;
+        isEmpty = false;
         for (var i = 0; i < slotCount; i++)
         {
             var sum = 0f;
@@ -148,10 +148,10 @@ public class SteeringContextMap
         if (slot >= slotCount - 1) return 1f;
 
         float left = slots[slot - 1], own = slots[slot], right = slots[slot + 1];
-        var mean = (left + own + right) / 3f;
-        if (mean < 0.01f) return own;    // hardly any interest in these slots: stay close to the racing line
+        var meanValue = (left + own + right) / 3f;
+        if (meanValue < 0.01f) return own;    // hardly any interest in these slots: stay close to the racing line
         return slotPositionPathSpace[slot]
-            + Math.Clamp((right - left) * 0.5f / mean, -kSlotSpacing, kSlotSpacing);
+            + Math.Clamp((right - left) * 0.5f / meanValue, -kSlotSpacing, kSlotSpacing);
     }
 
     /// <summary>The position across the road where the slopes on both sides of a slot would meet.</summary>
@@ -159,15 +159,15 @@ public class SteeringContextMap
     {
         var left = new SimVector2(slotPositionPathSpace[Math.Max(slot - 1, 0)], GetSlotValue(slot - 1));
         var right = new SimVector2(slotPositionPathSpace[Math.Min(slot + 1, slotCount - 1)], GetSlotValue(slot + 1));
-        var leftSlope = MeanSlope(slot - 1, slot) / kSlotSpacing;
-        var rightSlope = MeanSlope(slot + 1, slot + 2) / kSlotSpacing;
+        var leftSlope = GetMeanSlope(slot - 1, slot) / kSlotSpacing;
+        var rightSlope = GetMeanSlope(slot + 1, slot + 2) / kSlotSpacing;
         if (SimMathf.ApproximatelyZero(leftSlope - rightSlope)) return slotPositionPathSpace[slot];
 
-        var meeting = (right.y - left.y + leftSlope * left.x - rightSlope * right.x) / (leftSlope - rightSlope);
-        return Math.Clamp(meeting, -1f, 1f);
+        var meetingPosition = (right.y - left.y + leftSlope * left.x - rightSlope * right.x) / (leftSlope - rightSlope);
+        return Math.Clamp(meetingPosition, -1f, 1f);
     }
 
-    private float MeanSlope(int from, int to)
+    private float GetMeanSlope(int from, int to)
     {
         var sum = 0f;
         var count = 0;
@@ -184,13 +184,13 @@ public class SteeringContextMap
 /// <summary>Calculates how much a car has to steer from its distance to the target line, as a PID controller.</summary>
 public class PIDController
 {
-    private const float kProportional = 20f;
-    private const float kIntegral = 20f;
+    private const float kProportionalGain = 20f;
+    private const float kIntegralGain = 20f;
 
     // With a higher value, cars change their heading every step, dodge each other and leave the track.
-    private const float kDerivative = 2f;
+    private const float kDerivativeGain = 2f;
 
-    private const float kIntegralTermClamp = 90f;
+    private const float kMaxIntegralTerm = 90f;
 
     internal float mPreviousError;
     internal float mIntegralTerm;
@@ -198,8 +198,8 @@ public class PIDController
     public float ProcessController(float error)
     {
         const float step = GameTimer.baseSimulationDeltaTime;
-        mIntegralTerm = SimMathf.Clamp(mIntegralTerm + kIntegral * error * step, -kIntegralTermClamp, kIntegralTermClamp);
-        var output = kProportional * error + mIntegralTerm + kDerivative * (error - mPreviousError) / step;
+        mIntegralTerm = SimMathf.Clamp(mIntegralTerm + kIntegralGain * error * step, -kMaxIntegralTerm, kMaxIntegralTerm);
+        var output = kProportionalGain * error + mIntegralTerm + kDerivativeGain * (error - mPreviousError) / step;
         mPreviousError = error;
         return output;
     }

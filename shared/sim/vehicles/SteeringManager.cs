@@ -15,7 +15,7 @@ public class SteeringManager
     private const float maxTurnAnglePitlane = 280f;
     private const float maxPathSpaceTurnAngle = 180f;
     private const float mDangerMaskLevel = 0.75f;
-    private const float kRoomToPass = 0.25f;
+    private const float kExtraRoomBesideCar = 0.25f;
 
     internal readonly RacingLineSteeringBehaviour mRacingLineSteeringBehaviour = new();
     internal readonly AvoidanceSteeringBehaviour mAvoidanceSteeringBehaviour = new();
@@ -72,8 +72,8 @@ public class SteeringManager
             if ((mActive >> i & 1) != 0) mBehaviours[i].SimulationUpdate(mInterestMap, mDangerMap);
 
         // Most of the time the road is clear, and the car simply follows the racing line.
-        var hasTheRoad = mInterestMap.isOnlyLine && mDangerMap.isClear;
-        TurnTowards(hasTheRoad ? 0f : CalculateDesiredPathSpace(FindSlotOfHighestInterest()));
+        var isRoadClear = mInterestMap.isOnlyRacingLine && mDangerMap.isEmpty;
+        TurnTowards(isRoadClear ? 0f : CalculateDesiredPathSpace(FindSlotOfHighestInterest()));
     }
 
     /// <summary>Updates the bit mask of active behaviours, which every step reads.</summary>
@@ -89,7 +89,7 @@ public class SteeringManager
     public T? GetBehaviour<T>() where T : SteeringBehaviour
     {
         foreach (var behaviour in mBehaviours)
-            if (behaviour is T found) return found;
+            if (behaviour is T matchingBehaviour) return matchingBehaviour;
         return null;
     }
 
@@ -116,8 +116,8 @@ public class SteeringManager
 
     public int FindSlotOfHighestInterest()
     {
-        var ownSlot = FindOwnSlot();
-        CalculateDangerMasks(ownSlot);
+        var currentSlot = FindCurrentSlot();
+        CalculateDangerMasks(currentSlot);
         CalculateSteeringMap();
 
         var values = mSteeringMap.slots;
@@ -127,28 +127,28 @@ public class SteeringManager
         {
             if (mMaskedDangerSlots[slot]) continue;
             var value = values[slot];
-            var isNearerTie = value == bestValue && Math.Abs(ownSlot - slot) < Math.Abs(best - slot);
+            var isNearerTie = value == bestValue && Math.Abs(currentSlot - slot) < Math.Abs(best - slot);
             if (value > bestValue || isNearerTie)
             {
                 best = slot;
                 bestValue = value;
             }
         }
-        return best < 0 ? ownSlot : best;
+        return best < 0 ? currentSlot : best;
     }
 
     /// <summary>Blocks the slots with danger, and all slots behind them as seen from the car, unless the car itself is in danger.</summary>
-    public void CalculateDangerMasks() => CalculateDangerMasks(FindOwnSlot());
+    public void CalculateDangerMasks() => CalculateDangerMasks(FindCurrentSlot());
 
-    private void CalculateDangerMasks(int ownSlot)
+    private void CalculateDangerMasks(int currentSlot)
     {
-        var isInDanger = mDangerMap.slots[ownSlot] >= mDangerMaskLevel;
-        mMaskedDangerSlots[ownSlot] = isInDanger;
+        var isInDanger = mDangerMap.slots[currentSlot] >= mDangerMaskLevel;
+        mMaskedDangerSlots[currentSlot] = isInDanger;
 
         var isBlocked = false;
-        for (var slot = ownSlot - 1; slot >= 0; slot--) isBlocked = SetDangerMaskOnSlot(slot, isBlocked, isInDanger);
+        for (var slot = currentSlot - 1; slot >= 0; slot--) isBlocked = SetDangerMaskOnSlot(slot, isBlocked, isInDanger);
         isBlocked = false;
-        for (var slot = ownSlot + 1; slot < SteeringContextMap.slotCount; slot++)
+        for (var slot = currentSlot + 1; slot < SteeringContextMap.slotCount; slot++)
             isBlocked = SetDangerMaskOnSlot(slot, isBlocked, isInDanger);
     }
 
@@ -161,9 +161,9 @@ public class SteeringManager
 
     public void CalculateSteeringMap()
     {
-        float[] steering = mSteeringMap.slots, interest = mInterestMap.slots, danger = mDangerMap.slots;
+        float[] steeringValues = mSteeringMap.slots, interest = mInterestMap.slots, danger = mDangerMap.slots;
         for (var slot = 0; slot < SteeringContextMap.slotCount; slot++)
-            steering[slot] = mMaskedDangerSlots[slot] ? 0f : SimMathf.Clamp01(interest[slot] - danger[slot]);
+            steeringValues[slot] = mMaskedDangerSlots[slot] ? 0f : SimMathf.Clamp01(interest[slot] - danger[slot]);
     }
 
     /// <summary>
@@ -172,13 +172,13 @@ public class SteeringManager
     /// </summary>
     public float CalculateDesiredPathSpace(int slot)
     {
-        const int line = SteeringContextMap.slotCount / 2;
+        const int racingLineSlot = SteeringContextMap.slotCount / 2;
         if (slot is <= 0 or >= SteeringContextMap.slotCount - 1 || mMaskedDangerSlots[slot - 1] == mMaskedDangerSlots[slot + 1])
             return mSteeringMap.GetWeightedAveragePathSpaceForSlot(slot);
 
         var place = SteeringContextMap.slotPositionPathSpace[slot];
-        if (slot == line) return place;
-        return mMaskedDangerSlots[slot - 1] ? place + kRoomToPass : place - kRoomToPass;
+        if (slot == racingLineSlot) return place;
+        return mMaskedDangerSlots[slot - 1] ? place + kExtraRoomBesideCar : place - kExtraRoomBesideCar;
     }
 
     /// <summary>Writes another car into both maps: danger at its position, interest on its open side.</summary>
@@ -186,7 +186,7 @@ public class SteeringManager
         SteeringContextMap interestMap, SteeringContextMap dangerMap, Vehicle vehicle, Vehicle obstacle)
     {
         WriteDanger(dangerMap, vehicle, obstacle);
-        WriteOpenSide(interestMap, vehicle, obstacle);
+        WriteInterestOnOpenSide(interestMap, vehicle, obstacle);
     }
 
     internal static void WriteDanger(SteeringContextMap dangerMap, Vehicle vehicle, Vehicle obstacle)
@@ -204,21 +204,21 @@ public class SteeringManager
         dangerMap.WriteToSlots(danger, 1f, width * 0.5f, 0.03f);
     }
 
-    internal static void WriteOpenSide(SteeringContextMap interestMap, Vehicle vehicle, Vehicle obstacle)
+    internal static void WriteInterestOnOpenSide(SteeringContextMap interestMap, Vehicle vehicle, Vehicle obstacle)
     {
         var position = obstacle.mPathController.GetCurrentPath().pathSpace;
-        var openSide = position < 0f ? 0.5f : -0.5f;
+        var openSidePosition = position < 0f ? 0.5f : -0.5f;
         if (vehicle is RacingVehicle && obstacle is RacingVehicle
             && vehicle.mBehaviourManager.currentBehaviour!.UseAggressiveOvertaking()
             && obstacle.mBehaviourManager.currentBehaviour!.UseAggressiveOvertaking())
         {
             var width = obstacle.GetPathSpaceWidth();
-            openSide = position < 0f ? position + 1.5f * width : position - 1.5f * width;
+            openSidePosition = position < 0f ? position + 1.5f * width : position - 1.5f * width;
         }
-        interestMap.WritePathWideSlots(openSide, SteeringConstants.overtakeSlotValue);
+        interestMap.WritePathWideSlots(openSidePosition, SteeringConstants.overtakeSlotValue);
     }
 
-    private int FindOwnSlot() =>
+    private int FindCurrentSlot() =>
         SteeringContextMap.GetSlotIDFromPathSpacePosition(mVehicle.mPathController.GetCurrentPath().pathSpace);
 
     [MethodImpl(MethodImplOptions.NoInlining)]
@@ -229,17 +229,17 @@ public class SteeringManager
         var gate = path.previousGate!;
         target = SimMathf.Clamp(target, gate.leftEdge, gate.rightEdge);
         var error = (target - path.pathSpace) * path.data.width * 2f;
-        var correction = SimMathf.Clamp(mPIDController.ProcessController(error), -maxPathSpaceTurnAngle, maxPathSpaceTurnAngle);
+        var correctionAngle = SimMathf.Clamp(mPIDController.ProcessController(error), -maxPathSpaceTurnAngle, maxPathSpaceTurnAngle);
 
         var forward = mVehicle.mTransform.forward;
         var lineForward = path.racingLinePosition.forward;
-        var angle = AngleOf(SimVector3.Dot(forward, lineForward));
+        var angle = GetAngleDegrees(SimVector3.Dot(forward, lineForward));
         if (forward.z * lineForward.x - forward.x * lineForward.z < 0f) angle = -angle;
 
         var limit = (mVehicle.mPathStateManager.IsInPitlaneArea() ? maxTurnAnglePitlane : maxTurnAngle) * step;
-        var turn = SimMathf.Clamp(correction * step + angle, -limit, limit) * SimMathf.Deg2Rad;
+        var turnRadians = SimMathf.Clamp(correctionAngle * step + angle, -limit, limit) * SimMathf.Deg2Rad;
 
-        var (sin, cos) = MathF.SinCos(turn);
+        var (sin, cos) = MathF.SinCos(turnRadians);
         mVehicle.mTransform.SetForward(new SimVector3(
             forward.x * cos + forward.z * sin, forward.y, forward.z * cos - forward.x * sin));
         mSteeringDirection = mVehicle.mTransform.forward;
@@ -249,6 +249,6 @@ public class SteeringManager
     /// The angle in degrees between two directions with this dot product.
     /// Skips the calculation for a car that heads along the line, as most do.
     /// </summary>
-    private static float AngleOf(float product) =>
+    private static float GetAngleDegrees(float product) =>
         product >= 1f ? 0f : MathF.Acos(SimMathf.Max(product, -1f)) * SimMathf.Rad2Deg;
 }

@@ -7,8 +7,8 @@ public class Vehicle
 {
     public enum PedalState { Braking, Accelerating, Cruising }
 
-    private const float kFullThrottleTime = 0.75f;
-    private const float kStoppedSpeed = 3f;
+    private const float kFullThrottleSeconds = 0.75f;
+    private const float kMaxStoppedSpeed = 3f;
 
     /// <summary>Raised when the car passes the start/finish gate.</summary>
     public Action? OnLapEnd;
@@ -66,11 +66,11 @@ public class Vehicle
         this.id = id;
         name = "Vehicle";
         enabled = true;
-        StartParts();
+        StartComponents();
     }
 
     /// <summary>Initialises the components that race cars and the safety car share.</summary>
-    protected void StartParts()
+    protected void StartComponents()
     {
         mPathStateManager.Start(this);
         mPerformance.Start(this);
@@ -160,7 +160,7 @@ public class Vehicle
 
     public virtual bool HasRunWide() => Math.Abs(mPathController.GetCurrentPath().pathSpace) > 1f;
 
-    public virtual bool HasStopped() => speed < kStoppedSpeed;
+    public virtual bool HasStopped() => speed < kMaxStoppedSpeed;
 
     public virtual void OnEnterGate(int gateID, PathData.GateType gateType)
     {
@@ -179,7 +179,7 @@ public class Vehicle
     public virtual void SetEligibilityForPathSpaceAvoidance(bool value)
     {
         mEligbleForPathSpaceAvoidance = value;
-        mPathController.UpdateIgnored();
+        mPathController.UpdateIsIgnored();
     }
 
     public bool GetEligableForPathStateAvoidance() => mEligbleForPathSpaceAvoidance;
@@ -200,21 +200,21 @@ public class Vehicle
     {
         const float step = GameTimer.baseSimulationDeltaTime;
         mSpeedManager.Update();
-        var desired = mSpeedManager.desiredSpeed;
+        var desiredSpeed = mSpeedManager.desiredSpeed;
         var newSpeed = speed;
         float acceleration = GetAcceleration(), braking = GetBraking();
         mPedalStateTimer += step;
 
-        if (desired > newSpeed)
+        if (desiredSpeed > newSpeed)
         {
             // The pedal state changes after this, so the first step of acceleration still includes the time spent braking.
-            var ramp = mPedalStateTimer > kFullThrottleTime ? 1f : (mPedalStateTimer / kFullThrottleTime + 1f) * 0.5f;
-            newSpeed = SimMathf.Min(newSpeed + step * acceleration * ramp, desired);
+            var throttleShare = mPedalStateTimer > kFullThrottleSeconds ? 1f : (mPedalStateTimer / kFullThrottleSeconds + 1f) * 0.5f;
+            newSpeed = SimMathf.Min(newSpeed + step * acceleration * throttleShare, desiredSpeed);
             SetPedalState(PedalState.Accelerating);
         }
-        else if (desired < newSpeed)
+        else if (desiredSpeed < newSpeed)
         {
-            newSpeed = SimMathf.Max(newSpeed - step * braking, desired);
+            newSpeed = SimMathf.Max(newSpeed - step * braking, desiredSpeed);
             SetPedalState(PedalState.Braking);
         }
 

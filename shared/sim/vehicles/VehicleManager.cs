@@ -80,9 +80,9 @@ public class VehicleManager
         carPositions = new();
 
         var race = RaceManager.instance;
-        var director = race.sessionManager.raceDirector;
-        director.Reset();
-        director.CalculateDriverStats(championship);
+        var raceDirector = race.sessionManager.raceDirector;
+        raceDirector.Reset();
+        raceDirector.CalculateDriverStats(championship);
 
         var teams = race.gameData.teams;
         for (var i = 0; i < teams.Count; i++)
@@ -94,7 +94,7 @@ public class VehicleManager
         if (race.gameData.IsPlayWithFriendsRace())
         {
             foreach (var vehicle in vehicles) vehicle.mPerformance.FlattenCarStatsForPlayWithFriendsMode();
-            foreach (var vehicle in vehicles) director.RegisterCarPerformanceStats(vehicle.mPerformance.carStats);
+            foreach (var vehicle in vehicles) raceDirector.RegisterCarPerformanceStats(vehicle.mPerformance.carStats);
         }
 
         if (!race.sessionManager.eventDetails.currentSession.isSessionSimulated) mSafetyVehicle = new SafetyVehicle();
@@ -157,10 +157,10 @@ public class VehicleManager
 
     public RacingVehicle[] GetVehiclesByTeam(Team team)
     {
-        var found = new List<RacingVehicle>(Team.mainDriverCount);
+        var teamVehicles = new List<RacingVehicle>(Team.mainDriverCount);
         foreach (var vehicle in vehicles)
-            if (vehicle.driver.GetTeam() == team) found.Add(vehicle);
-        return [.. found];
+            if (vehicle.driver.GetTeam() == team) teamVehicles.Add(vehicle);
+        return [.. teamVehicles];
     }
 
     public RacingVehicle?[] GetPlayerVehicles() => mPlayerVehicles;

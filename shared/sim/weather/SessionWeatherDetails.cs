@@ -17,7 +17,7 @@ public class SessionWeatherDetails
     /// <summary>
     /// The time of the next change if the weather doesn't change again: a share of the session that is never reached.
     /// </summary>
-    private const float Never = 1.5f;
+    private const float NoChangeTimeNormalized = 1.5f;
 
     private WeatherCurve? mWeatherCurve;
     private float mTrackWaterCurveLength;
@@ -152,7 +152,7 @@ public class SessionWeatherDetails
             mCurrentCloud = GetCloudAtNormalizedTime(inNormalizedTime);
             mWeather = GetWeatherFromCloudType(mCurrentCloud);
             mNextCloudChange = CloudType.Clear;
-            mNextRainChangeTimeNormalized = Never;
+            mNextRainChangeTimeNormalized = NoChangeTimeNormalized;
             return;
         }
 
@@ -249,18 +249,18 @@ public class SessionWeatherDetails
             return;
         }
         // One sample per unit of the curve's time, or 11 for a curve that is too short for that.
-        var samples = mWeatherCurveLength >= 2 ? SimMathf.FloorToInt(mWeatherCurveLength) : 11;
+        var sampleCount = mWeatherCurveLength >= 2 ? SimMathf.FloorToInt(mWeatherCurveLength) : 11;
         var (sum, count) = (0f, 0);
-        for (var i = 0; i < samples; i++)
+        for (var i = 0; i < sampleCount; i++)
         {
-            var weather = GetWeatherAtNormalizedTime((float)i / (samples - 1));
+            var weather = GetWeatherAtNormalizedTime((float)i / (sampleCount - 1));
             if (weather < RAIN_THRESHOLD) continue;
             sum += weather;
             count++;
         }
-        var mean = count == 0 ? 0 : sum / count;
-        outCloud = GetCloudType(mean);
-        outRain = GetRainType(mean);
+        var meanWeather = count == 0 ? 0 : sum / count;
+        outCloud = GetCloudType(meanWeather);
+        outRain = GetRainType(meanWeather);
     }
 
     // The weather of a dry session, from its four kinds of cloud. If all four are overcast, the result is stormy.

@@ -12,110 +12,110 @@ public sealed class AccountTests : IDisposable
     private static TDialog Dialog<TDialog>() where TDialog : UIDialogBox => UIManager.instance.dialogBoxManager.GetDialog<TDialog>()!;
 
     [Fact]
-    public void A_recovery_key_opens_the_career_on_another_machine_for_good()
+    public void After_a_recovery_key_was_entered_a_machine_always_opens_that_career()
     {
         using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"));
         using var service = new Backend.BackendService(server, 0);
         string player, key;
-        using (var game = Machine("first"))
+        using (var game = StartWithService("first"))
         {
             player = UIGame.Current.PlayerId;
             Services.Current.Preferences.ShowAccountManagement();
-            var secure = Dialog<SecureAccountManagementDialogBox>();
-            Press(game, secure.securePlatforms[0].secureButton);
+            var accountDialog = Dialog<SecureAccountManagementDialogBox>();
+            PressButton(game, accountDialog.securePlatforms[0].secureButton);
             RunUntil(game, Dialog<RecoveryKeyDialogBox>().IsActive);
             // When a race begins, all dialogs close. The key is shown again afterwards.
             UIManager.instance.dialogBoxManager.CloseAll();
             RunUntil(game, Dialog<RecoveryKeyDialogBox>().IsActive);
             key = Dialog<RecoveryKeyDialogBox>().key.Text;
-            Press(game, Dialog<RecoveryKeyDialogBox>().continueButton!);
+            PressButton(game, Dialog<RecoveryKeyDialogBox>().continueButton!);
             Services.Current.Preferences.ShowAccountManagement();
-            Assert.True(secure.securePlatforms[0].logoutPanel.Active);
-            secure.Hide();
-            Recover(game, key);
+            Assert.True(accountDialog.securePlatforms[0].logoutPanel.Active);
+            accountDialog.Hide();
+            RecoverCareer(game, key);
             RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.KeyOpensThisTeam));
         }
-        Assert.DoesNotContain(Directory.GetFiles(_folder, "*", SearchOption.AllDirectories), file => !file.EndsWith(".lock") && Holds(file, key));
+        Assert.DoesNotContain(Directory.GetFiles(_folder, "*", SearchOption.AllDirectories), file => !file.EndsWith(".lock") && ContainsText(file, key));
 
         // The second machine also has a local career, which the service doesn't know.
-        var alone = Alone("second");
-        using (var game = Machine("second"))
+        var localPlayerId = PlayWithoutService("second");
+        using (var game = StartWithService("second"))
         {
             Assert.NotEqual(player, UIGame.Current.PlayerId);
             // If the service's disk is full, the message differs from the one about the player's own disk, because he can't do anything about it.
-            Assert.Equal(Localisation.Localise(Texts.ServiceCantSave), StorageMessages.Of(Career.BackendErrorCode.StorageFull));
-            Recover(game, "00000-00000-00000-00000");
+            Assert.Equal(Localisation.Localise(Texts.ServiceCantSave), StorageMessages.GetText(Career.BackendErrorCode.StorageFull));
+            RecoverCareer(game, "00000-00000-00000-00000");
             RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.RecoverNothingFound));
-            Press(game, Dialog<GenericConfirmationDialogBox>().backButtons[0]);
+            PressButton(game, Dialog<GenericConfirmationDialogBox>().backButtons[0]);
 
             // The key may be typed with spaces and in lower case.
-            Recover(game, key.Replace("-", " ").ToLowerInvariant());
+            RecoverCareer(game, key.Replace("-", " ").ToLowerInvariant());
             var tier = Localisation.Format(Texts.Tier, 1);
             RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } question && question.IsActive() && text.Contains(tier));
-            var (before, own) = (Game.instance, UIGame.Current.PlayerId);
+            var (previousGame, own) = (Game.instance, UIGame.Current.PlayerId);
             // What is still to be sent then belongs to the career that the player leaves.
-            for (var i = 0; i < 100; i++) before.userDataManager.SetHideTeamInfo(true);
-            Press(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
-            RunUntil(game, () => StartedGame.Screen == "HomeScreen" && Game.IsActive() && Game.instance != before && UIGame.Current.PlayerId == player);
+            for (var i = 0; i < 100; i++) previousGame.userDataManager.SetHideTeamInfo(true);
+            PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
+            RunUntil(game, () => StartedGame.Screen == "HomeScreen" && Game.IsActive() && Game.instance != previousGame && UIGame.Current.PlayerId == player);
             Assert.Equal((true, false), (HidesTeam(own), HidesTeam(player)));
         }
 
-        Assert.Equal(alone, Alone("second"));
+        Assert.Equal(localPlayerId, PlayWithoutService("second"));
 
         // At the first start with a service, a game with a window asks whether the player already has a
         // team, even if he has played without a service before. The same key also works on a third machine.
-        Alone("third");
-        using (var game = new StartedGame(Path.Combine(_folder, "third"), new() { Backend = service.Address, HasWindow = true, FirstSteps = true }))
+        PlayWithoutService("third");
+        using (var game = new StartedGame(Path.Combine(_folder, "third"), new() { BackendAddress = service.Address, HasWindow = true, StartsWithTutorial = true }))
         {
             RunUntil(game, () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen { continuePlayerButton: { Interactable: true, Node.Active: true } });
             var page = (LoginScreen)UIManager.instance.currentScreen!;
             // If the connection is lost while a key is looked up, the same key still works afterwards.
-            foreach (var (typed, said) in new[] { ("00000-00000-00000-00000", Texts.RecoverNothingFound), (key, Texts.LoginFailed), (key, "") })
+            foreach (var (typedKey, expectedMessage) in new[] { ("00000-00000-00000-00000", Texts.RecoverNothingFound), (key, Texts.LoginFailed), (key, "") })
             {
-                Press(game, page.continuePlayerButton);
-                Dialog<EnterRecoveryKeyDialogBox>().keyInputField.Text = typed;
-                if (said == Texts.LoginFailed) FaultyBackend.Break();
-                Press(game, Dialog<EnterRecoveryKeyDialogBox>().continueButton!);
-                if (said == "") continue;
+                PressButton(game, page.continuePlayerButton);
+                Dialog<EnterRecoveryKeyDialogBox>().keyInputField.Text = typedKey;
+                if (expectedMessage == Texts.LoginFailed) FaultyBackend.Break();
+                PressButton(game, Dialog<EnterRecoveryKeyDialogBox>().continueButton!);
+                if (expectedMessage == "") continue;
                 RunUntil(game, Dialog<GenericConfirmationDialogBox>().IsActive);
-                Assert.Equal(Localisation.Localise(said), Dialog<GenericConfirmationDialogBox>().text.Text);
+                Assert.Equal(Localisation.Localise(expectedMessage), Dialog<GenericConfirmationDialogBox>().text.Text);
                 FaultyBackend.Repair();
-                Press(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
+                PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
             }
             RunUntil(game, () => StartedGame.Screen == "HomeScreen" && UIGame.Current.PlayerId == player);
             Assert.False(Dialog<TalkingToPlayfabDialogBox>().IsActive());
         }
         // The service may move to another address: all machines still open the career there.
-        using var moved = new Backend.BackendService(server, 0);
+        using var movedService = new Backend.BackendService(server, 0);
         foreach (var machine in (string[])["second", "third", "first"])
-            using (Machine(machine, moved)) Assert.Equal($"{machine}: {player}", $"{machine}: {UIGame.Current.PlayerId}");
+            using (StartWithService(machine, movedService)) Assert.Equal($"{machine}: {player}", $"{machine}: {UIGame.Current.PlayerId}");
 
         bool HidesTeam(string id) => server.RunAs(id, call => call.Player.GetFlag("HideTeamInfo"));
 
-        string Alone(string name)
+        string PlayWithoutService(string name)
         {
             using var game = new StartedGame(Path.Combine(_folder, name)).WaitForHome();
             return UIGame.Current.PlayerId;
         }
 
-        StartedGame Machine(string name, Backend.BackendService? at = null)
+        StartedGame StartWithService(string name, Backend.BackendService? otherService = null)
         {
-            var game = new StartedGame(Path.Combine(_folder, name), new() { Backend = (at ?? service).Address });
+            var game = new StartedGame(Path.Combine(_folder, name), new() { BackendAddress = (otherService ?? service).Address });
             RunUntil(game, () => StartedGame.Screen == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
             return game;
         }
     }
 
     [Fact]
-    public void Who_has_no_room_for_what_is_kept_of_him_is_told()
+    public void A_failed_export_of_the_players_data_is_reported()
     {
         using var game = new StartedGame(_folder).WaitForHome();
-        var (file, written) = (Directory.CreateDirectory(Path.Combine(_folder, "export.json")).FullName, false);
-        App.instance.playfabAccountManager.RequestExportData("somebody@example.com", file, () => written = true);
+        var (file, isExported) = (Directory.CreateDirectory(Path.Combine(_folder, "export.json")).FullName, false);
+        App.instance.playfabAccountManager.RequestExportData("somebody@example.com", file, () => isExported = true);
         RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } question && question.IsActive() && text == Localisation.Localise(Texts.StorageFull));
-        Assert.False(written);
-        App.instance.playfabAccountManager.RequestExportData("somebody@example.com", Path.Combine(file, "mine.json"), () => written = true);
-        RunUntil(game, () => written);
+        Assert.False(isExported);
+        App.instance.playfabAccountManager.RequestExportData("somebody@example.com", Path.Combine(file, "mine.json"), () => isExported = true);
+        RunUntil(game, () => isExported);
     }
 
     [Fact]
@@ -123,7 +123,7 @@ public sealed class AccountTests : IDisposable
     {
         using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"));
         using var service = new Backend.BackendService(server, 0);
-        using var game = new StartedGame(Path.Combine(_folder, "first"), new() { Backend = service.Address });
+        using var game = new StartedGame(Path.Combine(_folder, "first"), new() { BackendAddress = service.Address });
         RunUntil(game, () => StartedGame.Screen == "HomeScreen");
         var (player, isSecured) = (UIGame.Current.PlayerId, false);
         PlayFabUtils.SendRequest(new Career.MakeRecoveryKeyRequest(), _ => isSecured = true);
@@ -134,22 +134,22 @@ public sealed class AccountTests : IDisposable
         Assert.True(server.RunAs(player, call => call.Player.GetFlag("HideTeamInfo")));
     }
 
-    private static void Recover(StartedGame game, string key)
+    private static void RecoverCareer(StartedGame game, string key)
     {
         Services.Current.Preferences.ShowRecoverAccount();
-        Press(game, Dialog<RecoverAccountDialogBox>().recoverFacebookButton);
+        PressButton(game, Dialog<RecoverAccountDialogBox>().recoverFacebookButton);
         Dialog<EnterRecoveryKeyDialogBox>().keyInputField.Text = key;
-        Press(game, Dialog<EnterRecoveryKeyDialogBox>().continueButton!);
+        PressButton(game, Dialog<EnterRecoveryKeyDialogBox>().continueButton!);
     }
 
-    private static bool Holds(string file, string words)
+    private static bool ContainsText(string file, string text)
     {
         using var stream = new FileStream(file, FileMode.Open, FileAccess.Read, FileShare.ReadWrite);
         using var reader = new StreamReader(stream, System.Text.Encoding.Latin1);
-        return reader.ReadToEnd().Contains(words);
+        return reader.ReadToEnd().Contains(text);
     }
 
-    private static void Press(StartedGame game, Button button)
+    private static void PressButton(StartedGame game, Button button)
     {
         game.World.RunFrames(10);
         game.World.Click(button);
@@ -163,7 +163,7 @@ public sealed class AccountTests : IDisposable
     private static void RunUntil(StartedGame game, Func<bool> condition)
     {
         var stopwatch = System.Diagnostics.Stopwatch.StartNew();
-        while (!condition() && stopwatch.Elapsed.TotalSeconds < 60) game.World.Frame();
+        while (!condition() && stopwatch.Elapsed.TotalSeconds < 60) game.World.RunFrame();
         Assert.True(condition(), StartedGame.Screen);
     }
 }

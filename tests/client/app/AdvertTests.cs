@@ -10,64 +10,64 @@ public sealed class AdvertTests : IDisposable
     public void Dispose() => Directory.Delete(_folder, recursive: true);
 
     [Fact]
-    public void Only_a_card_that_was_watched_to_its_end_pays_and_only_where_there_are_cards()
+    public void Only_adverts_that_were_watched_to_the_end_are_rewarded()
     {
         string key;
-        using (var plain = new StartedGame(Path.Combine(_folder, "plain")).WaitForHome())
+        using (var gameWithoutAdverts = new StartedGame(Path.Combine(_folder, "plain")).WaitForHome())
         {
-            bool? answer = null;
-            App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched => answer = watched);
-            Assert.True(plain.World.RunUntil(() => answer != null));
-            Assert.False(answer);
+            bool? isRewarded = null;
+            App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, wasWatched => isRewarded = wasWatched);
+            Assert.True(gameWithoutAdverts.World.RunUntil(() => isRewarded != null));
+            Assert.False(isRewarded);
             key = PlayFabUtils.SanitizeTitleDataKey("RetentionRewards");
         }
 
-        var published = Path.Combine(_folder, "published");
-        Directory.CreateDirectory(Path.Combine(published, "titledata"));
+        var publishedFolder = Path.Combine(_folder, "published");
+        Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata"));
         var rewards = JsonNode.Parse(File.ReadAllText(Path.Combine(VLTShared.ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
         rewards["advertRewards"]!["0"] = JsonNode.Parse("""[{ "type": 2, "index": 0, "rewards": [{ "rewardType": 1, "rewardValue": 7 }] }, { "type": 2, "index": 1, "rewards": [{ "rewardType": 1, "rewardValue": 9 }] }]""");
-        File.WriteAllText(Path.Combine(published, "titledata", $"{key}.json"), rewards.ToJsonString());
-        using var game = new StartedGame(Path.Combine(_folder, "career"), new() { Published = published }).WaitForHome();
+        File.WriteAllText(Path.Combine(publishedFolder, "titledata", $"{key}.json"), rewards.ToJsonString());
+        using var game = new StartedGame(Path.Combine(_folder, "career"), new() { PublishedFolder = publishedFolder }).WaitForHome();
         UIManager.instance.dialogBoxManager.HideAll(false);
         var (offers, card) = (Dialog<RetentionRewardsDialogBox>(), Dialog<SponsorCardDialogBox>());
-        var tokens = UIGame.Current.Balance(Career.CurrencyType.Tokens);
+        var tokens = UIGame.Current.GetBalance(Career.CurrencyType.Tokens);
         offers.Show();
-        foreach (var (stays, at, gained) in new[] { (false, 0, 0), (true, 0, 7), (true, 1, 16) })
+        foreach (var (isWatchedToEnd, offerIndex, tokensGained) in new[] { (false, 0, 0), (true, 0, 7), (true, 1, 16) })
         {
-            var offer = offers.adEntries[at].button;
+            var offer = offers.adEntries[offerIndex].button;
             Assert.True(game.World.RunUntil(() => offer is { Interactable: true, Node.Active: true }, 600));
             game.World.RunFrames(20);
             game.World.Click(offer);
             Assert.True(game.World.RunUntil(card.IsActive, 300));
             game.World.RunFrames(20);
-            if (!stays) game.World.Click(card.backButtons[0]);
+            if (!isWatchedToEnd) game.World.Click(card.backButtons[0]);
             else Services.Current.Clock.Move(TimeSpan.FromSeconds(15));
             Assert.True(game.World.RunUntil(() => !card.IsActive(), 600));
             game.World.RunFrames(150);
-            Assert.Equal(tokens + gained, UIGame.Current.Balance(Career.CurrencyType.Tokens));
+            Assert.Equal(tokens + tokensGained, UIGame.Current.GetBalance(Career.CurrencyType.Tokens));
         }
         Assert.DoesNotContain(offers.adEntries, static offer => offer.button is { Interactable: true, Node.Active: true });
     }
 
     [Fact]
-    public void A_game_that_starts_again_shows_its_next_card_at_once()
+    public void After_a_restart_of_the_game_the_next_advert_is_shown_at_once()
     {
         using var game = new StartedGame(_folder).WaitForHome();
         var cards = Services.Current.Adverts.Provider;
-        var answers = 0;
-        Watch();
-        Assert.True(game.World.RunUntil(() => answers == 1));
-        Restart();
+        var callbackCount = 0;
+        WatchAdvert();
+        Assert.True(game.World.RunUntil(() => callbackCount == 1));
+        RestartGame();
         // The game restarts before this card closes, so its callback is never called.
-        Watch();
+        WatchAdvert();
         Assert.True(game.World.RunUntil(() => cards.IsShowing, 30));
-        Restart();
-        Watch();
+        RestartGame();
+        WatchAdvert();
         Assert.True(game.World.RunUntil(() => cards.IsShowing, 30));
-        Assert.Equal(1, answers);
+        Assert.Equal(1, callbackCount);
 
-        void Watch() => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, _ => answers++);
-        void Restart()
+        void WatchAdvert() => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, _ => callbackCount++);
+        void RestartGame()
         {
             App.instance.RestartGame(false, true);
             Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300));

@@ -12,7 +12,7 @@ public sealed class BundleTests : IDisposable
     public void Dispose() => Directory.Delete(_folder, recursive: true);
 
     [Fact]
-    public void A_game_plays_with_the_bundles_of_its_service_and_downloads_them_once()
+    public void A_game_downloads_its_services_bundles_once_and_uses_them()
     {
         var (content, profile) = (CopyContent(), Path.Combine(_folder, "profile"));
         File.WriteAllText(Path.Combine(content, "bundles", "localisation", "ProfanityList.json"), "[\"zorbel\"]");
@@ -24,13 +24,13 @@ public sealed class BundleTests : IDisposable
             Assert.True(ProfaneUtility.IsProfaneName("Zorbel"));
             Assert.Contains("12.75", System.Text.Encoding.UTF8.GetString(DesignDataManager.GetRaceTraitsDesignDataBytes()));
         });
-        Assert.Equal(["AssetBundles", "localisation_1", "simbalancedata_1"], Kept());
+        Assert.Equal(["AssetBundles", "localisation_1", "simbalancedata_1"], GetDownloadedBundles());
 
         // The next start uses the asset bundles that were downloaded before.
         File.WriteAllText(Path.Combine(bundles, "localisation_1"), "");
         Play(bundles, () => Assert.True(ProfaneUtility.IsProfaneName("Zorbel")));
         Play(null, () => Assert.False(ProfaneUtility.IsProfaneName("Zorbel")));
-        Assert.Empty(Kept());
+        Assert.Empty(GetDownloadedBundles());
 
         // The game also starts if it can't store the bundles, because the disk is full or another program uses the files.
         Directory.Delete(Path.Combine(profile, "bundles"));
@@ -38,50 +38,50 @@ public sealed class BundleTests : IDisposable
         bundles = Pack(content);
         Play(bundles, () => Assert.True(ProfaneUtility.IsProfaneName("Zorbel")));
 
-        string[] Kept() => [.. Directory.EnumerateFiles(Path.Combine(profile, "bundles")).Select(file => Path.GetFileNameWithoutExtension(file)).Order(StringComparer.Ordinal)];
+        string[] GetDownloadedBundles() => [.. Directory.EnumerateFiles(Path.Combine(profile, "bundles")).Select(file => Path.GetFileNameWithoutExtension(file)).Order(StringComparer.Ordinal)];
 
-        void Play(string? served, Action look)
+        void Play(string? servedFolder, Action check)
         {
-            using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"), served);
+            using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"), servedFolder);
             using var service = new Backend.BackendService(server, 0);
-            using var game = new StartedGame(profile, new() { Backend = service.Address }).WaitForHome();
-            look();
+            using var game = new StartedGame(profile, new() { BackendAddress = service.Address }).WaitForHome();
+            check();
         }
     }
 
     [Fact]
-    public void A_download_that_breaks_off_begins_again()
+    public void An_interrupted_download_is_repeated()
     {
         var content = CopyContent();
         File.WriteAllText(Path.Combine(content, "bundles", "localisation", "ProfanityList.json"), "[\"zorbel\"]");
         using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"), Pack(content));
         using var service = new Backend.BackendService(server, 0);
-        using var line = new TcpListener(IPAddress.Loopback, 0);
-        line.Start();
-        var broken = 0;
+        using var proxy = new TcpListener(IPAddress.Loopback, 0);
+        proxy.Start();
+        var interruptedDownloads = 0;
         _ = Task.Run(async () =>
         {
-            while (true) _ = Lead(await line.AcceptTcpClientAsync());
+            while (true) _ = ForwardConnection(await proxy.AcceptTcpClientAsync());
         });
-        using var game = new StartedGame(Path.Combine(_folder, "profile"), new() { Backend = $"http://{line.LocalEndpoint}/" }).WaitForHome();
+        using var game = new StartedGame(Path.Combine(_folder, "profile"), new() { BackendAddress = $"http://{proxy.LocalEndpoint}/" }).WaitForHome();
         Assert.True(ProfaneUtility.IsProfaneName("Zorbel"));
-        Assert.Equal(4, broken);
+        Assert.Equal(4, interruptedDownloads);
 
-        async Task Lead(TcpClient caller)
+        async Task ForwardConnection(TcpClient incomingClient)
         {
-            using var there = new TcpClient();
-            await there.ConnectAsync(IPAddress.Loopback, new Uri(service.Address).Port);
-            var (from, to, bytes) = (caller.GetStream(), there.GetStream(), new byte[65536]);
+            using var serviceClient = new TcpClient();
+            await serviceClient.ConnectAsync(IPAddress.Loopback, new Uri(service.Address).Port);
+            var (from, to, bytes) = (incomingClient.GetStream(), serviceClient.GetStream(), new byte[65536]);
             _ = to.CopyToAsync(from);
             for (int length; (length = await from.ReadAsync(bytes)) > 0; await to.WriteAsync(bytes.AsMemory(0, length)))
             {
                 var isDownload = bytes.AsSpan(0, length).StartsWith("GET"u8);
-                if (broken == 4 || !isDownload && (broken > 0 || bytes.AsSpan(0, length).IndexOf("/GetContentAddressRequest"u8) < 0)) continue;
-                broken++;
-                if (broken > 2) await from.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\nhalf"u8.ToArray());
+                if (interruptedDownloads == 4 || !isDownload && (interruptedDownloads > 0 || bytes.AsSpan(0, length).IndexOf("/GetContentAddressRequest"u8) < 0)) continue;
+                interruptedDownloads++;
+                if (interruptedDownloads > 2) await from.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\nhalf"u8.ToArray());
                 break;
             }
-            caller.Dispose();
+            incomingClient.Dispose();
         }
     }
 
@@ -97,7 +97,7 @@ public sealed class BundleTests : IDisposable
     [InlineData("content/store/Deals.json", "[{\"price\":5,\"name\":\"KRD_Shop_2\"}]", true)]
     [InlineData("content/texts/Shop.csv", "KRD_Shop_1,Badge,Emblem", false)]
     [InlineData("content/resources/VLTVersion.txt", "2024.3.0", true)]
-    public void A_version_is_another_when_game_and_service_would_not_understand_each_other(string file, string text, bool isOther)
+    public void The_version_changes_only_if_game_and_service_would_no_longer_be_compatible(string file, string text, bool isDifferentVersion)
     {
         Write("content/titledata/AssetBundleSegmentCount.json", "{}");
         Write("content/resources/VLTVersion.txt", "2024.2.0");
@@ -105,24 +105,24 @@ public sealed class BundleTests : IDisposable
         Write("content/circuits/Spa.json", "{\"length\":7}");
         Write("content/store/Deals.json", "[{\"price\":5,\"name\":\"KRD_Shop_1\"}]");
         Write("content/texts/Shop.csv", "KRD_Shop_1,Badge,Badge");
-        var before = Version();
+        var previousVersion = Version();
         Write(file, text);
-        Assert.Equal(isOther, Version() != before);
+        Assert.Equal(isDifferentVersion, Version() != previousVersion);
 
         string Version() => File.ReadAllText(Path.Combine(Pack(Path.Combine(_folder, "content")), "Version.txt"));
 
-        void Write(string path, string words)
+        void Write(string path, string fileText)
         {
             Directory.CreateDirectory(Path.GetDirectoryName(Path.Combine(_folder, path))!);
-            File.WriteAllText(Path.Combine(_folder, path), words);
+            File.WriteAllText(Path.Combine(_folder, path), fileText);
         }
     }
 
     [Fact]
-    public void A_bundle_that_is_not_the_published_one_is_not_opened()
+    public void A_bundle_that_was_changed_is_not_opened()
     {
         var file = Path.Combine(_folder, "cardimages_1");
-        File.Copy(ShippedBundles.File("cardimages_1"), file);
+        File.Copy(ShippedBundles.GetPath("cardimages_1"), file);
         var digest = Convert.ToHexString(System.Security.Cryptography.SHA256.HashData(File.ReadAllBytes(file)));
         AssetBundle.OfFile(file, digest).Dispose();
         using (var end = File.OpenWrite(file)) { end.Seek(-5, SeekOrigin.End); end.WriteByte(1); }
@@ -132,7 +132,7 @@ public sealed class BundleTests : IDisposable
     [Theory]
     [InlineData("../preferences")]
     [InlineData("")]
-    public async Task Names_from_outside_become_no_paths(string name) =>
+    public async Task Invalid_bundle_names_are_refused(string name) =>
         await Assert.ThrowsAsync<InvalidDataException>(() => BundleCache.Fetch(_folder, name, 1, "file:///etc/hostname", "", new(), default));
 
     private string CopyContent()
@@ -150,10 +150,10 @@ public sealed class BundleTests : IDisposable
 
     private string Pack(string content)
     {
-        var (tool, packed) = (Directory.EnumerateFiles(Path.Combine(AppContext.BaseDirectory, "..", "..", "BundleTool"), "bundletool.dll", SearchOption.AllDirectories).First(), Path.Combine(_folder, "packed"));
-        using var run = Process.Start("dotnet", [tool, "pack", content, packed]);
+        var (bundleTool, bundleFolder) = (Directory.EnumerateFiles(Path.Combine(AppContext.BaseDirectory, "..", "..", "BundleTool"), "bundletool.dll", SearchOption.AllDirectories).First(), Path.Combine(_folder, "packed"));
+        using var run = Process.Start("dotnet", [bundleTool, "pack", content, bundleFolder]);
         run.WaitForExit();
         Assert.Equal(0, run.ExitCode);
-        return packed;
+        return bundleFolder;
     }
 }

@@ -26,7 +26,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 
     /// <summary>Ends all work in the team's factory, so that the test only gets reminders of work that it starts itself.</summary>
-    private static void Rest()
+    private static void EndAllWork()
     {
         var game = Game.instance;
         game.userDataManager.SetSponsorData(new());
@@ -35,7 +35,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         if (game.userDataManager.customEngine is { } engine) engine.Data.Building = null;
     }
 
-    private AppNotifications Allowed(string? bus = null)
+    private AppNotifications EnableReminders(string? bus = null)
     {
         AppNotifications.SetNotificationsEnabled(true);
         var notifications = new AppNotifications(_profile, bus);
@@ -44,19 +44,19 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 
     [Fact]
-    public void A_friend_who_comes_is_news_once()
+    public void A_friend_who_comes_online_is_announced_once()
     {
         var push = new AppPushNotifications();
         static FriendData Seen(string id, int minutesAgo) => new() { PlayfabID = id, LastLogin = ServerTime.GetCurrentServerTime().AddMinutes(-minutesAgo) };
-        List<FriendData>[] looks = [[Seen("A", 1), Seen("B", 90)], [Seen("A", 2), Seen("B", 0)], [Seen("A", 3), Seen("B", 1)], [Seen("A", 50), Seen("B", 2)], [Seen("A", 0), Seen("B", 3)]];
-        Assert.Equal(["", "B", "", "", "A"], looks.Select(look => string.Concat(push.Arrived(look).Select(friend => friend.PlayfabID))));
+        List<FriendData>[] friendLists = [[Seen("A", 1), Seen("B", 90)], [Seen("A", 2), Seen("B", 0)], [Seen("A", 3), Seen("B", 1)], [Seen("A", 50), Seen("B", 2)], [Seen("A", 0), Seen("B", 3)]];
+        Assert.Equal(["", "B", "", "", "A"], friendLists.Select(friends => string.Concat(push.GetNewlyOnlineFriends(friends).Select(friend => friend.PlayfabID))));
     }
 
     [Fact]
-    public void The_next_thing_of_its_kind_is_told_and_what_was_rushed_is_not()
+    public void Only_the_next_finished_work_of_each_kind_is_announced()
     {
-        Rest();
-        var notifications = Allowed();
+        EndAllWork();
+        var notifications = EnableReminders();
         Build(PartType.Gearbox, TimeSpan.FromHours(2));
         Build(PartType.Brakes, TimeSpan.FromHours(3));
         Game.instance.headquarters.Setup(new()
@@ -73,15 +73,15 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
 
         AppNotifications.SetNotificationsEnabled(false);
         notifications.ScheduleNotifications();
-        Assert.Empty(notifications.Scheduled);
+        Assert.Empty(notifications.PlannedReminders);
     }
 
     [Fact]
-    public void A_sponsor_calls_when_his_time_is_up()
+    public void The_player_is_reminded_when_a_sponsors_deal_ends()
     {
-        Rest();
+        EndAllWork();
         Game.instance.userDataManager.SetSponsorData(new() { state = SponsorState.InProgress, sponsorID = 0, endTime = ServerTime.GetCurrentServerTimeUTCMS() + DateTimeUtility.HOUR_MS });
-        var notifications = Allowed();
+        var notifications = EnableReminders();
         notifications.ScheduleNotifications();
         Assert.Contains(AppNotifications.SPONSOR_OFFSET, Ids(notifications));
     }
@@ -90,20 +90,20 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [InlineData(12, AppNotifications.VIP_FINISHED)]
     [InlineData(36, AppNotifications.VIP_NEXT_DAY, AppNotifications.VIP_FINISHED)]
     [InlineData(84, AppNotifications.VIP_NEXT_DAY, AppNotifications.VIP_3_DAY, AppNotifications.VIP_FINISHED)]
-    public void A_membership_is_paid_until_it_ends(int hoursLeft, params int[] expected)
+    public void The_player_is_reminded_of_his_memberships_rewards_until_it_ends(int hoursLeft, params int[] expected)
     {
-        Rest();
+        EndAllWork();
         Game.instance.inventoryManager.AddInventoryItems([new() { ItemId = "viptoken_silver", ItemClass = "SC", Expiration = Services.Current.Clock.UtcNow.AddHours(hoursLeft) }]);
-        var notifications = Allowed();
+        var notifications = EnableReminders();
         notifications.ScheduleNotifications();
         Assert.Equal(expected, Ids(notifications));
     }
 
     [Fact]
-    public void Without_anything_to_wait_for_the_team_calls_after_a_day()
+    public void Without_other_reminders_the_player_is_reminded_of_the_game_after_a_day()
     {
-        Rest();
-        var notifications = Allowed();
+        EndAllWork();
+        var notifications = EnableReminders();
         Game.instance.player.playerChampionshipData.currentChampionship!.PointsForPromotion = int.MaxValue;
         notifications.ScheduleNotifications();
         Assert.Subset(Ids(notifications).ToHashSet(), new HashSet<int>
@@ -113,7 +113,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 
     [Fact]
-    public void A_game_that_is_closed_while_it_loads_leaves_the_last_list_alone()
+    public void Reminders_are_kept_if_the_game_is_closed_while_it_loads()
     {
         var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profile, "reminders")).FullName, "list.json");
         File.WriteAllText(list, "[]");
@@ -127,7 +127,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
 
     /// <summary>The IDs of the planned reminders, without that of the free reward, which is always among them.</summary>
     private static IEnumerable<int> Ids(AppNotifications notifications) =>
-        notifications.Scheduled.Select(entry => entry.Id).Where(id => id != AppNotifications.MONEY_TO_COLLET_3_HOURS);
+        notifications.PlannedReminders.Select(entry => entry.Id).Where(id => id != AppNotifications.MONEY_TO_COLLET_3_HOURS);
 
     [Theory]
     [InlineData(1, 0, true, 1, 12)]    // an hour after the daily reset, with a race left today
@@ -135,52 +135,52 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [InlineData(1, 0, true, 13, 36)]    // too late for today
     [InlineData(4, 0, true, 1, 84)]     // the last day of racing
     [InlineData(0, 2, false, 1, 84)]
-    public void A_race_is_called_to_mind_on_its_own_day(int day, int countdown, bool raceToday, int hour, int expected)
+    public void A_tournament_reminder_appears_on_the_next_day_with_a_race(int day, int countdown, bool canRaceToday, int hour, int expectedHours)
     {
-        var turn = TitleDataManager.GetNextDailyTickTime().AddDays(-1);
-        Assert.Equal(turn.AddHours(expected), turn.AddHours(hour) + AppNotifications.GetSpanUntilNextTournamentTime(turn.AddHours(hour), day, 5, countdown, 2, 12, raceToday));
+        var dayStart = TitleDataManager.GetNextDailyTickTime().AddDays(-1);
+        Assert.Equal(dayStart.AddHours(expectedHours), dayStart.AddHours(hour) + AppNotifications.GetSpanUntilNextTournamentTime(dayStart.AddHours(hour), day, 5, countdown, 2, 12, canRaceToday));
     }
 
     [Fact]
-    public void The_closed_game_tells_once_what_is_ready_and_the_returned_one_takes_it_back()
+    public void A_closed_games_reminder_is_shown_once_and_removed_when_the_player_returns()
     {
         if (!PrivateBus.CanStart) Assert.Skip("dbus-daemon is not installed.");
         using var bus = new PrivateBus();
-        Rest();
-        var notifications = Allowed(bus.Address);
+        EndAllWork();
+        var notifications = EnableReminders(bus.Address);
         Assert.True(SpinWait.SpinUntil(() => notifications.isSupported, 10_000));
 
         Build(PartType.Gearbox, TimeSpan.FromSeconds(2));
         notifications.ScheduleNotifications();
-        Assert.True(SpinWait.SpinUntil(() => bus.Shown.Count > 0, 20_000));
-        Assert.Equal(("Undercut", "The new gearbox is finished."), bus.Shown[0]);
+        Assert.True(SpinWait.SpinUntil(() => bus.ShownNotifications.Count > 0, 20_000));
+        Assert.Equal(("Undercut", "The new gearbox is finished."), bus.ShownNotifications[0]);
 
         // The player has come back to the game: the old reminder is closed, and the next one isn't shown.
-        Rest();
+        EndAllWork();
         Build(PartType.Brakes, TimeSpan.FromSeconds(10));
         notifications.ScheduleNotifications();
         Assert.True(SpinWait.SpinUntil(() => bus.Closed.Count > 0, 10_000));
         notifications.ClearAllNotifications();
-        Assert.False(SpinWait.SpinUntil(() => bus.Shown.Count > 1, 12_000));
+        Assert.False(SpinWait.SpinUntil(() => bus.ShownNotifications.Count > 1, 12_000));
     }
 
     [Fact]
-    public void The_screen_stays_lit_while_the_game_is_in_front_and_no_longer()
+    public void The_screen_is_kept_on_only_while_the_game_is_in_front()
     {
         if (!PrivateBus.CanStart) Assert.Skip("dbus-daemon is not installed.");
         using var bus = new PrivateBus();
         var inhibitor = new SleepInhibitor(bus.Address);
-        inhibitor.Keep(true);
-        inhibitor.Keep(true);
-        Assert.True(SpinWait.SpinUntil(() => bus.KeptLitBy.Count > 0, 10_000));
-        Assert.True(bus.IsOnLine(bus.KeptLitBy[0]));
-        inhibitor.Keep(false);
-        Assert.True(SpinWait.SpinUntil(() => !bus.IsOnLine(bus.KeptLitBy[0]), 10_000));
-        Assert.Single(bus.KeptLitBy);
+        inhibitor.KeepScreenOn(true);
+        inhibitor.KeepScreenOn(true);
+        Assert.True(SpinWait.SpinUntil(() => bus.ProgramsKeepingScreenOn.Count > 0, 10_000));
+        Assert.True(bus.IsConnected(bus.ProgramsKeepingScreenOn[0]));
+        inhibitor.KeepScreenOn(false);
+        Assert.True(SpinWait.SpinUntil(() => !bus.IsConnected(bus.ProgramsKeepingScreenOn[0]), 10_000));
+        Assert.Single(bus.ProgramsKeepingScreenOn);
     }
 
     [Fact]
-    public async Task A_damaged_list_and_a_silent_bus_end_the_notifier()
+    public async Task The_notifier_ends_if_its_list_is_damaged_or_the_desktop_does_not_respond()
     {
         var list = Path.Combine(_profile, "list.json");
         File.WriteAllText(list, "[{\"Due\":");
@@ -194,14 +194,14 @@ public sealed class PrivateBus : IPathMethodHandler, IDisposable
 {
     private readonly Process _daemon;
     private readonly DBusConnection _connection;
-    private uint _last;
+    private uint _lastNotificationId;
 
     public static bool CanStart => File.Exists("/usr/bin/dbus-daemon");
 
     public string Address { get; }
-    public List<(string Title, string Text)> Shown { get; } = [];
+    public List<(string Title, string Text)> ShownNotifications { get; } = [];
     public List<uint> Closed { get; } = [];
-    public List<string> KeptLitBy { get; } = [];
+    public List<string> ProgramsKeepingScreenOn { get; } = [];
 
     public PrivateBus()
     {
@@ -217,7 +217,7 @@ public sealed class PrivateBus : IPathMethodHandler, IDisposable
     public string Path => "/org/freedesktop";
     public bool HandlesChildPaths => true;
 
-    public bool IsOnLine(string who)
+    public bool IsConnected(string who)
     {
         using var writer = _connection.GetMessageWriter();
         writer.WriteMethodCallHeader("org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", "NameHasOwner", "s");
@@ -241,15 +241,15 @@ public sealed class PrivateBus : IPathMethodHandler, IDisposable
                 reader.ReadString();
                 reader.ReadUInt32();
                 reader.ReadString();
-                Shown.Add((reader.ReadString(), reader.ReadString()));
+                ShownNotifications.Add((reader.ReadString(), reader.ReadString()));
                 using (var reply = context.CreateReplyWriter("u"))
                 {
-                    reply.WriteUInt32(++_last);
+                    reply.WriteUInt32(++_lastNotificationId);
                     context.Reply(reply.CreateMessage());
                 }
                 break;
             case "Inhibit":
-                KeptLitBy.Add(context.Request.SenderAsString!);
+                ProgramsKeepingScreenOn.Add(context.Request.SenderAsString!);
                 using (var reply = context.CreateReplyWriter("u"))
                 {
                     reply.WriteUInt32(1);

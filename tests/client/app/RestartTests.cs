@@ -6,22 +6,22 @@ namespace Tests;
 /// Tests in this collection never run in parallel with other tests, because they measure the memory in use.
 /// </summary>
 [CollectionDefinition("Alone", DisableParallelization = true)]
-public sealed class NotParallel;
+public sealed class NonParallelTestCollection;
 
 [Collection("Alone")]
 public sealed class RestartTests : IDisposable
 {
-    private readonly string _profile = Directory.CreateTempSubdirectory("undercut-restart-").FullName;
+    private readonly string _profileFolder = Directory.CreateTempSubdirectory("undercut-restart-").FullName;
 
-    public void Dispose() => Directory.Delete(_profile, recursive: true);
+    public void Dispose() => Directory.Delete(_profileFolder, recursive: true);
 
     [Fact]
     public void Changes_that_wait_behind_a_slow_call_are_sent_before_a_restart()
     {
-        using var game = new StartedGame(_profile).WaitForHome();
-        FaultyBackend.Break(FaultyBackend.Trouble.Late, 30);
+        using var game = new StartedGame(_profileFolder).WaitForHome();
+        FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 30);
         List<string> sent = [];
-        FaultyBackend.Current.Asked += request => sent.Add((request as ExecuteFunctionRequest)?.Function ?? "");
+        FaultyBackend.Current.RequestSent += request => sent.Add((request as ExecuteFunctionRequest)?.Function ?? "");
         BackendCalls.Send(server => server.GDPR_RemoveDeletionRequest());
         ClientReports.ReportPlayerName("somebody");
         Assert.Single(sent);
@@ -31,15 +31,15 @@ public sealed class RestartTests : IDisposable
     }
 
     [Fact]
-    public void Ten_restarts_leave_nothing_behind()
+    public void Ten_restarts_leak_no_memory_and_keep_the_saved_state()
     {
-        using var game = new StartedGame(_profile).WaitForHome();
-        var before = StartedGame.SavedState;
+        using var game = new StartedGame(_profileFolder).WaitForHome();
+        var savedState = StartedGame.SavedState;
         Restart();
-        var memory = Used();
+        var memoryBefore = Used();
         for (var i = 0; i < 10; i++) Restart();
-        Assert.Equal(before, StartedGame.SavedState);
-        Assert.InRange(Used(), 0, memory + 1_000_000);
+        Assert.Equal(savedState, StartedGame.SavedState);
+        Assert.InRange(Used(), 0, memoryBefore + 1_000_000);
 
         void Restart()
         {

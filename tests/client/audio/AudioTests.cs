@@ -4,30 +4,30 @@ namespace Tests;
 
 public class AudioTests : TestRun
 {
-    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-sounds").FullName;
+    private readonly string _soundFolder = Directory.CreateTempSubdirectory("undercut-sounds").FullName;
     private readonly SoundLibrary _library;
 
     public AudioTests()
     {
-        var second = SoundClip.ToWav(new float[SoundClip.Rate * 2]);
+        var second = SoundClip.ToWav(new float[SoundClip.SampleRate * 2]);
         foreach (var name in new[] { "confirmationClick-1", "confirmationClick-2", "confirmationClick-3", "confirmationClick-4", "last-light", "rain" })
-            File.WriteAllBytes(Path.Combine(_folder, name + ".wav"), second);
-        _library = new SoundLibrary { Folder = _folder };
+            File.WriteAllBytes(Path.Combine(_soundFolder, name + ".wav"), second);
+        _library = new SoundLibrary { Folder = _soundFolder };
     }
 
     public override void Dispose()
     {
         base.Dispose();
-        Directory.Delete(_folder, recursive: true);
+        Directory.Delete(_soundFolder, recursive: true);
     }
 
     private void Run(float seconds)
     {
-        for (var frame = 0; frame < seconds * 30; frame++) World.Frame();
+        for (var frame = 0; frame < seconds * 30; frame++) World.RunFrame();
     }
 
     [Fact]
-    public void Every_take_comes_once_before_any_comes_again()
+    public void Each_recording_of_a_sound_plays_once_before_any_is_repeated()
     {
         var click = new AudioBehaviour(_library, "confirmationClick");
         for (var cycle = 0; cycle < 3; cycle++)
@@ -35,7 +35,7 @@ public class AudioTests : TestRun
     }
 
     [Fact]
-    public void A_sound_ends_in_time_and_a_loop_does_not()
+    public void A_normal_sound_ends_but_a_looped_one_keeps_playing()
     {
         var click = new AudioBehaviour(_library, "confirmationClick");
         var rain = new AudioBehaviour(_library, "rain");
@@ -53,16 +53,16 @@ public class AudioTests : TestRun
     }
 
     [Fact]
-    public void A_sound_that_is_not_rendered_yet_is_silent()
+    public void A_sound_without_a_file_is_silent_and_logs_no_warning()
     {
         var fanfare = new AudioBehaviour(_library, "fanfare");
         fanfare.Play();
         Assert.False(fanfare.isPlaying);
-        Assert.DoesNotContain(Lines, line => line.Level >= LogLevel.Warning);
+        Assert.DoesNotContain(LogLines, line => line.Level >= LogLevel.Warning);
     }
 
     [Fact]
-    public void Cues_outside_the_list_do_nothing()
+    public void Animation_sounds_with_an_unknown_index_are_ignored()
     {
         AudioManager.instance.PlayAnimationQue(-1);
         AudioManager.instance.PlayAnimationQue(39);
@@ -71,22 +71,22 @@ public class AudioTests : TestRun
     }
 
     [Fact]
-    public void The_followed_car_is_loudest_and_none_falls_silent_at_once()
+    public void The_followed_car_is_loudest_and_engine_sounds_fade_out_gradually()
     {
         var engines = new RaceEngines(_library);
-        HeardCar[] cars = [.. Enumerable.Range(0, 20).Select(i => new HeardCar(i, new(0, 0, i * 40), new(0, 0, 70), false))];
-        void Drive(int followed, int frames)
+        AudibleCar[] cars = [.. Enumerable.Range(0, 20).Select(i => new AudibleCar(i, new(0, 0, i * 40), new(0, 0, 70), false))];
+        void UpdateEngines(int followedCar, int frameCount)
         {
-            for (var i = 0; i < frames; i++) engines.Update(cars, followed, System.Numerics.Vector3.UnitX, 1 / 30f);
+            for (var i = 0; i < frameCount; i++) engines.Update(cars, followedCar, System.Numerics.Vector3.UnitX, 1 / 30f);
         }
-        Drive(followed: 10, 30);
+        UpdateEngines(followedCar: 10, 30);
         Assert.Equal([8, 9, 10, 11, 12], Sound.Engines.Select(engine => engine.Seed).Order());
         Assert.Equal(10, Sound.Engines.MaxBy(engine => engine.Left)!.Seed);
 
         // The camera jumps to another car. The engine sounds near the old one fade out, while those near the new one fade in.
-        Drive(followed: 0, 1);
+        UpdateEngines(followedCar: 0, 1);
         Assert.Equal(10, Sound.Engines.Length);
-        Drive(followed: 0, 30);
+        UpdateEngines(followedCar: 0, 30);
         Assert.Equal([0, 1, 2, 3, 4], Sound.Engines.Select(engine => engine.Seed).Order());
         for (var i = 0; i < 20; i++) engines.Stop(1 / 30f);
         Assert.Empty(Sound.Engines);

@@ -34,23 +34,23 @@ public class CareerPageTests : InterfaceTest
     [InlineData("team")]
     [InlineData("ways")]
     [InlineData("panels")]
-    public void A_player_gets_through(string film)
+    public void Every_step_of_a_career_film_succeeds(string filmName)
     {
         var folder = Directory.CreateTempSubdirectory("film");
-        Assert.Empty(new Film(Run, folder.FullName).Play(Path.Combine(ContentFolder.Root, "..", "tests", "films", $"{film}.film")));
+        Assert.Empty(new Film(Run, folder.FullName).Play(Path.Combine(ContentFolder.Root, "..", "tests", "films", $"{filmName}.film")));
         folder.Delete(recursive: true);
     }
 
     [Fact]
-    public void The_calendar_goes_once_round_from_the_next_race_on()
+    public void The_calendar_lists_each_race_starting_with_the_next_one()
     {
         OpenScreen(UIScreenType.CalendarScreen);
         var (screen, races) = ((CalendarScreen)Manager.currentScreen!, CareerProgress.currentChampionship!.Races);
-        var shown = screen.races.Where(race => race.Node.ActiveSelf).Select(race => race.trackName.Text).ToList();
+        var shownCircuits = screen.races.Where(race => race.Node.IsSwitchedOn).Select(race => race.trackName.Text).ToList();
         var next = Game.instance.raceQueueManager.nextRaceIndex;
-        Assert.Equal(Enumerable.Range(next, races.Count + 1).Select(race => NameOf(races[race % races.Count])), shown);
+        Assert.Equal(Enumerable.Range(next, races.Count + 1).Select(race => GetCircuitName(races[race % races.Count])), shownCircuits);
 
-        static string NameOf(ChampionshipData.CircuitAndLayout race) =>
+        static string GetCircuitName(ChampionshipData.CircuitAndLayout race) =>
             Localisation.Localise(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout)!.Name);
     }
 
@@ -61,22 +61,22 @@ public class CareerPageTests : InterfaceTest
     [Theory]
     [InlineData(GameModes.Championship, UIScreenType.CalendarScreen, "Enter Race")]
     [InlineData(GameModes.Exhibition, UIScreenType.ExhibitionRaceScreen, "Enter Race")]
-    public void Entries_are_closed_for_the_last_seconds_before_a_start(GameModes mode, UIScreenType page, string open)
+    public void Races_cannot_be_entered_in_the_last_seconds_before_their_start(GameModes mode, UIScreenType screenType, string open)
     {
         var queue = Game.instance.raceQueueManager;
-        OpenScreen(page);
-        foreach (var (left, says) in new[] { (4, open), (1.8, "Entries open in 2 s"), (.8, "Entries open in 1 s"), (-.2, open) })
+        OpenScreen(screenType);
+        foreach (var (left, expectedText) in new[] { (4, open), (1.8, "Entries open in 2 s"), (.8, "Entries open in 1 s"), (-.2, open) })
         {
-            Services.Current.Clock.Move(left < 0 ? TimeSpan.FromSeconds(1) : queue.GetTimeTo(mode) - TimeSpan.FromSeconds(left));
+            Services.Current.Clock.Move(left < 0 ? TimeSpan.FromSeconds(1) : queue.GetTimeToNextStart(mode) - TimeSpan.FromSeconds(left));
             RunSeconds(.1f);
-            var way = Manager.currentScreen is CalendarScreen calendar ? calendar.races[0].enterRaceButton!.button : ((ExhibitionRaceScreen)Manager.currentScreen!).raceButton.button;
-            Assert.Contains(way.Node.Below<Label>(alsoInactive: false), label => label.VisibleText == says);
-            Assert.Equal(says == open, way.Interactable);
+            var enterButton = Manager.currentScreen is CalendarScreen calendar ? calendar.races[0].enterRaceButton!.button : ((ExhibitionRaceScreen)Manager.currentScreen!).raceButton.button;
+            Assert.Contains(enterButton.Node.GetAllBelow<Label>(shouldIncludeInactive: false), label => label.VisibleText == expectedText);
+            Assert.Equal(expectedText == open, enterButton.Interactable);
         }
     }
 
     [Fact]
-    public void Races_start_on_time_though_the_clock_is_set_back()
+    public void Races_start_on_time_even_if_the_clock_is_set_back()
     {
         var queue = Game.instance.raceQueueManager;
         Open<HomeScreen>();
@@ -90,7 +90,7 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
-    public void The_race_behind_the_last_one_stays_the_next_whatever_the_clock_says()
+    public void After_the_last_race_of_a_championship_the_first_one_stays_the_next_at_any_time()
     {
         var (queue, races) = (Game.instance.raceQueueManager, CareerProgress.currentChampionship!.Races.Count);
         CareerProgress.data!.Results[CareerProgress.currentChampionship.IDString] = [.. new int[races]];
@@ -106,17 +106,17 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
-    public void A_race_beyond_the_next_new_one_is_locked()
+    public void Races_after_the_next_undriven_one_are_locked()
     {
         CareerProgress.data!.Results[CareerProgress.currentChampionship!.IDString] = [12];
         OpenScreen(UIScreenType.CalendarScreen);
         var screen = (CalendarScreen)Manager.currentScreen!;
         var next = Game.instance.raceQueueManager.nextRaceIndex;
-        for (var row = 1; row < 5; row++) Assert.Equal((next + row) % 4 > 1, screen.races[row].lockedTrackImage.Node.ActiveSelf);
+        for (var row = 1; row < 5; row++) Assert.Equal((next + row) % 4 > 1, screen.races[row].lockedTrackImage.Node.IsSwitchedOn);
     }
 
     [Fact]
-    public void Home_offers_the_next_race_that_is_open()
+    public void The_home_screen_offers_the_next_unlocked_race()
     {
         CareerProgress.data!.Results.Remove(CareerProgress.currentChampionship!.IDString);
         var (home, first) = (Open<HomeScreen>(), CareerProgress.currentChampionship.Races[0]);
@@ -126,32 +126,32 @@ public class CareerPageTests : InterfaceTest
     [Theory]
     [InlineData(GameModes.Exhibition, true)]
     [InlineData(GameModes.Tournament, false)]
-    public void A_page_leaves_no_queue_but_its_own(GameModes entered, bool isItsOwn)
+    public void A_page_only_cancels_entries_for_its_own_kind_of_race(GameModes entered, bool isOwnKind)
     {
         var queue = Game.instance.raceQueueManager;
         Open<HomeScreen>();
         MultiplayerClient.instance.data.SetGameMode(entered);
         queue.AddToQueue();
         var page = Open<ExhibitionRaceScreen>();
-        Assert.Equal(isItsOwn, page.enteredRace.Node.ActiveSelf);
+        Assert.Equal(isOwnKind, page.enteredRace.Node.IsSwitchedOn);
         Assert.False(page.raceButton.button.Node.Active && page.raceButton.button.Interactable);
         page.OnCancelRaceButton();
-        Assert.Equal(!isItsOwn, queue.isInQueue);
+        Assert.Equal(!isOwnKind, queue.isInQueue);
     }
 
     [Fact]
-    public void The_clock_of_an_automatic_entry_goes_with_it()
+    public void The_countdown_disappears_when_an_automatic_race_entry_is_cancelled()
     {
         Open<DriverScreen>();
-        var (queue, clock) = (Game.instance.raceQueueManager, Manager.navigationBars.frontendTopBar.raceCountdownObject);
+        var (queue, countdown) = (Game.instance.raceQueueManager, Manager.navigationBars.frontendTopBar.raceCountdownObject);
         queue.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(1));
-        Assert.True(clock.ActiveSelf);
+        Assert.True(countdown.IsSwitchedOn);
         queue.SetTournamentNotifyTime(DateTime.MinValue);
-        Assert.False(clock.ActiveSelf);
+        Assert.False(countdown.IsSwitchedOn);
     }
 
     [Fact]
-    public void An_offer_of_more_than_the_wallet_holds_is_not_sent()
+    public void An_offer_that_the_player_cannot_afford_is_not_sent()
     {
         var driver = Free();
         ContractNegotiationScreen.OpenWithDriver(driver);
@@ -163,7 +163,7 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
-    public void Whoever_signs_sits_in_the_car_for_game_and_backend_alike()
+    public void A_signed_driver_drives_the_car_in_the_game_and_in_the_backend()
     {
         var driver = Free();
         DriverContracts.SetContractOptions(1, 4, 0, 0);
@@ -173,18 +173,18 @@ public class CareerPageTests : InterfaceTest
         Assert.Same(driver, Team.driver2);
         RunSeconds(1);
 
-        var stored = "";
-        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest(["Team"]), reply => stored = Json.Read<TeamSerialized>(reply.Data["Team"]).Drivers[1].ItemId);
-        Assert.True(RunUntil(() => stored.Length > 0));
-        Assert.Equal(driver.itemId, stored);
+        var storedDriverId = "";
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest(["Team"]), reply => storedDriverId = Json.Read<TeamSerialized>(reply.Data["Team"]).Drivers[1].ItemId);
+        Assert.True(RunUntil(() => storedDriverId.Length > 0));
+        Assert.Equal(driver.itemId, storedDriverId);
     }
 
     [Fact]
-    public void A_trained_driver_costs_what_the_talks_say()
+    public void A_trained_driver_costs_the_price_shown_in_the_negotiation()
     {
         var driver = Free();
         driver.state.Stats = [9, 9, 9, 9, 9, 9];
-        Run.Account.Arrange(call => (call.Driver(driver.itemId).State.Stats, call.Player[CurrencyType.Money]) = ([9, 9, 9, 9, 9, 9], 5000));
+        Run.Account.ChangeAccount(call => (call.Driver(driver.itemId).State.Stats, call.Player[CurrencyType.Money]) = ([9, 9, 9, 9, 9, 9], 5000));
         Game.instance.financeManager.SetMoney(5000, false);
         ContractNegotiationScreen.OpenWithDriver(driver);
         Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen));
@@ -197,22 +197,22 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
-    public void A_refusal_costs_patience_shows_how_near_the_offer_came_and_asks_for_another_one()
+    public void A_refused_offer_costs_patience_and_must_be_changed_before_the_next_try()
     {
         var driver = Free();
         ContractNegotiationScreen.OpenWithDriver(driver);
         Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen && driver.dealPoint > 0));
-        var (page, answer, patience) = ((ContractNegotiationScreen)Manager.currentScreen!, Dialogs.GetDialog<ContractNegotiationDialogBox>()!, driver.patience);
+        var (page, negotiationDialog, patience) = ((ContractNegotiationScreen)Manager.currentScreen!, Dialogs.GetDialog<ContractNegotiationDialogBox>()!, driver.patience);
         Assert.Equal((0, 0), (page.costSelection.index, page.staffSelection.index));
 
         page.OnContinueButton();
-        Assert.True(RunUntil(() => answer.continueButton!.Interactable));
-        answer.OnContinueButton();
+        Assert.True(RunUntil(() => negotiationDialog.continueButton!.Interactable));
+        negotiationDialog.OnContinueButton();
         Assert.Equal(patience - 1, driver.patience);
         Assert.InRange(driver.dealOfferValue, 1, driver.dealPoint - 1);
         Assert.False(page.offerButton.Interactable);
         RunSeconds(3);
-        Assert.Equal(driver.dealOfferValue, page.offer.Offer);
+        Assert.Equal(driver.dealOfferValue, page.offer.OfferValue);
         page.costSelection.selection.IncrementValue();
         Assert.True(page.offerButton.Interactable);
 
@@ -225,7 +225,7 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
-    public void A_team_without_people_to_spare_can_win_every_driver()
+    public void Every_driver_can_be_signed_without_an_offer_of_staff()
     {
         var content = Game.instance.titleDataManager.career;
         Assert.All(content.Cards.Drivers, driver => Assert.True(DriverRules.RateOffer(driver.ID, 1, 4, 0, 0) >= DriverRules.GetContractTerms(content, driver.ID, new()).DealPoint));
@@ -235,29 +235,29 @@ public class CareerPageTests : InterfaceTest
     [InlineData(2, (int)Place.C, 2, (int)Place.B)]
     [InlineData(2, (int)Place.A, 3, (int)Place.D)]
     [InlineData(1, (int)Place.Count, 1, (int)Place.Count)]
-    public void A_card_opens_at_the_place_after_the_last_one_where_it_is_shut(int series, int place, int opensIn, int opensAt) =>
-        Assert.Equal((opensIn, opensAt), UIDriver.FirstPlaceOpen(series, place));
+    public void A_card_unlocks_in_the_class_after_the_last_one_in_which_it_is_locked(int series, int place, int unlockSeries, int unlockClass) =>
+        Assert.Equal((unlockSeries, unlockClass), UIDriver.GetFirstUnlockedClass(series, place));
 
     [Fact]
-    public void A_tier_of_the_ladder_promises_the_cards_that_open_in_it() => Assert.All(Game.instance.seriesManager.series, tier =>
+    public void Every_card_that_a_tier_lists_is_unlocked_in_that_tier() => Assert.All(Game.instance.seriesManager.series, tier =>
         Assert.All(tier.GetAllDriversUnlocked().Concat<BalanceData>(tier.GetAllStrategiesUnlocked()), card =>
-            Assert.Equal(tier.ID, UIDriver.FirstPlaceOpen(card.UnlockSeries, card.UnlockClass).Series)));
+            Assert.Equal(tier.ID, UIDriver.GetFirstUnlockedClass(card.UnlockSeries, card.UnlockClass).Series)));
 
     [Fact]
-    public void Training_starts_from_what_a_driver_has_learnt()
+    public void Training_starts_from_the_drivers_unmodified_skills()
     {
         var driver = Team.driver1!;
         var dialog = Dialogs.GetDialog<DriverLevelUpDialogBox>()!;
         dialog.Show(driver, null, DriverLevelUpDialogBox.Mode.Upgrade);
-        int[] learnt = [.. Skills.Select(driver.GetUnmodifiedStat)];
+        int[] unmodifiedSkills = [.. Skills.Select(driver.GetUnmodifiedStat)];
         Assert.Contains(Skills, skill => driver.GetStat(skill) != driver.GetUnmodifiedStat(skill));
-        Assert.Equal(learnt, dialog.driverStats.Select(row => int.Parse(row.stat.Text)));
+        Assert.Equal(unmodifiedSkills, dialog.driverStats.Select(row => int.Parse(row.stat.Text)));
     }
 
     private static readonly DriverBalanceData.DriverStats[] Skills = [.. Enum.GetValues<DriverBalanceData.DriverStats>()[..^1]];
 
     [Fact]
-    public void Every_driver_has_room_for_the_points_of_each_of_his_levels()
+    public void Every_driver_can_use_the_skill_points_of_all_his_levels()
     {
         var (content, points) = (Game.instance.titleDataManager.career, Game.instance.titleDataManager.balanceDataTable.upgradePointsPerLevel);
         Assert.All(content.Cards.Drivers, data =>
@@ -265,31 +265,31 @@ public class CareerPageTests : InterfaceTest
             var card = new DriverInventoryItem(data.ID);
             while (!card.isAtMaxLevel) card.level++;
             Assert.InRange(card.level * points, points, data.Stats.Sum(skill => 100 - skill));
-            Assert.Equal(card.level, DriverRules.GetLevelsInReach(content, data.ID, new() { XP = 1_000_000 }));
-            Assert.False(DriverRules.CanLearnMore(content, data.ID, new() { Level = card.level }));
+            Assert.Equal(card.level, DriverRules.GetReachableLevelCount(content, data.ID, new() { XP = 1_000_000 }));
+            Assert.False(DriverRules.CanUseMoreExperience(content, data.ID, new() { Level = card.level }));
         });
     }
 
     [Fact]
-    public void Drivers_are_compared_by_what_they_bring_themselves()
+    public void Driver_comparisons_ignore_the_strategies_of_the_cars()
     {
-        string[] before = Gains(), team = [.. Skills.Select(skill => $"{Team.driver1!.GetStat(skill)} {Team.driver2!.GetStat(skill)}")];
+        string[] previousGains = GetShownGains(), team = [.. Skills.Select(skill => $"{Team.driver1!.GetStat(skill)} {Team.driver2!.GetStat(skill)}")];
         foreach (var car in new[] { 0, 1 }) Team.GetCar(car).SetStrategy(Game.instance.inventoryManager.GetStrategyCard("MR6"));
         Assert.NotEqual(team, Skills.Select(skill => $"{Team.driver1!.GetStat(skill)} {Team.driver2!.GetStat(skill)}"));
-        Assert.Equal(before, Gains());
+        Assert.Equal(previousGains, GetShownGains());
 
-        string[] Gains()
+        string[] GetShownGains()
         {
             OpenScreen(UIScreenType.HomeScreen);
             DriverDetailsScreen.OpenWithDriver(Free());
             Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen));
             var page = (DriverDetailsScreen)Manager.currentScreen!;
-            return [page.gain.Text, .. page.driver.driverStats.Select(row => row.changeLabel.Text)];
+            return [page.ratingDifference.Text, .. page.driver.driverStats.Select(row => row.changeLabel.Text)];
         }
     }
 
     [Fact]
-    public void What_stands_in_the_way_of_a_race_is_settled_one_after_the_other()
+    public void Obstacles_to_a_race_are_reported_one_at_a_time()
     {
         Open<RaceEventsScreen>();
         var (game, home) = (Game.instance, Open<HomeScreen>());
@@ -299,28 +299,28 @@ public class CareerPageTests : InterfaceTest
         driver.state.Stats[0] = 200;
         Team.GetCar(0).SetStrategy(game.inventoryManager.GetStrategyCard(game.gmaManager.PublicBannedStrat));
 
-        Assert.Contains(Localisation.Localise(Texts.YourDrivers), Stopped());
+        Assert.Contains(Localisation.Localise(Texts.YourDrivers), GetObstacleTexts());
         driver.SetContractRaceCount(races);
-        Assert.Contains(Localisation.Localise(Texts.BannedStrategyTitle), Stopped());
+        Assert.Contains(Localisation.Localise(Texts.BannedStrategyTitle), GetObstacleTexts());
         Team.GetCar(0).SetStrategy(strategy);
-        Assert.Contains(Localisation.Localise(Texts.RetrainNeeded), Stopped());
+        Assert.Contains(Localisation.Localise(Texts.RetrainNeeded), GetObstacleTexts());
         driver.state.Stats[0] = skill;
         home.careerRace.OnRaceButton();
         Assert.True(RunUntil(() => Manager.currentScreen is CalendarScreen));
 
-        string[] Stopped()
+        string[] GetObstacleTexts()
         {
             home.careerRace.OnRaceButton();
             RunSeconds(.5f);
-            string[] said = [.. Dialogs.openDialogs.Last().Node.Below<Label>(alsoInactive: false).Select(label => label.Text)];
+            string[] dialogTexts = [.. Dialogs.openDialogs.Last().Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.Text)];
             Dialogs.HideAll(false);
             Assert.Same(home, Manager.currentScreen);
-            return said;
+            return dialogTexts;
         }
     }
 
     [Fact]
-    public void A_banned_strategy_can_be_put_on_a_car_but_not_while_a_race_waits_that_forbids_it()
+    public void A_banned_strategy_can_be_selected_unless_the_player_has_entered_a_race_that_forbids_it()
     {
         // Sets a series in which all strategies that can be banned are available.
         var series = CareerProgress.data!.Series;
@@ -330,28 +330,28 @@ public class CareerPageTests : InterfaceTest
         var (game, page) = (Game.instance, Open<DriverStrategyOptionsScreen>());
         var free = game.gmaManager.GetAvailableUnbannedStrats().First(card => !Enumerable.Range(0, 2).Any(car => Team.GetCar(car).strategy?.itemId == card.ID));
         page.osaList.SetItems(game.balanceDataManager.GetAllValidStrategyCards().Where(card => card.ID == game.gmaManager.PublicBannedStrat).Append(free));
-        Assert.True(RunUntil(() => page.osaList.Rows.Count == 2));
-        Assert.Equal([true, true], Selectable());
+        Assert.True(RunUntil(() => page.osaList.VisibleRows.Count == 2));
+        Assert.Equal([true, true], GetSelectButtonStates());
         MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
         game.raceQueueManager.AddToQueue();
         page.SetDirtyFlag();
-        Assert.Equal([false, true], Selectable());
+        Assert.Equal([false, true], GetSelectButtonStates());
         game.raceQueueManager.RemoveFromQueue(true);
 
-        IEnumerable<bool> Selectable() => page.osaList.Rows.OrderBy(row => row.Key).Select(row => row.Value.selectButton.Node.Active);
+        IEnumerable<bool> GetSelectButtonStates() => page.osaList.VisibleRows.OrderBy(row => row.Key).Select(row => row.Value.selectButton.Node.Active);
 
         // In the next week, another strategy is banned. The page shows this even if it has stayed open.
         Services.Current.Clock.Move(TimeSpan.FromDays(7));
         Assert.True(RunUntil(() =>
         {
             game.gmaManager.Update();
-            return !page.osaList.Rows[0].bannedObjects[0].Active;
+            return !page.osaList.VisibleRows[0].bannedObjects[0].Active;
         }));
         CareerProgress.data.Series = series;
     }
 
     [Fact]
-    public void Who_cannot_pay_the_fee_is_told_and_not_queued()
+    public void A_player_who_cannot_pay_the_entry_fee_is_told_and_not_queued()
     {
         var calendar = Open<CalendarScreen>();
         Game.instance.financeManager.SetMoney(1, false);
@@ -362,7 +362,7 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
-    public void Leaving_the_queue_gives_the_fee_back_once()
+    public void Leaving_the_queue_refunds_the_entry_fee_once()
     {
         var (queue, calendar) = (Game.instance.raceQueueManager, Open<CalendarScreen>());
         var money = Game.instance.financeManager.money;

@@ -14,14 +14,14 @@ public class GarageTests : InterfaceTest
     /// <summary>Changes the stored account, as if the player had got that far, and loads it into the game.</summary>
     private void ChangeAndReload(Action<Backend.ServerCall> change)
     {
-        Run.Account.Arrange(change);
-        var read = false;
+        Run.Account.ChangeAccount(change);
+        var isLoaded = false;
         PlayFabUtils.SendRequest(new GetReadOnlyDataRequest(["Parts", "ChampionshipData", "Headquarters", "DevelopmentCurrency", "CustomEngine"]), reply =>
         {
             Game.instance.userDataManager.LoadUserData(reply.Data, 0, true);
-            read = true;
+            isLoaded = true;
         });
-        Assert.True(RunUntil(() => read));
+        Assert.True(RunUntil(() => isLoaded));
         Game.instance.headquarters.OnResourcesLoaded();
     }
 
@@ -39,12 +39,12 @@ public class GarageTests : InterfaceTest
     }
 
     [Fact]
-    public void A_worn_part_is_put_right_after_the_race_and_the_player_is_back_home()
+    public void Worn_parts_can_be_repaired_after_a_race_before_the_player_returns_home()
     {
         ChangeAndReload(call =>
         {
-            var worn = call.Parts.CarParts.Car2[0];
-            (worn.maxPerformance, worn.performance, worn.performanceDamage, call.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
+            var wornPart = call.Parts.CarParts.Car2[0];
+            (wornPart.maxPerformance, wornPart.performance, wornPart.performanceDamage, call.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
         });
         OpenScreen(UIScreenType.HomeScreen);
         Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.WornParts);
@@ -68,22 +68,22 @@ public class GarageTests : InterfaceTest
     [Theory]
     [InlineData(CarStat.Performance)]
     [InlineData(CarStat.Reliability)]
-    public void The_engineer_puts_right_what_was_pressed(CarStat stat)
+    public void The_engineer_improves_the_stat_whose_button_was_pressed(CarStat stat)
     {
-        var (part, question) = (Parts.carParts.GetPart(0, PartType.Gearbox)!, Dialogs.GetDialog<PartDecayDialogBox>()!);
-        question.Show(part, 0, static () => { });
-        Press((stat == CarStat.Performance ? question.performanceButton : question.reliabilityButton).button);
+        var (part, repairDialog) = (Parts.carParts.GetPart(0, PartType.Gearbox)!, Dialogs.GetDialog<PartDecayDialogBox>()!);
+        repairDialog.Show(part, 0, static () => { });
+        Press((stat == CarStat.Performance ? repairDialog.performanceButton : repairDialog.reliabilityButton).button);
         Assert.Equal(stat, part.engineerImprovedStat);
     }
 
     [Fact]
-    public void While_nobody_answers_a_repair_can_be_asked_for_again_and_exchanged_parts_go_back()
+    public void During_an_outage_repairs_can_be_requested_again_and_swapped_parts_are_put_back()
     {
         ChangeAndReload(call =>
         {
-            var worn = call.Parts.CarParts.Car2[0];
-            (worn.maxPerformance, worn.performance, worn.performanceDamage, call.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
-            worn.isSpecPart = call.Parts.CarParts.Car1[0].isSpecPart = false;
+            var wornPart = call.Parts.CarParts.Car2[0];
+            (wornPart.maxPerformance, wornPart.performance, wornPart.performanceDamage, call.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
+            wornPart.isSpecPart = call.Parts.CarParts.Car1[0].isSpecPart = false;
         });
         OpenScreen(UIScreenType.FixPartsScreen);
         var page = (FixPartsScreen)Manager.currentScreen!;
@@ -98,35 +98,35 @@ public class GarageTests : InterfaceTest
 
         FitPartsScreen.OpenToSwap(PartType.Brakes, 0);
         Assert.True(RunUntil(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
-        var bench = (FitPartsScreen)Manager.currentScreen!;
-        Press(bench.swapPartsButton);
+        var fitScreen = (FitPartsScreen)Manager.currentScreen!;
+        Press(fitScreen.swapPartsButton);
         Assert.Equal(18, Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
         FaultyBackend.Break();
-        Press(bench.fitButton);
+        Press(fitScreen.fitButton);
         Assert.True(RunUntil(() => Parts.carParts.GetPart(1, PartType.Brakes)!.performance == 18));
         FaultyBackend.Repair();
     }
 
     [Fact]
-    public void A_project_that_ended_with_the_game_closed_is_told_at_home()
+    public void A_project_that_finished_while_the_game_was_closed_is_announced_at_home()
     {
         OpenScreen(UIScreenType.HomeScreen);
         ChangeAndReload(call => call.Headquarters.ProjectInProgress = new() { ProjectID = call.Content.Projects.Projects[0].id, EndTime = call.NowMs + 600_000 });
-        var told = Dialogs.GetDialog<HQProjectUnlockedDialogBox>()!;
-        Assert.False(told.IsActive());
+        var finishedDialog = Dialogs.GetDialog<HQProjectUnlockedDialogBox>()!;
+        Assert.False(finishedDialog.IsActive());
 
         // No frames are run meanwhile, so it is the backend that finishes the work at the next login.
         Services.Current.Clock.Move(TimeSpan.FromMinutes(11));
-        ChangeAndReload(call => Backend.CareerUpkeep.FinishWork(call));
-        Assert.True(RunUntil(() => told.IsActive()));
-        told.OnContinueButton();
+        ChangeAndReload(call => Backend.CareerUpkeep.CompleteDueWork(call));
+        Assert.True(RunUntil(() => finishedDialog.IsActive()));
+        finishedDialog.OnContinueButton();
         ChangeAndReload(_ => { });
         RunSeconds(2);
-        Assert.False(told.IsActive());
+        Assert.False(finishedDialog.IsActive());
     }
 
     [Fact]
-    public void A_mode_that_is_chosen_for_the_second_car_is_the_one_it_races_with()
+    public void An_engine_mode_selected_for_the_second_car_is_used_by_that_car_in_races()
     {
         ChangeAndReload(call =>
         {
@@ -155,19 +155,19 @@ public class GarageTests : InterfaceTest
     }
 
     [Fact]
-    public void Engines_of_a_tier_that_was_just_reached_come_to_whoever_joins_it()
+    public void Engines_of_a_newly_reached_tier_lead_to_the_page_where_the_player_joins_it()
     {
         ChangeAndReload(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (3, false));
         OpenScreen(UIScreenType.EngineSelectionScreen);
         var engines = ((EngineSelectionScreen)Manager.currentScreen!).engines;
-        var (reached, later) = (engines.Find(card => card.Data!.UnlockSeries == 3)!, engines.Find(card => card.Data!.UnlockSeries == 4)!);
-        Assert.Equal((false, true), (reached.lockedObjects.ActiveSelf, later.lockedObjects.ActiveSelf));
-        Press(reached.upgradeButton);
+        var (reachedEngine, laterEngine) = (engines.Find(card => card.Data!.UnlockSeries == 3)!, engines.Find(card => card.Data!.UnlockSeries == 4)!);
+        Assert.Equal((false, true), (reachedEngine.lockedObjects.IsSwitchedOn, laterEngine.lockedObjects.IsSwitchedOn));
+        Press(reachedEngine.upgradeButton);
         Assert.True(RunUntil(() => Manager.currentScreen is SeriesSelectScreen));
     }
 
     [Fact]
-    public void The_slowest_of_many_engines_is_made_better_and_keeps_its_modes_while_another_is_looked_at()
+    public void An_upgraded_engine_keeps_its_modes_while_the_player_looks_at_another_one()
     {
         ChangeAndReload(call =>
         {
@@ -213,7 +213,7 @@ public class GarageTests : InterfaceTest
     }
 
     [Fact]
-    public void An_engine_a_strategy_and_a_motto_are_kept_though_the_game_is_closed_on_their_page()
+    public void An_engine_a_strategy_and_a_motto_are_stored_as_soon_as_they_are_selected()
     {
         ChangeAndReload(call =>
         {
@@ -223,42 +223,42 @@ public class GarageTests : InterfaceTest
         ReloadCards();
         EngineSwapScreen.OpenWithCarIndex(0);
         Assert.True(RunUntil(() => Manager.currentScreen is EngineSwapScreen && !Manager.isChangingScreen));
-        var before = Kept(call => call.Deck.Engines[0].ItemId);
+        var previousEngine = GetStoredValue(call => call.Deck.Engines[0].ItemId);
         Press(((EngineSwapScreen)Manager.currentScreen!).engineWidgets.First(widget => widget.Node.Active && widget.upgradeButton.Interactable).upgradeButton);
-        Assert.NotEqual(before, Team.GetCar(0).engine!.itemId);
-        Assert.True(RunUntil(() => Kept(call => call.Deck.Engines[0].ItemId) == Team.GetCar(0).engine!.itemId));
+        Assert.NotEqual(previousEngine, Team.GetCar(0).engine!.itemId);
+        Assert.True(RunUntil(() => GetStoredValue(call => call.Deck.Engines[0].ItemId) == Team.GetCar(0).engine!.itemId));
 
         DriverStrategyOptionsScreen.OpenWithCarIndex(0);
-        Assert.True(RunUntil(() => Manager.currentScreen is DriverStrategyOptionsScreen { osaList.Rows.Count: > 0 } && !Manager.isChangingScreen));
-        Press(((DriverStrategyOptionsScreen)Manager.currentScreen!).osaList.Rows.Values.First(row => row.selectButton.Node.Active).selectButton);
-        Assert.True(RunUntil(() => Kept(call => call.Deck.Strategies[0].ItemId) == Team.GetCar(0).strategy!.itemId));
+        Assert.True(RunUntil(() => Manager.currentScreen is DriverStrategyOptionsScreen { osaList.VisibleRows.Count: > 0 } && !Manager.isChangingScreen));
+        Press(((DriverStrategyOptionsScreen)Manager.currentScreen!).osaList.VisibleRows.Values.First(row => row.selectButton.Node.Active).selectButton);
+        Assert.True(RunUntil(() => GetStoredValue(call => call.Deck.Strategies[0].ItemId) == Team.GetCar(0).strategy!.itemId));
 
         OpenScreen(UIScreenType.EditProfileScreen);
-        var other = Kept(call => call.Cosmetics(CosmeticType.motto).First(id => id != call.Player.Looks["motto"]));
+        var other = GetStoredValue(call => call.Cosmetics(CosmeticType.motto).First(id => id != call.Player.Cosmetics["motto"]));
         ((EditProfileScreen)Manager.currentScreen!).OnCosmeticSelected(other, CosmeticType.motto);
-        Assert.True(RunUntil(() => Kept(call => call.Player.Looks["motto"]) == other));
+        Assert.True(RunUntil(() => GetStoredValue(call => call.Player.Cosmetics["motto"]) == other));
 
-        string Kept(Func<Backend.ServerCall, string> what)
+        string GetStoredValue(Func<Backend.ServerCall, string> getValue)
         {
-            var kept = "";
-            Run.Account.Arrange(call => kept = what(call));
-            return kept;
+            var storedValue = "";
+            Run.Account.ChangeAccount(call => storedValue = getValue(call));
+            return storedValue;
         }
     }
 
     [Fact]
-    public void A_badge_that_is_worn_has_the_same_colours_in_the_list_as_on_the_card()
+    public void A_selected_badge_has_the_same_colours_in_the_list_as_on_the_profile_card()
     {
         OpenScreen(UIScreenType.EditProfileScreen);
         var page = (EditProfileScreen)Manager.currentScreen!;
-        var last = page.lists[0].Node.Below<GenericCosmeticEntry>().Where(entry => entry.Node.ActiveSelf).MaxBy(entry => int.Parse(entry.Id))!;
+        var last = page.lists[0].Node.GetAllBelow<GenericCosmeticEntry>().Where(entry => entry.Node.IsSwitchedOn).MaxBy(entry => int.Parse(entry.Id))!;
         Game.instance.userDataManager.SetCosmeticData(CosmeticType.logo, last.Id);
         Manager.RefreshCurrentPage();
         Assert.Equal(page.playerProfile.teamLogo.badge.Look.Primary, last.logo.Look.Primary);
     }
 
     [Fact]
-    public void An_engine_upgrade_whose_page_was_left_is_told_at_home()
+    public void A_finished_engine_upgrade_is_announced_at_home_if_the_player_has_left_its_page()
     {
         ChangeAndReload(call =>
         {
@@ -271,33 +271,33 @@ public class GarageTests : InterfaceTest
     }
 
     [Theory, InlineData(UIScreenType.EngineUpgradeScreen), InlineData(UIScreenType.PartDesignSelectionScreen)]
-    public void Materials_are_taken_as_shown_and_once_and_one_short_is_refused(UIScreenType where)
+    public void Upgrades_take_the_shown_materials_once_and_are_refused_if_one_is_missing(UIScreenType screenType)
     {
         ChangeAndReload(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (3, 12));
         Open(900);
-        int[] prices = [.. Upgrade.developmentItems.Where(item => item.Node.ActiveSelf).Select(item => int.Parse(item.VisibleText.Split('/')[^1]))];
-        var shown = prices.Max();
+        int[] prices = [.. Upgrade.developmentItems.Where(item => item.Node.IsSwitchedOn).Select(item => int.Parse(item.VisibleText.Split('/')[^1]))];
+        var maxPrice = prices.Max();
 
-        Open(shown - 1);
+        Open(maxPrice - 1);
         Upgrade.OnButton();
         RunSeconds(1);
         Assert.True(Dialogs.GetDialog<DevItemsShortfallDialogBox>()!.IsActive());
         Dialogs.GetDialog<DevItemsShortfallDialogBox>()!.Hide();
-        Assert.All(Materials(), amount => Assert.Equal(shown - 1, amount));
+        Assert.All(Materials(), amount => Assert.Equal(maxPrice - 1, amount));
 
-        Open(shown);
+        Open(maxPrice);
         var button = Upgrade;
         button.OnButton();
         button.OnButton();
         ConfirmPrice();
         RunSeconds(2);
-        Assert.Equal(prices.Distinct().Order(), Materials().Select(left => shown - left).Where(taken => taken != 0).Distinct().Order());
+        Assert.Equal(prices.Distinct().Order(), Materials().Select(left => maxPrice - left).Where(takenAmount => takenAmount != 0).Distinct().Order());
 
-        void Open(int each)
+        void Open(int amountOfEach)
         {
-            ChangeAndReload(call => Array.Fill(call.Materials.DevItems, each));
+            ChangeAndReload(call => Array.Fill(call.Materials.DevItems, amountOfEach));
             OpenScreen(UIScreenType.HomeScreen);
-            OpenScreen(where);
+            OpenScreen(screenType);
             RunSeconds(.5f);
         }
     }
@@ -305,26 +305,26 @@ public class GarageTests : InterfaceTest
     private UIPurchaseButton Upgrade => Manager.currentScreen switch
     {
         EngineUpgradeScreen page => page.performance.upgradeButton,
-        PartDesignSelectionScreen { partToBuild: var department } => Choice(department.upgradeButton),
+        PartDesignSelectionScreen { partToBuild: var department } => OpenUpgradeDialog(department.upgradeButton),
         _ => throw new InvalidOperationException($"{Manager.currentScreenName} upgrades nothing."),
     };
 
-    private UIPurchaseButton Choice(Button opens)
+    private UIPurchaseButton OpenUpgradeDialog(Button openButton)
     {
         var dialog = Dialogs.GetDialog<UpgradePartDepartmentDialogBox>()!;
-        if (!dialog.IsActive()) Press(opens);
+        if (!dialog.IsActive()) Press(openButton);
         return dialog.purchaseButton;
     }
 
     private int[] Materials()
     {
         int[] materials = [];
-        Run.Account.Arrange(call => materials = [.. call.Materials.DevItems]);
+        Run.Account.ChangeAccount(call => materials = [.. call.Materials.DevItems]);
         return materials;
     }
 
     [Fact]
-    public void A_part_that_is_in_a_hurry_is_paid_and_takes_half_the_time()
+    public void Rushing_a_part_costs_tokens_and_halves_its_build_time()
     {
         ChangeAndReload(call => (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 50));
         Game.instance.financeManager.SetMoney(90_000, false);
@@ -332,22 +332,22 @@ public class GarageTests : InterfaceTest
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         RunSeconds(.5f);
         Press(((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild.choiceButton);
-        var choice = Dialogs.GetDialog<BuildPartsChoiceDialog>()!;
-        var tokens = int.Parse(string.Concat(choice.buildAndRushPurchaseButton.currency.VisibleText.Where(char.IsDigit)));
-        Press(choice.buildAndRushPurchaseButton.button);
+        var choiceDialog = Dialogs.GetDialog<BuildPartsChoiceDialog>()!;
+        var tokens = int.Parse(string.Concat(choiceDialog.buildAndRushPurchaseButton.currency.VisibleText.Where(char.IsDigit)));
+        Press(choiceDialog.buildAndRushPurchaseButton.button);
         Assert.True(RunUntil(() => Game.instance.financeManager.tokens == 50 - tokens));
-        var built = Parts.GetBuildingPart(PartType.Brakes)!;
-        var usual = Parts.balanceData!.GetPartBalanceData(PartType.Brakes, built.Level)!.BuildTime;
-        Assert.InRange(PartsManager.GetBuildTimeRemaining(built).TotalMinutes, 0, usual * .51);
+        var buildingPart = Parts.GetBuildingPart(PartType.Brakes)!;
+        var usualMinutes = Parts.balanceData!.GetPartBalanceData(PartType.Brakes, buildingPart.Level)!.BuildTime;
+        Assert.InRange(PartsManager.GetBuildTimeRemaining(buildingPart).TotalMinutes, 0, usualMinutes * .51);
     }
 
     /// <summary>Parts can be built even if no car needs them, because the player can recycle them for materials.</summary>
     [Fact]
-    public void A_part_that_no_car_needs_can_be_built_by_whoever_has_read_that()
+    public void A_part_that_no_car_needs_can_still_be_built_after_a_hint()
     {
         ChangeAndReload(call =>
         {
-            foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.Fit(call, part, 5);
+            foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.SetPartLevel(call, part, 5);
             call.Player[CurrencyType.Money] = 90_000;
         });
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
@@ -359,27 +359,27 @@ public class GarageTests : InterfaceTest
     }
 
     [Fact]
-    public void Cars_exchange_a_part_and_whoever_goes_back_has_changed_nothing()
+    public void Parts_are_swapped_between_cars_only_if_the_player_confirms_it()
     {
         ChangeAndReload(call => (call.Parts.CarParts.Car1[0].performance, call.Parts.CarParts.Car1[0].maxPerformance, call.Parts.CarParts.Car2[0].performance) = (9, 9, 2));
-        foreach (var (settles, on1) in new[] { (false, 9), (true, 2) })
+        foreach (var (isConfirmed, expectedPerformance) in new[] { (false, 9), (true, 2) })
         {
             OpenScreen(UIScreenType.CarScreen);
             FitPartsScreen.OpenToSwap(PartType.Brakes, 0);
             Assert.True(RunUntil(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
             var page = (FitPartsScreen)Manager.currentScreen!;
             Press(page.swapPartsButton);
-            if (settles) Press(page.fitButton);
+            if (isConfirmed) Press(page.fitButton);
             else Manager.OnBackButton();
             Assert.True(RunUntil(() => Manager.currentScreen is not FitPartsScreen));
             RunSeconds(1);
-            Assert.Equal(on1, Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
-            Assert.Equal(on1, Stored().CarParts.Car1[0].performance);
+            Assert.Equal(expectedPerformance, Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
+            Assert.Equal(expectedPerformance, GetStoredParts().CarParts.Car1[0].performance);
         }
     }
 
     [Fact]
-    public void A_car_gets_what_the_bench_promises_from_a_new_part()
+    public void A_new_part_improves_the_car_by_exactly_the_gain_shown_before_fitting()
     {
         ChangeAndReload(call =>
         {
@@ -395,44 +395,44 @@ public class GarageTests : InterfaceTest
         FitPartsScreen.OpenWithBuiltPart(PartType.Brakes);
         Assert.True(RunUntil(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
         var page = (FitPartsScreen)Manager.currentScreen!;
-        var before = Team.GetStat(CarStat.Reliability, 0);
+        var previousReliability = Team.GetStat(CarStat.Reliability, 0);
         Press(page.cars[0].toggle);
         RunSeconds(1);
-        var (promised, gain) = (page.cars[0].carStats.reliability.statValue.Text, int.Parse(page.cars[0].carStats.reliability.changeLabel.Text));
+        var (shownReliability, shownGain) = (page.cars[0].carStats.reliability.statValue.Text, int.Parse(page.cars[0].carStats.reliability.changeLabel.Text));
         Press(page.fitButton);
         Assert.True(RunUntil(() => Dialogs.GetDialog<RecyclePartsDialogBox>()!.IsActive()));
-        var after = Team.GetStat(CarStat.Reliability, 0);
-        Assert.Equal((after - before, $"{after}%"), (gain, promised));
-        Assert.Equal($"+{gain}%", Dialogs.GetDialog<RecyclePartsDialogBox>()!.reliability.Text);
+        var newReliability = Team.GetStat(CarStat.Reliability, 0);
+        Assert.Equal((newReliability - previousReliability, $"{newReliability}%"), (shownGain, shownReliability));
+        Assert.Equal($"+{shownGain}%", Dialogs.GetDialog<RecyclePartsDialogBox>()!.reliability.Text);
     }
 
-    private PartsData Stored()
+    private PartsData GetStoredParts()
     {
         PartsData? parts = null;
-        Run.Account.Arrange(call => parts = VLTShared.Json.Read<PartsData>(VLTShared.Json.Write(call.Parts)));
+        Run.Account.ChangeAccount(call => parts = VLTShared.Json.Read<PartsData>(VLTShared.Json.Write(call.Parts)));
         return parts!;
     }
 
     [Fact]
-    public void A_part_that_only_the_factory_makes_better_is_worth_building()
+    public void Factory_bonuses_alone_can_make_a_new_part_worth_building()
     {
         ChangeAndReload(call =>
         {
-            foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.Fit(call, part, 0);
+            foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.SetPartLevel(call, part, 0);
             call.Headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Select(project => project.id)];
             Backend.CareerUpkeep.RefreshBonuses(call);
         });
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var department = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;
-        Assert.True(PartsRules.Built(Game.instance.titleDataManager.career, PartType.Brakes, 0, Game.instance.headquarters.bonuses).performance > Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
+        Assert.True(PartsRules.CreatePart(Game.instance.titleDataManager.career, PartType.Brakes, 0, Game.instance.headquarters.bonuses).performance > Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
         Assert.True(department.buildButton.Node.Active && !department.buildHint.Node.Active);
     }
 
     [Fact]
-    public void A_team_of_the_top_series_builds_its_engine_through_a_week_and_begins_another_one()
+    public void A_top_series_team_develops_its_engine_for_a_week_and_then_starts_a_new_one()
     {
         // The test only updates the pages, so it has to update the engine manager itself.
-        static bool Watched(bool done)
+        static bool UpdateEngineAndReturn(bool done)
         {
             Game.instance.customEngineManager.Update();
             return done;
@@ -441,7 +441,7 @@ public class GarageTests : InterfaceTest
         // Moves the clock to a Monday, so that the whole week is left.
         var clock = Services.Current.Clock;
         var today = Calendar.DayIndex(clock.UtcNow);
-        clock.Hold(Calendar.DayStart(today + TournamentClock.TotalDays - today % TournamentClock.TotalDays).AddHours(3));
+        clock.Hold(Calendar.DayStart(today + TournamentSchedule.TotalDays - today % TournamentSchedule.TotalDays).AddHours(3));
         ChangeAndReload(call =>
         {
             (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64);
@@ -460,7 +460,7 @@ public class GarageTests : InterfaceTest
         var page = (PowertrainDevelopmentScreen)Manager.currentScreen!;
         Press(page.customEngine.newCycleButton);
         Assert.True(RunUntil(() => engines.customEngine!.Data.Seen));
-        var (start, mark) = (engines.customEngine!.Data.Perf, engines.customEngine.Mark);
+        var (start, previousMark) = (engines.customEngine!.Data.Perf, engines.customEngine.Mark);
 
         // The dialog itself says what is wrong with a name, even if only the backend knows.
         var name = Dialogs.GetDialog<CustomEngineNameDialogBox>()!;
@@ -484,21 +484,21 @@ public class GarageTests : InterfaceTest
                 engines.Update();
                 OpenScreen(UIScreenType.PowertrainDevelopmentScreen);
             }
-            Assert.True(RunUntil(() => Watched(Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.IsActive())));
+            Assert.True(RunUntil(() => UpdateEngineAndReturn(Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.IsActive())));
             Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.OnContinueButton();
             Assert.True(RunUntil(() => engines.customEngine.Data.Completed.Count == column + 1));
         }
         Assert.True(engines.customEngine.Data.Perf > start);
 
         // Research that would take longer than the rest of the week needs an instant research token.
-        clock.Move(TournamentClock.Start(CustomEngineManager.Today.ID + 1).AddMinutes(-5) - clock.UtcNow);
-        foreach (var (tokens, sold) in new[] { (1, true), (0, false) })
+        clock.Move(TournamentSchedule.Start(CustomEngineManager.CurrentTournamentDay.ID + 1).AddMinutes(-5) - clock.UtcNow);
+        foreach (var (tokens, canResearch) in new[] { (1, true), (0, false) })
         {
             Game.instance.financeManager.SetInstantResearchTokens(tokens);
             page.upgradeDialog.Show(2, 0);
-            Assert.Equal((sold, true, sold), (page.upgradeDialog.purchaseButton.button.Interactable, page.upgradeDialog.lockedReason.Node.Active, engines.CanResearch()));
+            Assert.Equal((canResearch, true, canResearch), (page.upgradeDialog.purchaseButton.button.Interactable, page.upgradeDialog.lockedReason.Node.Active, engines.CanResearch()));
         }
-        clock.Move(TournamentClock.Start(CustomEngineManager.Today.ID).AddHours(6) - clock.UtcNow);
+        clock.Move(TournamentSchedule.Start(CustomEngineManager.CurrentTournamentDay.ID).AddHours(6) - clock.UtcNow);
 
         // Each day unlocks another column of upgrades, even if the page is already open. The next week brings a new engine.
         Assert.Equal(Project.State.Locked, engines.GetUpgradeState(3, 0));
@@ -506,8 +506,8 @@ public class GarageTests : InterfaceTest
         RunSeconds(1);
         Assert.NotEqual(Project.State.Locked, engines.GetUpgradeState(3, 0));
         clock.Move(TimeSpan.FromDays(6));
-        Assert.True(RunUntil(() => Watched(engines.customEngine.Mark == mark + 1)));
+        Assert.True(RunUntil(() => UpdateEngineAndReturn(engines.customEngine.Mark == previousMark + 1)));
         Assert.Empty(engines.customEngine.Data.Completed);
-        Assert.True(page.customEngine.newCycleObject.ActiveSelf);
+        Assert.True(page.customEngine.newCycleObject.IsSwitchedOn);
     }
 }

@@ -10,20 +10,20 @@ public class OfflineProgressTests : InterfaceTest
     private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;
 
     [Fact]
-    public void A_project_that_ended_while_the_game_was_closed_is_told_by_each_start_until_the_player_has_heard_it()
+    public void A_project_that_finished_while_the_game_was_closed_is_announced_until_the_player_has_read_it()
     {
         var factory = Game.instance.headquarters;
         factory.Setup(new() { ProjectInProgress = new() { ProjectID = 1 } });
         Queue.RemoveNotification(Notification.ProjectFinished);
 
         // Until the next start, the game still has the factory's state from before the project ended.
-        Assert.True(IsTold());
-        Assert.True(IsTold());
+        Assert.True(IsAnnounced());
+        Assert.True(IsAnnounced());
         factory.Setup(new() { CompletedProjects = [1] });
         Queue.ShowSpecificNotification(Notification.ProjectFinished);
-        Assert.False(IsTold());
+        Assert.False(IsAnnounced());
 
-        static bool IsTold()
+        static bool IsAnnounced()
         {
             Queue.RemoveNotification(Notification.ProjectFinished);
             new Headquarters().Setup(new() { CompletedProjects = [1] });
@@ -32,11 +32,11 @@ public class OfflineProgressTests : InterfaceTest
     }
 
     [Fact]
-    public void What_one_career_waits_for_is_no_news_of_another_on_the_same_machine()
+    public void News_about_one_career_is_not_shown_to_another_on_the_same_machine()
     {
         var (game, data) = (Game.instance, MultiplayerClient.instance.data);
         game.headquarters.Setup(new() { ProjectInProgress = new() { ProjectID = 1 } });
-        EndGameDialogBox.Announce();
+        EndGameDialogBox.ScheduleIfNotSeen();
         AppNotifications.StoreTournamentNotificationTime(Services.Current.Clock.UtcNow.AddMinutes(10));
 
         var own = data.mPlayfabPlayerID;
@@ -56,19 +56,19 @@ public class OfflineProgressTests : InterfaceTest
     }
 
     [Fact]
-    public void A_new_part_is_told_by_each_start_until_the_player_has_heard_it()
+    public void A_new_part_is_announced_at_each_start_until_the_player_has_read_about_it()
     {
-        var building = new BuildingPart { EndTime = Calendar.Milliseconds(Services.Current.Clock.UtcNow.AddMinutes(-1)) };
+        var buildingPart = new BuildingPart { EndTime = Calendar.ToMilliseconds(Services.Current.Clock.UtcNow.AddMinutes(-1)) };
         Assert.Single(Start().untoldParts);
         var started = Start();
         Assert.Single(started.untoldParts);
-        started.NoteTold(0);
+        started.MarkAsNotified(0);
         Assert.Empty(Start().untoldParts);
 
         PartsManager Start()
         {
             var parts = new PartsManager();
-            parts.SetPartsData(new() { Building = [building] });
+            parts.SetPartsData(new() { Building = [buildingPart] });
             parts.Update();
             parts.Update();
             return parts;
@@ -76,17 +76,17 @@ public class OfflineProgressTests : InterfaceTest
     }
 
     [Fact]
-    public void What_a_new_series_brings_is_told_by_each_start_until_the_player_has_heard_it()
+    public void New_unlocks_of_a_series_are_announced_at_each_start_until_the_player_has_read_about_them()
     {
         Queue.AddNotificationToQueue(Notification.OnEngineUnlocked);
-        Assert.True(IsTold());
+        Assert.True(IsAnnounced());
         Queue.ShowSpecificNotification(Notification.OnEngineUnlocked);
-        Assert.False(IsTold());
+        Assert.False(IsAnnounced());
 
-        static bool IsTold()
+        static bool IsAnnounced()
         {
             var started = new PopupNotificationQueue();
-            started.RecallSeriesNews();
+            started.RestoreNewSeriesNotifications();
             return started.IsNotificationInQueue(Notification.OnEngineUnlocked);
         }
     }
@@ -94,7 +94,7 @@ public class OfflineProgressTests : InterfaceTest
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Nothing_is_offered_for_sale_to_whoever_has_news_to_read(bool hasNews)
+    public void A_player_with_unread_news_gets_no_purchase_offer(bool hasNews)
     {
         foreach (var type in new[] { Notification.News, Notification.OpenAppBundle }) Queue.RemoveNotification(type);
         if (hasNews) Queue.AddNotificationToQueue(Notification.News);
@@ -103,25 +103,25 @@ public class OfflineProgressTests : InterfaceTest
     }
 
     [Fact]
-    public void A_mood_that_runs_out_takes_the_skills_that_it_gave_with_it()
+    public void Skills_from_a_temporary_trait_disappear_when_the_trait_expires()
     {
         var driver = Game.instance.player.team.driver1!;
         driver.UpdateTemporaryTraits([]);
-        var (usual, clock) = (Skills(), Services.Current.Clock);
+        var (usualSkills, clock) = (GetTotalSkills(), Services.Current.Clock);
         // The machine's clock was changed before the game asked the service for the time, so the game's time differs from the machine's.
         Game.instance.inventoryManager.Update();
         Services.Current.ServerTimeOffset = TimeSpan.FromHours(-3);
-        driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.Milliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000 }]);
-        Assert.NotEqual(usual, Skills());
+        driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.ToMilliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000 }]);
+        Assert.NotEqual(usualSkills, GetTotalSkills());
         clock.Move(TimeSpan.FromMinutes(6));
         Game.instance.inventoryManager.Update();
-        Assert.Equal(usual, Skills());
+        Assert.Equal(usualSkills, GetTotalSkills());
 
-        int Skills() => Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Sum(stat => driver.GetOwnStat((DriverBalanceData.DriverStats)stat));
+        int GetTotalSkills() => Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Sum(stat => driver.GetStatWithoutTeam((DriverBalanceData.DriverStats)stat));
     }
 
     [Fact]
-    public void A_promotion_into_the_second_series_brings_its_bans()
+    public void Promotion_to_the_second_series_activates_the_strategy_bans()
     {
         var (bans, progress) = (Game.instance.gmaManager, Game.instance.player.playerChampionshipData);
         progress.data!.Series = 0;
@@ -133,11 +133,11 @@ public class OfflineProgressTests : InterfaceTest
     }
 
     [Fact]
-    public void Whoever_drives_already_signs_for_his_own_car()
+    public void A_driver_of_the_team_who_signs_again_keeps_his_own_car()
     {
         var team = Game.instance.player.team;
         var (first, second) = (team.GetCar(0).driver!, team.GetCar(1).driver!);
-        Run.Account.Arrange(call =>
+        Run.Account.ChangeAccount(call =>
         {
             var state = call.Driver(second.itemId).State;
             (state.DealOffer, state.DealPoint) = ([99, 1, 0, 0, 0], 1);

@@ -16,7 +16,7 @@ public class PageAccuracyTests : InterfaceTest
     [InlineData(1)]
     public void A_sponsor_stays_as_long_and_pays_as_much_as_his_offer_says(int option)
     {
-        Run.Account.Arrange(call =>
+        Run.Account.ChangeAccount(call =>
         {
             SponsorFunctions.Open(call.Sponsor, 1);
             call.Headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Where(project => $"{(FrontendBonuses.Type)project.bonus}".StartsWith("Sponsor_")).Select(project => project.id)];
@@ -28,67 +28,67 @@ public class PageAccuracyTests : InterfaceTest
         Page<SponsorsScreen>().widgets[1].signBtn.Clicked.Raise();
         Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is SponsorSelectDialogBox));
         var offer = Dialogs.GetDialog<SponsorSelectDialogBox>()!.options[option];
-        var said = (offer.hoursText.Text, offer.cashReward.Text, offer.paddockReward.Text);
+        var offeredTerms = (offer.hoursText.Text, offer.cashReward.Text, offer.paddockReward.Text);
         offer.signBtn.Clicked.Raise();
         Assert.True(RunUntil(() => Game.instance.userDataManager.sponsorData.state == SponsorState.InProgress));
 
-        Run.Account.Arrange(call =>
+        Run.Account.ChangeAccount(call =>
         {
             var (sponsor, money, tokens) = (call.Sponsor, call.Player.Money, call.Player.Tokens);
-            var stays = TimeSpan.FromMilliseconds(sponsor.endTime - sponsor.startTime);
+            var sponsorDuration = TimeSpan.FromMilliseconds(sponsor.endTime - sponsor.startTime);
             (sponsor.raceComplete, sponsor.endTime) = (true, 0);
             new SponsorFunctions(call).Sponsor_Collect(new());
-            Assert.Equal(said, (GameUtility.FormatTimeSpan(stays), GameUtility.Cash(call.Player.Money - money, true), $"{UIConstants.TOKEN_ICON} +{call.Player.Tokens - tokens}"));
+            Assert.Equal(offeredTerms, (GameUtility.FormatTimeSpan(sponsorDuration), GameUtility.Cash(call.Player.Money - money, true), $"{UIConstants.TOKEN_ICON} +{call.Player.Tokens - tokens}"));
         });
     }
 
     [Fact]
-    public void Every_project_tells_what_it_takes()
+    public void Every_project_shows_its_own_requirements()
     {
         OpenScreen(UIScreenType.HQProjectsScreen);
         foreach (var node in Page<HQProjectsScreen>().tree.nodes)
         {
             node.toggle.On = true;
             Run.World.RunFrames(2);
-            Assert.Empty(Invariants.Misnamed());
+            Assert.Empty(Invariants.FindMisplacedData());
         }
     }
 
     [Fact]
-    public void Each_count_of_a_career_stands_under_its_own_name()
+    public void Each_career_statistic_is_shown_under_its_own_name()
     {
         OpenScreen(UIScreenType.PlayerScreen);
-        string[] counts = ["Wins", "Podiums", "Pole Positions", "Points", PlayerStatistics.MoneySpent, "Pitstops", "PartsBuilt", "Races"];
-        string[] names = [Texts.CareerWins, Texts.CareerPodiums, Texts.CareerPoles, Texts.CareerPoints, Texts.CareerMoneySpent, Texts.CareerPitStops, Texts.CareerPartsBuilt, Texts.CareerRaces];
-        Run.Account.Arrange(call => Assert.Equal(counts.Zip(names, (count, name) => (Localisation.Localise(name), CareerCounts.Amount(count == PlayerStatistics.MoneySpent ? CareerStat.MoneySpent : CareerStat.Wins, call.Player.Statistics[count]))),
+        string[] statistics = ["Wins", "Podiums", "Pole Positions", "Points", PlayerStatistics.MoneySpent, "Pitstops", "PartsBuilt", "Races"];
+        string[] textKeys = [Texts.CareerWins, Texts.CareerPodiums, Texts.CareerPoles, Texts.CareerPoints, Texts.CareerMoneySpent, Texts.CareerPitStops, Texts.CareerPartsBuilt, Texts.CareerRaces];
+        Run.Account.ChangeAccount(call => Assert.Equal(statistics.Zip(textKeys, (count, name) => (Localisation.Localise(name), CareerStatistics.Amount(count == PlayerStatistics.MoneySpent ? CareerStat.MoneySpent : CareerStat.Wins, call.Player.Statistics[count]))),
             Page<PlayerScreen>().rewardStatWidgets.Select(stat => (stat.titleLabel.Text, stat.progressCountLabel.Text.Split(" / ")[0]))));
     }
 
     [Fact]
-    public void Every_circuit_tells_its_own_rain_and_tyres()
+    public void Every_circuit_shows_its_own_chance_of_rain_and_tyres()
     {
         var day = Dialogs.GetDialog<TrackInfoDialogBox>()!;
         foreach (var circuit in Game.instance.circuitManager.circuits)
         {
             day.Show(circuit);
             Assert.Equal($"{circuit.RainChance}%", day.trackInfo.chanceOfRain.Text);
-            var tyres = day.trackInfo.tyreIcons.Where(sign => sign.Node.Active).Select(sign => sign.Compound).ToList();
+            var tyres = day.trackInfo.tyreIcons.Where(icon => icon.Node.Active).Select(icon => icon.Compound).ToList();
             Assert.Equal(tyres.Select(tyre => $"{(TyreSet.Compound)tyre}"), day.trackInfo.tyres.Where(name => name.Node.Active).Select(name => name.Text.Replace(" ", "")), StringComparer.OrdinalIgnoreCase);
             Assert.Equal((circuit.T1, circuit.T3), (tyres[0], tyres[^1]));
         }
     }
 
     [Fact]
-    public void What_stands_beside_one_of_two_cars_is_about_that_one()
+    public void Texts_about_one_of_two_cars_or_drivers_name_the_right_one()
     {
-        var (cars, worse) = (new[] { Team.GetCar(0), Team.GetCar(1) }, Team.driver1!.GetOverallStat(false) < Team.driver2!.GetOverallStat(false) ? 0 : 1);
+        var (cars, worseDriverCar) = (new[] { Team.GetCar(0), Team.GetCar(1) }, Team.driver1!.GetOverallStat(false) < Team.driver2!.GetOverallStat(false) ? 0 : 1);
         Assert.NotEqual(Team.driver1.GetOverallStat(false), Team.driver2.GetOverallStat(false));
         UIAssistant.Item[][] tasks =
         [
             [UIAssistant.Item.Driver1_OutOfContract, UIAssistant.Item.Driver1_CanBeUpgraded, UIAssistant.Item.Driver1_ContractBreach],
             [UIAssistant.Item.Driver2_OutOfContract, UIAssistant.Item.Driver2_CanBeUpgraded, UIAssistant.Item.Driver2_ContractBreach],
         ];
-        Assert.All(cars, car => Assert.All(tasks[car.carIndex], task => Assert.Contains(car.driver!.lastName, UIAssistantItem.TextOf(task))));
+        Assert.All(cars, car => Assert.All(tasks[car.carIndex], task => Assert.Contains(car.driver!.lastName, UIAssistantItem.GetText(task))));
 
         // The button of a driver's task opens the page of his car, whichever car the player looked at last.
         foreach (var car in cars)
@@ -99,13 +99,13 @@ public class PageAccuracyTests : InterfaceTest
             Assert.True(RunUntil(() => Manager.currentScreen is CarDetailsScreen page && page.GetCarIndex() == car.carIndex));
         }
 
-        var question = Dialogs.GetDialog<DilemmaDialogBox>()!;
-        foreach (var (sender, car) in new[] { (Dilemma.Sender.WorstDriver, worse), (Dilemma.Sender.BestDriver, 1 - worse) })
+        var dilemmaDialog = Dialogs.GetDialog<DilemmaDialogBox>()!;
+        foreach (var (sender, car) in new[] { (Dilemma.Sender.WorstDriver, worseDriverCar), (Dilemma.Sender.BestDriver, 1 - worseDriverCar) })
         {
-            question.Show(new() { Dilemma = new() { sender = sender } }, null, false);
-            Assert.Contains(cars[car].driver!.lastName, question.senderName.Text);
+            dilemmaDialog.Show(new() { Dilemma = new() { sender = sender } }, null, false);
+            Assert.Contains(cars[car].driver!.lastName, dilemmaDialog.senderName.Text);
         }
-        question.Hide();
+        dilemmaDialog.Hide();
 
         Game.instance.partsManager.carParts.GetPart(1, PartType.Brakes)!.performance += 20;
         OpenScreen(UIScreenType.HomeScreen);
@@ -117,7 +117,7 @@ public class PageAccuracyTests : InterfaceTest
     }
 
     [Fact]
-    public void A_tier_has_its_number_and_each_of_its_classes_opens_as_many_cards_as_it_says()
+    public void Each_tier_shows_its_number_and_how_many_cards_each_of_its_classes_unlocks()
     {
         OpenScreen(UIScreenType.SeriesSelectScreen);
         var tiers = Page<SeriesSelectScreen>().series;
@@ -128,7 +128,7 @@ public class PageAccuracyTests : InterfaceTest
         {
             column.viewUnlocksButton.Clicked.Raise();
             var cards = Dialogs.GetDialog<UnlocksDialogBox>()!.Node;
-            Assert.Equal(ChampionshipLooks.Unlocks(cards.Below<DriverCard>(alsoInactive: false).Count, cards.Below<StrategyCard>(alsoInactive: false).Count), column.unlocksString.Text);
+            Assert.Equal(ChampionshipLooks.Unlocks(cards.GetAllBelow<DriverCard>(shouldIncludeInactive: false).Count, cards.GetAllBelow<StrategyCard>(shouldIncludeInactive: false).Count), column.unlocksString.Text);
         });
         var own = Game.instance.player.playerChampionshipData;
         var card = tiers.SelectMany(tier => tier.championshipColumns).SelectMany(column => column.seriesItemButtons).Single(button => button.inProgressState.Active).openChampionship;
@@ -136,40 +136,40 @@ public class PageAccuracyTests : InterfaceTest
     }
 
     [Fact]
-    public void Whatever_is_compared_is_better_by_as_much_as_is_said()
+    public void Comparisons_of_parts_and_drivers_show_the_real_difference()
     {
         var (parts, factory) = (Game.instance.partsManager, Game.instance.headquarters);
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var workshop = Page<PartDesignSelectionScreen>().partToBuild;
         var championship = Game.instance.player.playerChampionshipData.currentChampionship!;
-        foreach (var (type, rivals) in new[] { (PartType.Brakes, championship.AvgBrakesLevel), (PartType.Gearbox, championship.AvgGearboxLevel) })
+        foreach (var (type, averageLevel) in new[] { (PartType.Brakes, championship.AvgBrakesLevel), (PartType.Gearbox, championship.AvgGearboxLevel) })
         {
             var level = parts.GetBuilderData(type)!.Level;
-            var (now, next) = (Built(level), Built(level + 1));
+            var (now, next) = (CreatePart(level), CreatePart(level + 1));
             workshop.Setup(type);
             Assert.Equal(($"+{next.performance - now.performance}", $"+{next.reliability - now.reliability}%"), (workshop.performanceDelta.Text, workshop.reliabilityDelta.Text));
-            Assert.Equal(Localisation.Format(Texts.Level, rivals + 1), workshop.championshipAverageLevel.Node.Below<Engine.Label>()[0].Text);
+            Assert.Equal(Localisation.Format(Texts.Level, averageLevel + 1), workshop.championshipAverageLevel.Node.GetAllBelow<Engine.Label>()[0].Text);
             for (var car = 0; car < 2; car++)
             {
                 parts.carParts.GetPart(car, type)!.performance = now.performance - 3 + 5 * car;
                 workshop.Setup(type);
-                Assert.Equal(car == 0 ? "+3" : "-2", workshop.carParts[car].change.Node.Below<Engine.Label>(alsoInactive: false).Single().Text);
+                Assert.Equal(car == 0 ? "+3" : "-2", workshop.carParts[car].change.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Single().Text);
             }
 
-            Part Built(int at) => PartsRules.Built(Game.instance.titleDataManager.career, type, at, factory.bonuses);
+            Part CreatePart(int partLevel) => PartsRules.CreatePart(Game.instance.titleDataManager.career, type, partLevel, factory.bonuses);
         }
 
         var offered = Game.instance.inventoryManager.Drivers.First(driver => Team.GetCar(driver) == null);
         ComparisonScreen.Open(offered.data);
         Assert.True(RunUntil(() => Manager.currentScreen is ComparisonScreen && !Manager.isChangingScreen));
-        var skills = Manager.currentScreen!.Node.Below<UIEditDeckDriverStatBar>(alsoInactive: false);
+        var skills = Manager.currentScreen!.Node.GetAllBelow<UIEditDeckDriverStatBar>(shouldIncludeInactive: false);
         for (var car = 0; car < 2; car++)
-            Assert.Equal(Enumerable.Range(0, 6).Select(skill => (DriverBalanceData.DriverStats)skill).Select(skill => Team.GetCar(car).driver!.GetOwnStat(skill) - offered.GetOwnStat(skill)).Select(gain => gain == 0 ? "" : $"{gain:+0;-0}"),
+            Assert.Equal(Enumerable.Range(0, 6).Select(skill => (DriverBalanceData.DriverStats)skill).Select(skill => Team.GetCar(car).driver!.GetStatWithoutTeam(skill) - offered.GetStatWithoutTeam(skill)).Select(gain => gain == 0 ? "" : $"{gain:+0;-0}"),
                 skills.Skip(6 * car).Take(6).Select(skill => skill.changeLabel.Text));
     }
 
     [Fact]
-    public void A_finished_engine_has_gained_what_one_level_of_that_skill_is_worth()
+    public void A_finished_engine_upgrade_shows_the_gain_of_one_skill_level()
     {
         var (engine, result) = (Game.instance.inventoryManager.Engines[0], Dialogs.GetDialog<EngineUpgradeDialogBox>()!);
         foreach (var (kind, gain) in new[]
@@ -184,10 +184,10 @@ public class PageAccuracyTests : InterfaceTest
     }
 
     [Fact]
-    public void After_a_race_each_driver_has_his_own_place()
+    public void After_a_race_each_driver_is_shown_with_his_own_place()
     {
         Run.Open($"{UIScreenType.PostRaceRewardsScreen}");
-        var (page, race) = (Manager.currentScreen!.Node.Below<UIRaceRewardsStandings>(alsoInactive: false).Single(), PostRaceRewards.GetPostRaceRewards()!);
+        var (page, race) = (Manager.currentScreen!.Node.GetAllBelow<UIRaceRewardsStandings>(shouldIncludeInactive: false).Single(), PostRaceRewards.GetPostRaceRewards()!);
         Assert.NotEqual(race.D1P, race.D2P);
         Assert.Equal([(Team.driver1!.name, GameUtility.OrdinalString(race.D1P)), (Team.driver2!.name, GameUtility.OrdinalString(race.D2P))],
             page.driverNameLabel.Zip(page.driverPositionLabel, (name, place) => (name.Text, place.Text)));
@@ -196,25 +196,25 @@ public class PageAccuracyTests : InterfaceTest
     [Theory]
     [InlineData(0)]
     [InlineData(1)]
-    public void The_vote_that_was_cast_is_marked(int option)
+    public void The_option_that_the_player_has_voted_for_is_marked(int option)
     {
         OpenScreen(UIScreenType.GMAOverviewScreen);
         var votes = Page<GMAOverviewScreen>().voteOptions;
         votes[option].voteButton.Clicked.Raise();
-        Assert.True(RunUntil(() => votes[option].votedObject.ActiveSelf));
-        Assert.False(votes[1 - option].votedObject.ActiveSelf);
+        Assert.True(RunUntil(() => votes[option].votedObject.IsSwitchedOn));
+        Assert.False(votes[1 - option].votedObject.IsSwitchedOn);
     }
 
     [Fact]
-    public void A_later_race_says_after_which_one_it_comes()
+    public void Each_later_race_says_after_which_race_it_comes()
     {
         OpenScreen(UIScreenType.CalendarScreen);
-        var races = Page<CalendarScreen>().races.Where(race => race.Node.ActiveSelf).ToList();
-        Assert.All(races.Zip(races.Skip(1)), pair => Assert.Contains(Localisation.Format(Texts.AfterRace, pair.First.trackName.Text), pair.Second.Node.Below<Engine.Label>(alsoInactive: false).Select(label => label.Text)));
+        var races = Page<CalendarScreen>().races.Where(race => race.Node.IsSwitchedOn).ToList();
+        Assert.All(races.Zip(races.Skip(1)), pair => Assert.Contains(Localisation.Format(Texts.AfterRace, pair.First.trackName.Text), pair.Second.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.Text)));
     }
 
     [Fact]
-    public void A_membership_adds_up_to_what_it_pays_in_its_days()
+    public void A_membership_offer_shows_the_total_payment_for_all_its_days()
     {
         VIPDialogBox.ShowOffers();
         var offers = Dialogs.GetDialog<VIPDialogBox>()!;
@@ -226,7 +226,7 @@ public class PageAccuracyTests : InterfaceTest
     }
 
     [Fact]
-    public void A_driver_tells_how_far_his_trait_has_come_and_how_likely_it_grows()
+    public void A_drivers_page_shows_the_level_of_his_trait_and_the_chance_of_an_upgrade()
     {
         var driver = Team.driver1!;
         for (var trait = 0; trait < DriverBalanceData.TRAIT_LEVELS; trait++)
@@ -235,26 +235,26 @@ public class PageAccuracyTests : InterfaceTest
             OpenScreen(UIScreenType.DriverScreen);
             DriverDetailsScreen.OpenWithDriver(driver);
             Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
-            var shown = Page<DriverDetailsScreen>().driver.permanentTrait;
-            Assert.Equal((Localisation.Format(Texts.Level, trait + 1), trait + 1 < DriverBalanceData.TRAIT_LEVELS), (shown.levelText.Text, shown.upgradeChanceObject.ActiveSelf));
-            if (shown.upgradeChanceObject.ActiveSelf)
-                Assert.Equal($"{DriverRules.GetTraitChance(Game.instance.titleDataManager.career, trait, driver.level + 1, Game.instance.headquarters.bonuses)}%", shown.upgradeChance.Text);
+            var shownTrait = Page<DriverDetailsScreen>().driver.permanentTrait;
+            Assert.Equal((Localisation.Format(Texts.Level, trait + 1), trait + 1 < DriverBalanceData.TRAIT_LEVELS), (shownTrait.levelText.Text, shownTrait.upgradeChanceObject.IsSwitchedOn));
+            if (shownTrait.upgradeChanceObject.IsSwitchedOn)
+                Assert.Equal($"{DriverRules.GetTraitUpgradeChance(Game.instance.titleDataManager.career, trait, driver.level + 1, Game.instance.headquarters.bonuses)}%", shownTrait.upgradeChance.Text);
         }
     }
 
     [Fact]
-    public void Every_applicant_is_compared_with_the_engineer_whom_he_would_replace()
+    public void Applicants_are_compared_with_the_engineer_whom_they_would_replace()
     {
-        var factory = Game.instance.headquarters.engineerManager;
+        var engineers = Game.instance.headquarters.engineerManager;
         HeadquartersUpgrade.FillApplicantSlot(0);
-        Assert.True(RunUntil(() => factory.GetApplicant(0) != null));
+        Assert.True(RunUntil(() => engineers.GetApplicant(0) != null));
         OpenScreen(UIScreenType.EngineerApplicationsScreen);
-        var rows = Page<EngineerApplicationsScreen>().applicants.Index().Where(row => row.Item.filledObject.ActiveSelf).ToList();
+        var rows = Page<EngineerApplicationsScreen>().applicants.Index().Where(row => row.Item.filledObject.IsSwitchedOn).ToList();
         Assert.NotEmpty(rows);
         Assert.All(rows, row =>
         {
-            var (applicant, gain) = (factory.GetApplicant(row.Index)!, factory.GetApplicant(row.Index)!.ovr - factory.engineer!.ovr);
-            Assert.Equal((applicant.profileData.LastName, $"{applicant.ovr}", gain == 0 ? "" : $"{gain:+0;-0}"), (row.Item.engineer.lastName.Text, row.Item.engineer.ovr.Text, row.Item.engineer.gains[0].Text));
+            var (applicant, gain) = (engineers.GetApplicant(row.Index)!, engineers.GetApplicant(row.Index)!.ovr - engineers.engineer!.ovr);
+            Assert.Equal((applicant.profileData.LastName, $"{applicant.ovr}", gain == 0 ? "" : $"{gain:+0;-0}"), (row.Item.engineer.lastName.Text, row.Item.engineer.ovr.Text, row.Item.engineer.skillDifferences[0].Text));
         });
     }
 
@@ -262,16 +262,16 @@ public class PageAccuracyTests : InterfaceTest
     [InlineData(PartType.Brakes)]
     [InlineData(PartType.Gearbox)]
     [InlineData(PartType.Suspension)]
-    public void Posts_about_a_part_name_no_other_one(PartType part)
+    public void A_post_about_a_part_mentions_no_other_part(PartType part)
     {
-        var (post, names) = (Dialogs.GetDialog<TweetDialogBox>()!, new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension }.ToDictionary(type => type, type => Localisation.Localise(Workshop.NameOf(type))));
-        var named = new HashSet<PartType>();
+        var (post, partNames) = (Dialogs.GetDialog<TweetDialogBox>()!, new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension }.ToDictionary(type => type, type => Localisation.Localise(Workshop.NameOf(type))));
+        var mentionedParts = new HashSet<PartType>();
         for (var i = 0; i < 20; i++)
         {
-            TeamNews.AboutPart(SourceEnum.Source.PartBuilding, part);
-            named.UnionWith(names.Where(name => post.tweetText.Text.Contains(name.Value, StringComparison.OrdinalIgnoreCase)).Select(name => name.Key));
+            TeamNews.ShowPartPost(SourceEnum.Source.PartBuilding, part);
+            mentionedParts.UnionWith(partNames.Where(name => post.tweetText.Text.Contains(name.Value, StringComparison.OrdinalIgnoreCase)).Select(name => name.Key));
             post.OnBackButton();
         }
-        Assert.Equal([part], named);
+        Assert.Equal([part], mentionedParts);
     }
 }

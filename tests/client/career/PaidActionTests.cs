@@ -6,7 +6,7 @@ namespace Tests.CareerPages;
 /// <summary>Every paid action costs what its button says, and is paid only once.</summary>
 public class PaidActionTests : InterfaceTest
 {
-    private static readonly Dictionary<string, (UIScreenType Page, Func<UIScreen, UIPurchaseButton> Button)> Actions = new()
+    private static readonly Dictionary<string, (UIScreenType Page, Func<UIScreen, UIPurchaseButton> Button)> PaidActions = new()
     {
         ["more people"] = (UIScreenType.HQScreen, page => ((HQScreen)page).staffWidget.upgradeStaffButton),
         ["a bigger factory"] = (UIScreenType.HQScreen, page => ((HQScreen)page).levelWidget.upgradeHqButton),
@@ -19,43 +19,43 @@ public class PaidActionTests : InterfaceTest
         ["a part"] = (UIScreenType.PartDesignSelectionScreen, page => ((PartDesignSelectionScreen)page).partToBuild.buildButton),
         ["a training"] = (UIScreenType.HomeScreen, _ =>
         {
-            var training = UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()!;
-            training.Show(Game.instance.player.team.driver1!, null, DriverLevelUpDialogBox.Mode.Upgrade);
-            for (var point = 0; point < 6; point++) training.UpgradeStat(point);
-            return training.upgradeButton;
+            var trainingDialog = UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()!;
+            trainingDialog.Show(Game.instance.player.team.driver1!, null, DriverLevelUpDialogBox.Mode.Upgrade);
+            for (var point = 0; point < 6; point++) trainingDialog.UpgradeStat(point);
+            return trainingDialog.upgradeButton;
         }),
     };
 
-    public static TheoryData<string> Names => [.. Actions.Keys];
+    public static TheoryData<string> ActionNames => [.. PaidActions.Keys];
 
-    [Theory, MemberData(nameof(Names))]
-    public void The_price_shown_is_taken_once_and_nobody_pays_with_less(string action)
+    [Theory, MemberData(nameof(ActionNames))]
+    public void The_price_shown_is_paid_once_and_cannot_be_paid_with_less_money(string action)
     {
-        var button = GoTo(action);
+        var button = OpenPageWithButton(action);
         var price = AfterRaceTests.Amount(button.currency);
         Assert.True(price > 0);
 
         SetMoney(price - 1);
         button.OnButton();
         RunSeconds(1);
-        Assert.Equal(price - 1, Stored());
+        Assert.Equal(price - 1, GetStoredMoney());
         Dialogs.GetDialog<MoneyDialogBox>()!.Hide();
 
         SetMoney(2 * price);
         button.OnButton();
         button.OnButton();
         RunSeconds(1);
-        Assert.Equal(price, Stored());
+        Assert.Equal(price, GetStoredMoney());
         Assert.Equal(price, Game.instance.financeManager.money);
     }
 
     /// <summary>The money was already spent on another machine, and this game doesn't know that.</summary>
-    [Theory, MemberData(nameof(Names))]
-    public void Nobody_waits_for_what_was_refused(string action)
+    [Theory, MemberData(nameof(ActionNames))]
+    public void After_a_refused_payment_no_waiting_dialog_stays_open(string action)
     {
-        var button = GoTo(action);
+        var button = OpenPageWithButton(action);
         SetMoney(90_000);
-        Run.Account.Arrange(call => call.Player[CurrencyType.Money] = 0);
+        Run.Account.ChangeAccount(call => call.Player[CurrencyType.Money] = 0);
         button.OnButton();
         Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
         Dialogs.openDialogs[^1].OnContinueButton();
@@ -64,16 +64,16 @@ public class PaidActionTests : InterfaceTest
     }
 
     [Fact]
-    public void Who_has_just_enough_of_everything_can_pay_and_who_lacks_one_of_anything_cannot()
+    public void A_price_can_be_paid_only_if_the_player_has_enough_of_everything()
     {
         OpenScreen(UIScreenType.HomeScreen);
-        var (wallet, button) = (Game.instance.financeManager, Put<UIPurchaseButton>());
+        var (wallet, button) = (Game.instance.financeManager, AddToEmptyPage<UIPurchaseButton>());
         button.showFinanceDialogBox = false;
-        Assert.True(Pays(_ => { }));
+        Assert.True(CanPay(_ => { }));
         Assert.All<Action<Transaction>>([cost => cost.money++, cost => cost.tokens++, cost => cost.tournamentTokens++, cost => cost.instantResearchTokens++,
-            cost => cost.eventCurrency++, cost => cost.staff++, cost => cost.developmentItems![8]++], lack => Assert.False(Pays(lack)));
+            cost => cost.eventCurrency++, cost => cost.staff++, cost => cost.developmentItems![8]++], raiseCost => Assert.False(CanPay(raiseCost)));
 
-        bool Pays(Action<Transaction> change)
+        bool CanPay(Action<Transaction> change)
         {
             var (paid, cost) = (false, new Transaction
             {
@@ -94,25 +94,25 @@ public class PaidActionTests : InterfaceTest
     /// Meanwhile he can open another purchase, which mustn't be paid as well.
     /// </summary>
     [Fact]
-    public void A_yes_to_one_price_pays_for_nothing_that_is_asked_after_it()
+    public void Confirming_one_price_does_not_pay_for_the_next_purchase()
     {
         SetMoney(90_000);
         OpenScreen(UIScreenType.HomeScreen);
-        var (question, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, "");
-        question.Show(new() { title = Texts.BuildPart, money = 95 }, () => paid += "part");
-        question.OnContinueButton();
-        question.Show(new() { title = Texts.Money, money = 5 }, () => paid += "other");
+        var (financeDialog, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, "");
+        financeDialog.Show(new() { title = Texts.BuildPart, money = 95 }, () => paid += "part");
+        financeDialog.OnContinueButton();
+        financeDialog.Show(new() { title = Texts.Money, money = 5 }, () => paid += "other");
         RunSeconds(5);
         Assert.DoesNotContain("other", paid);
-        question.OnContinueButton();
+        financeDialog.OnContinueButton();
         Assert.True(RunUntil(() => paid.EndsWith("other")));
     }
 
     [Fact]
-    public void Whoever_goes_for_people_or_materials_leaves_the_question_behind_for_which_they_were_missing()
+    public void The_purchase_dialog_closes_when_the_player_leaves_to_get_missing_staff_or_materials()
     {
         SetMoney(90_000);
-        Ask();
+        OpenPurchaseDialog();
         Dialogs.GetDialog<StaffDialogBox>()!.Show(StaffDialogBox.State.Overview);
         Dialogs.openDialogs[^1].OnContinueButton();
         // While the page loads, a dialog keeps the player from pressing anything.
@@ -120,13 +120,13 @@ public class PaidActionTests : InterfaceTest
         Assert.True(RunUntil(() => Manager.currentScreen is HireStaffScreen));
         Assert.Empty(Dialogs.openDialogs);
 
-        Ask();
+        OpenPurchaseDialog();
         Dialogs.GetDialog<PartMaterialsDialogBox>()!.Show();
         Dialogs.openDialogs[^1].OnContinueButton();
         Assert.True(RunUntil(() => Manager.currentScreen is StoreScreen));
         Assert.Empty(Dialogs.openDialogs);
 
-        void Ask()
+        void OpenPurchaseDialog()
         {
             OpenScreen(UIScreenType.PartDesignSelectionScreen);
             RunSeconds(1);
@@ -136,7 +136,7 @@ public class PaidActionTests : InterfaceTest
     }
 
     [Fact]
-    public void What_is_sold_on_a_page_stays_behind_when_an_answer_leads_on()
+    public void Purchase_dialogs_close_when_a_reply_opens_another_page()
     {
         SetMoney(90_000);
         OpenScreen(UIScreenType.EngineerApplicationsScreen);
@@ -149,103 +149,103 @@ public class PaidActionTests : InterfaceTest
     }
 
     [Fact]
-    public void Nothing_keeps_a_payment_from_its_end_and_nothing_is_paid_unasked()
+    public void A_confirmed_payment_is_always_completed_and_an_unconfirmed_one_never()
     {
-        var (question, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, new List<string>());
-        Ask("while a reward comes in");
-        question.OnContinueButton();
+        var (financeDialog, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, new List<string>());
+        AskForPayment("while a reward comes in");
+        financeDialog.OnContinueButton();
         RunSeconds(.3f);
-        WalletFigure.Of(CurrencyType.Money).Gain(5, UINavigationParticleEffects.ParticleType.Money, question.Node);
+        WalletAmount.Of(CurrencyType.Money).CountGain(5, UINavigationParticleEffects.ParticleType.Money, financeDialog.Node);
         RunSeconds(4);
         Assert.Equal(["while a reward comes in"], paid);
 
         // The countdown to a race closes all dialogs.
-        Ask("when the race began");
-        question.OnContinueButton();
+        AskForPayment("when the race began");
+        financeDialog.OnContinueButton();
         Dialogs.HideAll(true);
         RunSeconds(1);
-        Ask("after the race");
+        AskForPayment("after the race");
         RunSeconds(4);
         Assert.Single(paid);
 
-        void Ask(string what) => question.Show(new() { money = 5 }, () => paid.Add(what));
+        void AskForPayment(string reason) => financeDialog.Show(new() { money = 5 }, () => paid.Add(reason));
     }
 
     [Fact]
-    public void Nobody_else_takes_the_place_of_the_applicant_who_is_being_paid()
+    public void The_chosen_applicant_is_hired_even_if_the_list_changes_during_the_payment()
     {
         SetMoney(90_000);
         OpenScreen(UIScreenType.EngineerApplicationsScreen);
         var staff = Game.instance.headquarters.engineerManager;
         Assert.True(RunUntil(() => staff.GetApplicant(0) != null));
-        var chosen = staff.GetApplicant(0)!.profileData.FullName();
+        var chosenName = staff.GetApplicant(0)!.profileData.FullName();
         ((EngineerApplicationsScreen)Manager.currentScreen!).applicants[0].hireEngineerButton.OnButton();
 
         Services.Current.Clock.Move(TimeSpan.FromHours(2));
         RunSeconds(5);
-        FaultyBackend.Break(FaultyBackend.Trouble.Late, 4);
+        FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 4);
         ConfirmPrice();
         Assert.True(RunUntil(() => Dialogs.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox)));
         FaultyBackend.Repair();
-        Assert.True(RunUntil(() => staff.engineer!.profileData.FullName() == chosen));
+        Assert.True(RunUntil(() => staff.engineer!.profileData.FullName() == chosenName));
     }
 
     [Fact]
-    public void Nobody_is_hired_for_an_applicant_who_was_gone_before_the_game_heard_of_it()
+    public void Nobody_is_hired_if_the_chosen_applicant_has_already_left()
     {
         SetMoney(90_000);
         OpenScreen(UIScreenType.EngineerApplicationsScreen);
         var staff = Game.instance.headquarters.engineerManager;
         Assert.True(RunUntil(() => staff.GetApplicant(0) != null));
-        var (before, chosen) = (staff.engineer?.profileData.FullName(), staff.GetApplicant(0)!.profileData.FullName());
+        var (previousEngineer, chosenName) = (staff.engineer?.profileData.FullName(), staff.GetApplicant(0)!.profileData.FullName());
 
-        FaultyBackend.Break(FaultyBackend.Trouble.Late, 4);
+        FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 4);
         Services.Current.Clock.Move(TimeSpan.FromHours(2));
         RunSeconds(1);
         ((EngineerApplicationsScreen)Manager.currentScreen!).applicants[0].hireEngineerButton.OnButton();
-        Assert.True(RunUntil(() => staff.GetApplicant(0)!.profileData.FullName() != chosen));
+        Assert.True(RunUntil(() => staff.GetApplicant(0)!.profileData.FullName() != chosenName));
         FaultyBackend.Repair();
         ConfirmPrice();
         RunSeconds(5);
-        Assert.Equal((before, 90_000, 90_000), (staff.engineer?.profileData.FullName(), Stored(), Game.instance.financeManager.money));
+        Assert.Equal((previousEngineer, 90_000, 90_000), (staff.engineer?.profileData.FullName(), GetStoredMoney(), Game.instance.financeManager.money));
         Assert.IsType<EngineerApplicationsScreen>(Manager.currentScreen);
     }
 
     [Fact]
-    public void Late_answers_about_the_factory_dont_ask_again_for_ever()
+    public void Late_replies_about_the_factory_do_not_cause_endless_requests()
     {
         OpenScreen(UIScreenType.HQScreen);
         RunSeconds(1);
-        var asked = 0;
-        FaultyBackend.Current.Asked += _ => asked++;
-        FaultyBackend.Break(FaultyBackend.Trouble.Late, 4);
+        var requestCount = 0;
+        FaultyBackend.Current.RequestSent += _ => requestCount++;
+        FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 4);
         for (var i = 0; i < 3; i++)
         {
             Services.Current.Clock.Move(TimeSpan.FromSeconds(4));
             HeadquartersUpgrade.OnTimerExpired();
         }
         RunSeconds(30);
-        Assert.InRange(asked, 3, 5);
+        Assert.InRange(requestCount, 3, 5);
     }
 
     [Fact]
-    public void A_contract_stays_cheaper_when_the_mood_is_over_that_made_it_so()
+    public void A_contract_keeps_its_lower_price_after_the_drivers_good_mood_has_ended()
     {
         var driver = Game.instance.player.team.driver1!;
         driver.SetContractRaceCount(0);
         (driver.state.Renew, driver.state.Contract!.Cost) = (true, 100);
-        var ends = Services.Current.Clock.UtcNow.AddMinutes(5) - DateTime.UnixEpoch;
-        driver.state.TemporaryTraits = [new() { ID = TraitIds.GetTraitIDFromDesignString("DS27"), ET = (long)ends.TotalSeconds }];
+        var timeOfExpiry = Services.Current.Clock.UtcNow.AddMinutes(5) - DateTime.UnixEpoch;
+        driver.state.TemporaryTraits = [new() { ID = TraitIds.GetTraitIDFromDesignString("DS27"), ET = (long)timeOfExpiry.TotalSeconds }];
         var dialog = Dialogs.GetDialog<MyDriversDialogBox>()!;
         dialog.ShowDriversOutOfContract();
         Assert.Equal(80, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
-        var question = Dialogs.GetDialog<FinanceDialogBox>()!;
-        question.Show(driver.renewal, null);
+        var financeDialog = Dialogs.GetDialog<FinanceDialogBox>()!;
+        financeDialog.Show(driver.renewal, null);
 
         Services.Current.Clock.Move(TimeSpan.FromMinutes(6));
         RunSeconds(2);
         Assert.Equal(80, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
-        Assert.Equal(80, AfterRaceTests.Amount(question.transactionEntry.money));
+        Assert.Equal(80, AfterRaceTests.Amount(financeDialog.transactionEntry.money));
 
         // A team that can't afford a new contract can renew it for the money that it has left, even if the driver wants new terms.
         driver.state.Renew = false;
@@ -257,55 +257,55 @@ public class PaidActionTests : InterfaceTest
     }
 
     [Fact]
-    public void Who_has_chosen_how_many_to_hire_keeps_his_choice_when_other_applicants_come()
+    public void The_chosen_number_of_new_staff_stays_the_same_when_the_applicants_change()
     {
-        Run.Account.Arrange(call => (call.Headquarters.HQLevel, call.Headquarters.StaffLevel) = (5, 1));
+        Run.Account.ChangeAccount(call => (call.Headquarters.HQLevel, call.Headquarters.StaffLevel) = (5, 1));
         HeadquartersUpgrade.OnTimerExpired();
         OpenScreen(UIScreenType.HireStaffScreen);
         var staff = ((HireStaffScreen)Manager.currentScreen!).staffWidget;
         staff.ModifyStaffMultiplier(1);
-        var (chosen, factory) = (staff.upgradeStaffButton.title.Text, Game.instance.headquarters);
-        Assert.StartsWith("+20", chosen);
+        var (chosenText, factory) = (staff.upgradeStaffButton.title.Text, Game.instance.headquarters);
+        Assert.StartsWith("+20", chosenText);
 
         Services.Current.Clock.Move(TimeSpan.FromHours(2));
         HeadquartersUpgrade.CheckRefreshTimers();
         Assert.True(RunUntil(() => factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero));
-        Assert.Equal(chosen, staff.upgradeStaffButton.title.Text);
+        Assert.Equal(chosenText, staff.upgradeStaffButton.title.Text);
     }
 
-    private void HirePeopleForIt()
+    private void HireStaff()
     {
         SetMoney(90_000);
-        var before = Game.instance.headquarters.GetAvalibleStaff();
+        var previousStaff = Game.instance.headquarters.GetAvalibleStaff();
         OpenScreen(UIScreenType.HQScreen);
         var button = ((HQScreen)Manager.currentScreen!).staffWidget.upgradeStaffButton;
         button.showFinanceDialogBox = false;
         button.OnButton();
-        Assert.True(RunUntil(() => Game.instance.headquarters.GetAvalibleStaff() > before));
+        Assert.True(RunUntil(() => Game.instance.headquarters.GetAvalibleStaff() > previousStaff));
     }
 
-    private UIPurchaseButton GoTo(string action)
+    private UIPurchaseButton OpenPageWithButton(string action)
     {
-        if (action == "a project") HirePeopleForIt();
-        var (page, find) = Actions[action];
+        if (action == "a project") HireStaff();
+        var (page, findButton) = PaidActions[action];
         OpenScreen(page);
         Assert.True(RunUntil(() => Manager.currentScreen?.screenType == page && !Manager.isChangingScreen));
         RunSeconds(.5f);
-        var button = find(Manager.currentScreen!);
+        var button = findButton(Manager.currentScreen!);
         button.showFinanceDialogBox = false;
         return button;
     }
 
     private void SetMoney(int money)
     {
-        Run.Account.Arrange(call => call.Player[CurrencyType.Money] = money);
+        Run.Account.ChangeAccount(call => call.Player[CurrencyType.Money] = money);
         Game.instance.financeManager.SetMoney(money, false);
     }
 
-    private int Stored()
+    private int GetStoredMoney()
     {
         var money = 0;
-        Run.Account.Arrange(call => money = call.Player.Money);
+        Run.Account.ChangeAccount(call => money = call.Player.Money);
         return money;
     }
 }

@@ -12,71 +12,71 @@ public class RestartConsistencyTests
 {
     private static Game Game => Game.instance;
     private static UIManager UI => UIManager.instance;
-    private static bool IsHome => UI is { isChangingScreen: false, currentScreen: HomeScreen };
+    private static bool IsOnHomeScreen => UI is { isChangingScreen: false, currentScreen: HomeScreen };
 
     [Theory]
     [InlineData(4)]
     [InlineData(7)]
-    public void Whatever_is_done_the_next_start_changes_nothing(int tier)
+    public void A_restart_changes_nothing_whatever_the_player_has_done_before(int tier)
     {
         using var run = new RaceRun(isSeasoned: true);
-        Change(call =>
+        ChangeAccount(call =>
         {
-            NewAccount.Season(call, tier - 1);
+            NewAccount.StartInSeries(call, tier - 1);
             (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 9_000);
             Array.Fill(call.Materials.DevItems, 900);
             // The team has completed all tiers of sponsors. After its next race, it can choose one of the first tier again.
             (call.Sponsor.state, call.Sponsor.tier) = (SponsorState.Locked, 1);
         });
-        run.MoveClock(RaceRun.UntilEvent(eventData => eventData.hasTeamSelect));
+        run.MoveClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
         run.Restart();
-        var (found, before) = (new List<string>(), new List<string>());
+        var (newDifferences, knownDifferences) = (new List<string>(), new List<string>());
 
-        run.CareerRace();
-        run.ToPodium();
-        run.ContinueUntil(() => IsHome);
-        After("a race");
+        run.StartCareerRace();
+        run.RunToPodium();
+        run.ContinueUntil(() => IsOnHomeScreen);
+        CheckAfter("a race");
 
         if (tier < 7)
         {
             run.Press(Sponsor().signBtn);
             run.Press(UI.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()!.options[0].signBtn);
-            After("a sponsor's signature");
+            CheckAfter("a sponsor's signature");
 
             run.MoveClock();
-            run.CareerRace();
+            run.StartCareerRace();
             run.RunUntil(Game.sessionManager.CanPlayerForfeitRace);
-            UI.currentScreen!.Node.Below<SessionHUDOptionsMenu>(alsoInactive: true).Single().confirmForfeitButton.Click();
-            run.ContinueUntil(() => IsHome);
-            After("a race that was given up");
+            UI.currentScreen!.Node.GetAllBelow<SessionHUDOptionsMenu>(shouldIncludeInactive: true).Single().confirmForfeitButton.Click();
+            run.ContinueUntil(() => IsOnHomeScreen);
+            CheckAfter("a race that was given up");
 
             // The player closes the game during the race, and the computer finishes it.
             // After the restart he collects another reward before he looks at the result.
             run.MoveClock();
-            run.CareerRace();
-            run.RunUntil(() => RaceRun.View.Lap == 1);
+            run.StartCareerRace();
+            run.RunUntil(() => RaceRun.View.LeaderLap == 1);
             run.Close();
-            var result = run.Notice();
+            var result = run.WaitForMessage();
             Game.dailyLoginManager.Claim(_ => { });
             result.OnContinueButton();
-            run.ContinueUntil(() => IsHome);
-            After("a race that ended without the player");
+            run.ContinueUntil(() => IsOnHomeScreen);
+            CheckAfter("a race that ended without the player");
 
             run.MoveClock();
             run.Press(Sponsor().collectBtn);
-            After("a sponsor's money");
+            CheckAfter("a sponsor's money");
 
             var progress = Game.player.playerChampionshipData;
             var championship = progress.currentChampionship!;
-            Change(call => call.CareerProgress.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion);
+            ChangeAccount(call => call.CareerProgress.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion);
             progress.data!.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion;
             run.MoveClock();
-            run.CareerRace();
-            run.ToPodium();
+            run.StartCareerRace();
+            run.RunToPodium();
             run.ContinueUntil(() => UI.currentScreen is ChampionshipPromotionScreen);
-            After("a promotion");
+            CheckAfter("a promotion");
             progress.JoinChampionship(Game.seriesManager.GetChampionship(championship.ID + 1), null);
-            After("a new class");
+            CheckAfter("a new class");
         }
         else
         {
@@ -86,9 +86,9 @@ public class RestartConsistencyTests
             var research = Game.titleDataManager.career.Projects.Projects.First(project => Game.headquarters.projects.GetState(project) == Project.State.Idle);
             Log.Received += line =>
             {
-                if (line.Text.Contains(" refused: ")) found.Add(line.Text);
+                if (line.Text.Contains(" refused: ")) newDifferences.Add(line.Text);
             };
-            foreach (var (step, act) in new (string, Action)[]
+            foreach (var (step, action) in new (string, Action)[]
             {
                 ("a better department", () => parts.LevelUpPart(PartType.Brakes, 1)),
                 ("an order for a part", () => parts.BuildPart(PartType.Brakes)),
@@ -115,49 +115,49 @@ public class RestartConsistencyTests
                 ("an entry", () =>
                 {
                     Game.player.playerChampionshipData.raceIndex = 1;
-                    Game.raceQueueManager.PayForRace(GameModes.Championship, () => Game.raceQueueManager.Enter(GameModes.Championship));
+                    Game.raceQueueManager.PayForRace(GameModes.Championship, () => Game.raceQueueManager.EnterRace(GameModes.Championship));
                 }),
                 ("a change of mind", () => Game.raceQueueManager.RemoveFromQueue(isQuitting: true)),
             })
             {
-                act();
-                After(step);
+                action();
+                CheckAfter(step);
             }
 
             run.MoveClock();
-            Services.Current.ConfigureMatchServer = options => options with { Laps = 2 };
-            run.CareerRace(GameModes.Event);
-            run.ToPodium();
-            run.ContinueUntil(() => IsHome);
-            After("an event");
+            Services.Current.ConfigureMatchServer = options => options with { LapCount = 2 };
+            run.StartCareerRace(GameModes.Event);
+            run.RunToPodium();
+            run.ContinueUntil(() => IsOnHomeScreen);
+            CheckAfter("an event");
 
-            var worn = CarRenderManager.instance.GetPlayerLiveryData()!.ID;
-            var chosen = Game.userDataManager.vehicleOwnership.liveries.First(id => id != worn);
-            CarRenderManager.instance.EquipLivery(chosen, null);
-            Game.userDataManager.SetLiveryID(chosen);
-            CarRenderManager.instance.SetLiverySelection(chosen, null);
-            After("a chosen livery");
+            var usedLivery = CarRenderManager.instance.GetPlayerLiveryData()!.ID;
+            var chosenLivery = Game.userDataManager.vehicleOwnership.liveries.First(id => id != usedLivery);
+            CarRenderManager.instance.EquipLivery(chosenLivery, null);
+            Game.userDataManager.SetLiveryID(chosenLivery);
+            CarRenderManager.instance.SetLiverySelection(chosenLivery, null);
+            CheckAfter("a chosen livery");
 
             run.MoveClock(TimeSpan.FromDays(1));
-            ComeHome();
-            After("a day");
+            ReopenHomeScreen();
+            CheckAfter("a day");
             run.MoveClock(Calendar.WeekStart(Calendar.WeekIndex(Services.Current.Clock.UtcNow) + 1).AddDays(1.5) - Services.Current.Clock.UtcNow);
-            ComeHome();
-            After("a week");
+            ReopenHomeScreen();
+            CheckAfter("a week");
 
-            run.MoveClock(TournamentClock.RaceDay(TournamentClock.At(Services.Current.Clock.UtcNow).ID + 1, 0).AddHours(5) - Services.Current.Clock.UtcNow);
-            ComeHome();
-            After("the first day of a tournament");
+            run.MoveClock(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(Services.Current.Clock.UtcNow).ID + 1, 0).AddHours(5) - Services.Current.Clock.UtcNow);
+            ReopenHomeScreen();
+            CheckAfter("the first day of a tournament");
             // Gives the match server time to report that it is still running.
             for (var frame = 0; frame < 300; frame++) run.Frame();
-            run.CareerRace(GameModes.Tournament);
-            run.ToPodium();
-            run.ContinueUntil(() => IsHome);
-            After("a race of the tournament");
+            run.StartCareerRace(GameModes.Tournament);
+            run.RunToPodium();
+            run.ContinueUntil(() => IsOnHomeScreen);
+            CheckAfter("a race of the tournament");
         }
-        Assert.True(found.Count == 0, string.Join("\n", found));
+        Assert.True(newDifferences.Count == 0, string.Join("\n", newDifferences));
 
-        void ComeHome()
+        void ReopenHomeScreen()
         {
             UI.dialogBoxManager.HideAll(true);
             UI.ChangeScreen(UIScreenType.LeaderboardScreen);
@@ -173,21 +173,21 @@ public class RestartConsistencyTests
             return run.CurrentScreen<SponsorsScreen>().widgets[Game.userDataManager.sponsorData.tier];
         }
 
-        void After(string step)
+        void CheckAfter(string step)
         {
             for (var frame = 0; frame < 60; frame++) run.Frame();
-            var now = Differences();
-            found.AddRange(now.Except(before).Select(difference => $"After {step}: {difference}"));
-            before = now;
+            var now = FindDifferences();
+            newDifferences.AddRange(now.Except(knownDifferences).Select(difference => $"After {step}: {difference}"));
+            knownDifferences = now;
         }
     }
 
     private static GameServer Server => ((EmbeddedBackend)Services.Current.Backend!).Server;
 
-    private static void Change(Action<ServerCall> change) => Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+    private static void ChangeAccount(Action<ServerCall> change) => Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
 
     /// <summary>Fields that may differ, because they aren't part of the career.</summary>
-    private static readonly string[] Passing =
+    private static readonly string[] IgnoredFields =
     [
         // The race that is running or was entered, and the current page.
         "stateManager", "sessionManager", "vehicleManager", "localSimManager", "championship", "weatherManager", "teamManager", "carRaceTraits",
@@ -195,25 +195,25 @@ public class RestartConsistencyTests
         // Messages that the game shows only once.
         "popupNotificationQueue", "newsManager", "tweetManager", "upsellManager", "untoldParts", "numSessionRaces", "mPreviousPoints",
         // Data that pages request again whenever they open: leaderboards, shop offers, counts, applicants.
-        "leaderboards", "tournamentLeaderboards", "mPlayerLeaderboard", "mLeaderboardPlayerCount", "mLeaderboardEntries", "mAnswers", "numberOfOnlinePlayers",
+        "leaderboards", "tournamentLeaderboards", "mPlayerLeaderboard", "mLeaderboardPlayerCount", "mLeaderboardEntries", "mReplyCount", "numberOfOnlinePlayers",
         "mPublicVoteCounts", "statistics", "Money Spent", "PartsBuilt", "PrizeMoney", "PrizeMoneyBronze", "HoFPoints", "Masters", "GMAOptionA", "Applicants", "ApplicantRefreshTime",
         // Data that is loaded once at the start, or computed when it is needed.
         "_texts", "loginData", "playerDeck", "headquartersData", "UpsellPriorities", "mFullName", "mCarParts", "mRoutines",
         // Values that follow the clock.
-        "time", "timeUTCMS", "mLastCheck", "daysUntilEnd", "mRaceOfClock", "mHasEventData", "mNextT7BanEvent", "nextEventRaceIndex", "mAskedForCycle",
+        "time", "timeUTCMS", "mLastCheck", "daysUntilEnd", "mScheduledRaceIndex", "mHasEventData", "mNextT7BanEvent", "nextEventRaceIndex", "mAskedForCycle",
     ];
 
     private static object All => new { Game.instance, Livery = CarRenderManager.instance.GetPlayerLiveryData()?.ID, EventLivery = CarRenderManager.instance.GetEventLivery()?.ID };
 
     /// <summary>Each field in which a game that is started from the same career at this moment differs from the running one.</summary>
-    private static List<string> Differences()
+    private static List<string> FindDifferences()
     {
         var (running, profile, ahead) = (All, World.Current.Options.DataFolder!, Services.Current.Clock.UtcNow - new VLTShared.GameClock().UtcNow);
         var copy = Directory.CreateTempSubdirectory("undercut-next-").FullName;
         Preferences.Save();
         foreach (var file in Directory.GetFiles(profile)) File.Copy(file, Path.Combine(copy, Path.GetFileName(file)));
-        Directory.CreateDirectory(RunOptions.CareerIn(copy));
-        CareerBackups.Copy(Path.Combine(RunOptions.CareerIn(profile), SqliteStorage.FileName), Path.Combine(RunOptions.CareerIn(copy), SqliteStorage.FileName));
+        Directory.CreateDirectory(RunOptions.GetCareerFolder(copy));
+        CareerBackups.Copy(Path.Combine(RunOptions.GetCareerFolder(profile), SqliteStorage.FileName), Path.Combine(RunOptions.GetCareerFolder(copy), SqliteStorage.FileName));
 
         // The second game runs on a separate thread, because a game's services belong to its thread.
         var differences = new List<string>();
@@ -243,16 +243,16 @@ public class RestartConsistencyTests
     /// </summary>
     private static IEnumerable<string> Compare(object running, object started)
     {
-        var (seen, left) = (new HashSet<object>(ReferenceEqualityComparer.Instance), new Queue<(string, object?, object?)>([("", running, started)]));
+        var (comparedObjects, left) = (new HashSet<object>(ReferenceEqualityComparer.Instance), new Queue<(string, object?, object?)>([("", running, started)]));
         while (left.TryDequeue(out var pair))
         {
             var (path, now, then) = pair;
             if ((now ?? then) is null or Delegate or Component or Node) continue;
             if (now?.GetType() != then?.GetType() || now is IConvertible and not DateTime && !now.Equals(then)) yield return $"{path}: {now ?? "none"} | {then ?? "none"}";
-            else if (now is IConvertible or DateTimeOffset || !seen.Add(now!)) continue;
-            else if (now is IDictionary ours && then is IDictionary theirs)
-                foreach (var key in ours.Keys.Cast<object>().Union(theirs.Keys.Cast<object>()).Where(key => !Passing.Contains($"{key}")))
-                    left.Enqueue(($"{path}[{key}]", ours.Contains(key) ? ours[key] : null, theirs.Contains(key) ? theirs[key] : null));
+            else if (now is IConvertible or DateTimeOffset || !comparedObjects.Add(now!)) continue;
+            else if (now is IDictionary runningDictionary && then is IDictionary startedDictionary)
+                foreach (var key in runningDictionary.Keys.Cast<object>().Union(startedDictionary.Keys.Cast<object>()).Where(key => !IgnoredFields.Contains($"{key}")))
+                    left.Enqueue(($"{path}[{key}]", runningDictionary.Contains(key) ? runningDictionary[key] : null, startedDictionary.Contains(key) ? startedDictionary[key] : null));
             else if (now is IEnumerable list && then is IEnumerable other)
             {
                 var (a, b) = (list.Cast<object?>().ToList(), other.Cast<object?>().ToList());
@@ -262,7 +262,7 @@ public class RestartConsistencyTests
                 for (var type = now!.GetType(); type != null; type = type.BaseType)
                     foreach (var field in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
                         // A property's own field is called <name>k__BackingField.
-                        if (field.Name.Trim('<').Split('>')[0] is var name && !Passing.Contains(name)) left.Enqueue(($"{path}.{name}", field.GetValue(now), field.GetValue(then)));
+                        if (field.Name.Trim('<').Split('>')[0] is var name && !IgnoredFields.Contains(name)) left.Enqueue(($"{path}.{name}", field.GetValue(now), field.GetValue(then)));
         }
     }
 }

@@ -8,63 +8,63 @@ namespace Tests.CareerPages;
 public class ReturningPlayerTests : InterfaceTest
 {
     [Fact]
-    public void Todays_present_is_paid_once_and_the_row_goes_on()
+    public void The_daily_reward_is_paid_once_and_the_next_one_stays_locked()
     {
-        var (game, presents) = (Game.instance, Game.instance.dailyLoginManager);
+        var (game, dailyRewards) = (Game.instance, Game.instance.dailyLoginManager);
         OpenScreen(UIScreenType.HomeScreen);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
             call => call.Player.Get<Backend.RewardFunctions.DailyLogin>("$dailyLogin").LastDay--);
-        presents.TryCheckStatus(true);
-        Assert.True(RunUntil(() => presents.isReadyToClaim && Dialogs.GetDialog<DailyLoginDialogBox>()!.IsActive()));
-        var (dialog, today) = (Dialogs.GetDialog<DailyLoginDialogBox>()!, presents.GetDailyLoginCheckStatusResult()!.currentDailyIndex);
-        var promised = DailyLoginManager.GetReward(today)!;
-        var before = game.financeManager.Get((CurrencyType)promised.rewardType);
+        dailyRewards.TryCheckStatus(true);
+        Assert.True(RunUntil(() => dailyRewards.isReadyToClaim && Dialogs.GetDialog<DailyLoginDialogBox>()!.IsActive()));
+        var (dialog, today) = (Dialogs.GetDialog<DailyLoginDialogBox>()!, dailyRewards.GetDailyLoginCheckStatusResult()!.currentDailyIndex);
+        var expectedReward = DailyLoginManager.GetReward(today)!;
+        var previousBalance = game.financeManager.Get((CurrencyType)expectedReward.rewardType);
 
         dialog.days[today].button.Click();
         dialog.days[today].button.Click();
-        Assert.True(RunUntil(() => presents.GetFreeRewardState(today) == DailyLoginFreeRewardState.Complete));
+        Assert.True(RunUntil(() => dailyRewards.GetFreeRewardState(today) == DailyLoginFreeRewardState.Complete));
         RunSeconds(4);
-        Assert.Equal(before + promised.rewardValue, game.financeManager.Get((CurrencyType)promised.rewardType));
-        Assert.Equal((false, DailyLoginFreeRewardState.Locked), (dialog.days[today].today.ActiveSelf, presents.GetFreeRewardState(today + 1)));
+        Assert.Equal(previousBalance + expectedReward.rewardValue, game.financeManager.Get((CurrencyType)expectedReward.rewardType));
+        Assert.Equal((false, DailyLoginFreeRewardState.Locked), (dialog.days[today].today.IsSwitchedOn, dailyRewards.GetFreeRewardState(today + 1)));
         Assert.False(game.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin));
     }
 
     [Fact]
-    public void A_present_to_those_who_were_here_before_it_is_paid_once()
+    public void A_gift_for_existing_players_is_paid_once()
     {
         var game = Game.instance;
         OpenScreen(UIScreenType.HomeScreen);
-        Run.Account.Arrange(call => call.Player.Get<List<string>>(UserDataManager.DEVELOPER_GIFTS).Clear());
+        Run.Account.ChangeAccount(call => call.Player.Get<List<string>>(UserDataManager.DEVELOPER_GIFTS).Clear());
         game.userDataManager.SetDevGifts([]);
         game.OnBootFinish();
-        var present = Dialogs.GetDialog<GlobalRefundDialogBox>()!;
-        Assert.True(RunUntil(present.IsActive));
-        var before = game.financeManager.money;
+        var giftDialog = Dialogs.GetDialog<GlobalRefundDialogBox>()!;
+        Assert.True(RunUntil(giftDialog.IsActive));
+        var previousMoney = game.financeManager.money;
 
-        present.OnContinueButton();
-        Assert.True(RunUntil(() => !present.IsActive()));
-        Assert.Equal(before + game.titleDataManager.balanceDataTable.refundAmount, game.financeManager.money);
+        giftDialog.OnContinueButton();
+        Assert.True(RunUntil(() => !giftDialog.IsActive()));
+        Assert.Equal(previousMoney + game.titleDataManager.balanceDataTable.refundAmount, game.financeManager.money);
         game.OnBootFinish();
-        Assert.False(game.popupNotificationQueue.IsNotificationInQueue(Notification.DeveloperGift) || RunUntil(present.IsActive));
+        Assert.False(game.popupNotificationQueue.IsNotificationInQueue(Notification.DeveloperGift) || RunUntil(giftDialog.IsActive));
     }
 
     [Fact]
-    public void What_weighs_more_is_told_first_whichever_answer_comes_first()
+    public void The_most_important_message_is_shown_first_in_whichever_order_replies_arrive()
     {
         OpenScreen(UIScreenType.HomeScreen);
         var queue = Game.instance.popupNotificationQueue;
         RunSeconds(1);
-        var (quick, slow) = (queue.Expect(), queue.Expect());
+        var (endFirstWait, endSecondWait) = (queue.HoldNotifications(), queue.HoldNotifications());
         queue.AddNotificationToQueue(Notification.PartsMigrated);
-        quick();
+        endFirstWait();
         RunSeconds(1);
         Assert.False(Dialogs.IsDialogOpen());
 
         queue.AddNotificationToQueue(Notification.UpdateStrategyReset);
-        slow();
+        endSecondWait();
         foreach (var title in new[] { "KRD_Frontend_10008962", "KRD_Frontend_10009380" })
         {
-            Assert.True(RunUntil(() => Dialogs.GetDialog<GenericConfirmationDialogBox>() is { } notice && notice.IsActive() && notice.title.Text == Localisation.Localise(title)));
+            Assert.True(RunUntil(() => Dialogs.GetDialog<GenericConfirmationDialogBox>() is { } messageDialog && messageDialog.IsActive() && messageDialog.title.Text == Localisation.Localise(title)));
             Dialogs.OnContinueButton();
         }
         Assert.False(Dialogs.IsDialogOpen());
@@ -75,65 +75,65 @@ public class ReturningPlayerTests : InterfaceTest
     /// This happens when the player joins a championship, because press questions follow from it.
     /// </summary>
     [Fact]
-    public void What_comes_while_the_backend_is_asked_is_told_right_after()
+    public void A_message_that_arrives_during_a_backend_request_is_shown_right_after_it()
     {
         OpenScreen(UIScreenType.HomeScreen);
         RunSeconds(1);
-        var isAsking = true;
-        TalkingToPlayfabDialogBox.ShowWhile(() => isAsking);
+        var isWaiting = true;
+        TalkingToPlayfabDialogBox.ShowWhile(() => isWaiting);
         RunSeconds(1);
         Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.PartsMigrated);
-        isAsking = false;
+        isWaiting = false;
         Assert.True(RunUntil(Dialogs.GetDialog<GenericConfirmationDialogBox>()!.IsActive));
         Dialogs.OnContinueButton();
     }
 
     [Fact]
-    public void Nothing_is_told_to_who_waits_for_a_race()
+    public void No_message_opens_while_the_player_waits_for_a_race()
     {
         OpenScreen(UIScreenType.HomeScreen);
         RunSeconds(1);
-        var (game, notice) = (Game.instance, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
+        var (game, messageDialog) = (Game.instance, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
         game.raceQueueManager.AddToQueue();
         game.popupNotificationQueue.AddNotificationToQueue(Notification.PartsMigrated);
         RunSeconds(1);
-        Assert.False(notice.IsActive());
+        Assert.False(messageDialog.IsActive());
         game.raceQueueManager.RemoveFromQueue(isQuitting: true);
-        Assert.True(RunUntil(notice.IsActive));
+        Assert.True(RunUntil(messageDialog.IsActive));
         Dialogs.OnContinueButton();
     }
 
     [Fact]
-    public void What_a_race_closes_unread_is_told_after_it_and_only_at_home()
+    public void An_unread_message_that_a_race_has_closed_is_shown_again_only_on_the_home_screen()
     {
         OpenScreen(UIScreenType.HomeScreen);
         RunSeconds(1);
-        var (queue, notice) = (Game.instance.popupNotificationQueue, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
+        var (queue, messageDialog) = (Game.instance.popupNotificationQueue, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
         queue.AddNotificationToQueue(Notification.PartsMigrated);
-        Assert.True(RunUntil(notice.IsActive));
-        queue.TakeBack();
+        Assert.True(RunUntil(messageDialog.IsActive));
+        queue.RequeueShownNotification();
         Dialogs.HideAll(true);
 
         OpenScreen(UIScreenType.LeaderboardScreen);
         RunSeconds(1);
-        Assert.False(notice.IsActive());
+        Assert.False(messageDialog.IsActive());
         OpenScreen(UIScreenType.HomeScreen);
-        Assert.True(RunUntil(notice.IsActive));
+        Assert.True(RunUntil(messageDialog.IsActive));
         Dialogs.OnContinueButton();
         RunSeconds(1);
         Assert.False(Dialogs.IsDialogOpen());
     }
 
     [Fact]
-    public void Everything_that_waits_is_told_one_after_the_other()
+    public void Waiting_notifications_open_one_after_the_other()
     {
         OpenScreen(UIScreenType.HomeScreen);
         RunSeconds(1);
-        var isAsking = true;
-        TalkingToPlayfabDialogBox.ShowWhile(() => isAsking);
+        var isWaiting = true;
+        TalkingToPlayfabDialogBox.ShowWhile(() => isWaiting);
         foreach (var type in new[] { Notification.RWFAvailable, Notification.UpdateEngineReset, Notification.UpdateEngineReset, Notification.DeveloperGift }) Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
-        isAsking = false;
-        Run.World.Frame();
+        isWaiting = false;
+        Run.World.RunFrame();
         foreach (var type in new[] { typeof(GlobalRefundDialogBox), typeof(GenericConfirmationDialogBox), typeof(GenericConfirmationDialogBox), typeof(FriendsUnlockedDialogBox) })
         {
             Assert.True(RunUntil(() => Dialogs.IsDialogOpen()));
@@ -149,33 +149,33 @@ public class ReturningPlayerTests : InterfaceTest
     /// second click of a double-click would close a message that he hasn't seen.
     /// </summary>
     [Fact]
-    public void Nothing_comes_up_under_a_press()
+    public void No_message_opens_while_the_mouse_button_is_pressed()
     {
         OpenScreen(UIScreenType.HomeScreen);
         RunSeconds(1);
-        var (queue, notice) = (Game.instance.popupNotificationQueue, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
+        var (queue, messageDialog) = (Game.instance.popupNotificationQueue, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
         queue.AddNotificationToQueue(Notification.PartsMigrated);
         queue.AddNotificationToQueue(Notification.UpdateEngineReset);
-        Assert.True(RunUntil(notice.IsActive));
+        Assert.True(RunUntil(messageDialog.IsActive));
         RunSeconds(1);
-        Assert.True(Run.World.Click(notice.continueButton!.Node));
+        Assert.True(Run.World.Click(messageDialog.continueButton!.Node));
         RunSeconds(.2f);
-        Assert.False(notice.IsActive());
-        Assert.True(RunUntil(notice.IsActive));
+        Assert.False(messageDialog.IsActive());
+        Assert.True(RunUntil(messageDialog.IsActive));
         Dialogs.OnContinueButton();
     }
 
     [Fact]
-    public void At_most_three_computer_teams_show_a_picture_and_each_its_own()
+    public void At_most_three_computer_teams_have_a_profile_picture_and_each_a_different_one()
     {
         var (profiles, random) = (PlayerProfileManager.Load(), new Random(1));
         for (var race = 0; race < 2; race++)
         {
-            var known = profiles.AssignProfileImage("Avatar_4");
-            var pictures = Enumerable.Range(0, 60).Select(_ => profiles.AssignProfileImage(random)).OfType<Engine.Sprite>().Append(known).ToArray();
-            Assert.Equal(3, pictures.Distinct().Count());
-            Assert.Equal(3, pictures.Length);
-            Assert.NotNull(known);
+            var namedPicture = profiles.AssignProfileImage("Avatar_4");
+            var profilePictures = Enumerable.Range(0, 60).Select(_ => profiles.AssignProfileImage(random)).OfType<Engine.Sprite>().Append(namedPicture).ToArray();
+            Assert.Equal(3, profilePictures.Distinct().Count());
+            Assert.Equal(3, profilePictures.Length);
+            Assert.NotNull(namedPicture);
             profiles.ReturnAllProfileImages();
         }
         Assert.Null(profiles.AssignProfileImage("Nobody"));
@@ -192,12 +192,12 @@ public class ReturningPlayerTests : InterfaceTest
     [InlineData(-30, """{"ExpiryTime":"2001-01-01T00:00:00Z"}""", false, false)]
     [InlineData(-30, """{"ExpiryTime":"some day"}""", true, true)]
     [InlineData(-30, "no body at all", false, false)]
-    public void News_reaches_whom_it_is_meant_for_once(int seconds, string body, bool atStart, bool whenAsked)
+    public void News_is_shown_only_to_players_for_whom_it_is_meant(int seconds, string body, bool isShownAtStart, bool isShownOnRequest)
     {
         var (news, now) = (new NewsManager(), ServerTime.GetCurrentServerTime());
-        news.SetRead(now.AddSeconds(-60));
+        news.MarkNewsRead(now.AddSeconds(-60));
         var item = new TitleNewsItem { Timestamp = now.AddSeconds(seconds), Body = body };
-        Assert.Equal((atStart, whenAsked), (news.IsNewItemValid(item, out _, false), news.IsNewItemValid(item, out _, true)));
+        Assert.Equal((isShownAtStart, isShownOnRequest), (news.IsNewItemValid(item, out _, false), news.IsNewItemValid(item, out _, true)));
     }
 
     /// <summary>
@@ -205,7 +205,7 @@ public class ReturningPlayerTests : InterfaceTest
     /// Otherwise every timer would be wrong until the next start, by as long as the machine slept.
     /// </summary>
     [Fact]
-    public void A_machine_that_sleeps_while_the_game_asks_for_the_time_doesnt_set_the_clocks_apart()
+    public void The_games_clock_stays_right_if_the_machine_sleeps_while_the_time_is_requested()
     {
         ServerTime.GetServerTime();
         Services.Current.Clock.Move(TimeSpan.FromMinutes(17));

@@ -7,12 +7,12 @@ namespace Tests.CareerPages;
 public class RewardTests : InterfaceTest
 {
     [Fact]
-    public void A_reward_of_any_kind_arrives_where_it_belongs_with_the_balance_of_the_answer()
+    public void Every_kind_of_reward_is_added_to_the_players_account()
     {
-        var (game, user) = (Game.instance, Game.instance.userDataManager);
+        var (game, userData) = (Game.instance, Game.instance.userDataManager);
         OpenScreen(UIScreenType.HomeScreen);
         game.financeManager.SetMoney(90, true);    // the game's balance doesn't include the last race's prize yet
-        var livery = CarRenderManager.instance.liveryData!.First(entry => !user.vehicleOwnership.IsLiveryOwned(entry.ID)).ID;
+        var livery = CarRenderManager.instance.liveryData!.First(entry => !userData.vehicleOwnership.IsLiveryOwned(entry.ID)).ID;
         List<GlobalPlayerResult> granted =
         [
             new() { rewardType = Reward.Money, rewardValue = 100, rewardTotalValue = 250 },
@@ -25,83 +25,83 @@ public class RewardTests : InterfaceTest
 
         var payout = Payout.Apply(granted, TallyhornManager.VCEarningEvent.FreeRewards);
 
-        Assert.Equal((250, tokens, 11), (game.financeManager.money, game.financeManager.tokens, user.GetAmountOfDevelopmentItem(4)));
-        Assert.Single(user.vehicleOwnership.liveries, livery);
-        Assert.True(user.IsCosmeticOwned(CosmeticType.motto, "74"));
-        Assert.Equal([(CosmeticType.livery, $"{livery}"), (CosmeticType.motto, "74")], payout.Looks);
+        Assert.Equal((250, tokens, 11), (game.financeManager.money, game.financeManager.tokens, userData.GetAmountOfDevelopmentItem(4)));
+        Assert.Single(userData.vehicleOwnership.liveries, livery);
+        Assert.True(userData.IsCosmeticOwned(CosmeticType.motto, "74"));
+        Assert.Equal([(CosmeticType.livery, $"{livery}"), (CosmeticType.motto, "74")], payout.Cosmetics);
 
-        var arrived = 0;
-        Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(payout, then: () => arrived++);
-        var yours = Dialogs.GetDialog<PurchaseCompleteDialogBox>()!;
-        yours.OnContinueButton();
-        yours.OnContinueButton();
-        Assert.True(RunUntil(() => arrived > 0));
+        var closedCount = 0;
+        Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(payout, then: () => closedCount++);
+        var rewardDialog = Dialogs.GetDialog<PurchaseCompleteDialogBox>()!;
+        rewardDialog.OnContinueButton();
+        rewardDialog.OnContinueButton();
+        Assert.True(RunUntil(() => closedCount > 0));
         RunSeconds(3);
-        Assert.Equal(1, arrived);
+        Assert.Equal(1, closedCount);
     }
 
     [Fact]
-    public void Only_the_amount_won_runs_out_while_it_flies_into_the_wallet()
+    public void Only_the_won_amount_counts_down_while_it_flies_into_the_wallet()
     {
         OpenScreen(UIScreenType.HomeScreen);
-        var yours = Dialogs.GetDialog<PurchaseCompleteDialogBox>()!;
-        yours.Show(Payout.Apply(new GlobalPlayerResult { rewardType = Reward.PaddockTokens, rewardValue = 700, rewardTotalValue = 900 }), "+700");
+        var rewardDialog = Dialogs.GetDialog<PurchaseCompleteDialogBox>()!;
+        rewardDialog.Show(Payout.Apply(new GlobalPlayerResult { rewardType = Reward.PaddockTokens, rewardValue = 700, rewardTotalValue = 900 }), "+700");
 
-        yours.OnContinueButton();
+        rewardDialog.OnContinueButton();
 
-        Assert.True(RunUntil(() => yours.main.cell.value.Text != "+700"));
-        Assert.Equal("+700", yours.itemName.Text);
+        Assert.True(RunUntil(() => rewardDialog.mainItem.cell.value.Text != "+700"));
+        Assert.Equal("+700", rewardDialog.itemName.Text);
     }
 
     [Fact]
-    public void An_event_that_is_over_pays_for_the_place_on_its_board_and_shows_the_looks_won()
+    public void An_ended_event_pays_for_the_leaderboard_place_and_shows_the_won_cosmetics()
     {
         var (game, content) = (Game.instance, Run.Account.Backend.Server.Content.Events);
         OpenScreen(UIScreenType.HomeScreen);
         var eventData = content.EventsChampionshipData[0];
         eventData.rewardStructure = game.eventManager.GetEventChampionshipData(eventData.id)!.rewardStructure = EventRewardStructureType.Leaderboard;
         content.LeaderboardRewards = [new() { id = eventData.rewardID, brackets = [new() { money = 70, rewards = [new() { type = EventRewardType.Motto, value = "74" }] }] }];
-        Run.Account.Arrange(call => call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayedKey).lastPlayedEventID
-            = call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayedKey).lastPlayedLeaderboardVersion = eventData.id);
-        var read = false;
-        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([Backend.EventFunctions.PlayedKey]), reply =>
+        Run.Account.ChangeAccount(call => call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayerEventDataKey).lastPlayedEventID
+            = call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayerEventDataKey).lastPlayedLeaderboardVersion = eventData.id);
+        var isLoaded = false;
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([Backend.EventFunctions.PlayerEventDataKey]), reply =>
         {
             game.userDataManager.LoadUserData(reply.Data, 0, true);
-            read = true;
+            isLoaded = true;
         });
-        Assert.True(RunUntil(() => read && !game.eventManager.IsUpdating));
+        Assert.True(RunUntil(() => isLoaded && !game.eventManager.IsUpdating));
         game.eventManager.TryUpdateData(true);
 
-        var (ended, looks) = (Dialogs.GetDialog<EventEndedDialogBox>()!, Dialogs.GetDialog<CosmeticAwardedDialogBox>()!);
-        Assert.True(RunUntil(() => ended.IsActive()));
-        ended.OnContinueButton();
-        Assert.True(RunUntil(() => looks.IsActive()));
+        var (endedDialog, cosmeticsDialog) = (Dialogs.GetDialog<EventEndedDialogBox>()!, Dialogs.GetDialog<CosmeticAwardedDialogBox>()!);
+        Assert.True(RunUntil(() => endedDialog.IsActive()));
+        endedDialog.OnContinueButton();
+        Assert.True(RunUntil(() => cosmeticsDialog.IsActive()));
         Assert.True(game.userDataManager.IsCosmeticOwned(CosmeticType.motto, "74"));
-        Assert.EndsWith(Localisation.Localise(Texts.Bottom25), looks.rewards[0].bracket.Text);
+        Assert.EndsWith(Localisation.Localise(Texts.Bottom25), cosmeticsDialog.rewards[0].bracket.Text);
         Assert.False(game.userDataManager.IsWaitingOnEventReward());
     }
 
     [Fact]
-    public void A_livery_that_the_points_of_an_event_have_won_is_shown_at_home_and_can_be_put_on_at_once()
+    public void A_livery_won_in_an_event_is_shown_at_home_and_can_be_used_at_once()
     {
-        var (game, looks) = (Game.instance, Dialogs.GetDialog<CosmeticAwardedDialogBox>()!);
+        var (game, cosmeticsDialog) = (Game.instance, Dialogs.GetDialog<CosmeticAwardedDialogBox>()!);
         OpenScreen(UIScreenType.HomeScreen);
         var livery = CarRenderManager.instance.liveryData!.First(entry => !InventoryManager.IsLiveryOwned(entry.ID));
         game.userDataManager.ParseNewCosmeticItems([new() { ItemType = "livery", ItemID = $"{livery.ID}" }], true);
         game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward);
 
-        Assert.True(RunUntil(() => looks.IsActive()));
+        Assert.True(RunUntil(() => cosmeticsDialog.IsActive()));
         Assert.True(InventoryManager.IsLiveryOwned(livery.ID));
-        looks.OnShowMe();
+        cosmeticsDialog.OnShowMe();
         Assert.True(RunUntil(() => UIManager.instance.currentScreen is LiveryScreen));
     }
 
     [Fact]
-    public void A_look_that_an_event_brings_a_second_time_doesnt_end_it()
+    public void Winning_an_already_owned_cosmetic_does_not_end_the_event()
     {
         var game = Game.instance;
         OpenScreen(UIScreenType.HomeScreen);
-        game.eventManager.Take(new() { state = EventData.State.Running, data = new() { id = 3 } });
+        game.eventManager.SetSchedule(new() { state = EventData.State.Running, data = new() { id = 3 } });
         game.userDataManager.SetEventPlayed(3, 3, 0);
         game.userDataManager.ParseNewCosmeticItems([new() { ItemType = "motto", ItemID = "74", IsDuplicate = true }], true);
         game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward);

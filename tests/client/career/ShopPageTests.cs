@@ -9,79 +9,79 @@ public class ShopPageTests : InterfaceTest
 {
     private static StoreManager Store => Game.instance.storeManager;
 
-    private (int Money, int Tokens) Stored()
+    private (int Money, int Tokens) GetStoredBalance()
     {
-        var held = (0, 0);
-        Run.Account.Arrange(call => held = (call.Player.Money, call.Player.Tokens));
-        return held;
+        var balance = (0, 0);
+        Run.Account.ChangeAccount(call => balance = (call.Player.Money, call.Player.Tokens));
+        return balance;
     }
 
     [Fact]
-    public void A_price_that_changed_while_the_question_stood_open_is_shown_and_asked_again()
+    public void A_price_that_changes_before_the_purchase_must_be_confirmed_again()
     {
         OpenScreen(UIScreenType.StoreScreen);
-        Assert.True(RunUntil(() => StoreShelves.Available(GameEnums.StoreSections.Money).Any(each => each.price.Currency == CurrencyType.Tokens)));
-        var now = StoreShelves.Available(GameEnums.StoreSections.Money).First(each => each.price.Currency == CurrencyType.Tokens);
-        var before = new global::StoreItem(new() { ItemId = now.itemId, VirtualCurrencyPrices = new() { ["PT"] = 1 }, CustomData = "{}" }, now.storeID);
-        var had = Stored();
+        Assert.True(RunUntil(() => StoreOffers.Available(GameEnums.StoreSections.Money).Any(item => item.price.Currency == CurrencyType.Tokens)));
+        var now = StoreOffers.Available(GameEnums.StoreSections.Money).First(item => item.price.Currency == CurrencyType.Tokens);
+        var outdatedItem = new global::StoreItem(new() { ItemId = now.itemId, VirtualCurrencyPrices = new() { ["PT"] = 1 }, CustomData = "{}" }, now.storeID);
+        var previousBalance = GetStoredBalance();
 
-        Payout? bought = null;
-        Store.PurchaseItem(before, payout => bought = payout);
+        Payout? purchaseResult = null;
+        Store.PurchaseItem(outdatedItem, payout => purchaseResult = payout);
         Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
-        Assert.Equal(had, Stored());
+        Assert.Equal(previousBalance, GetStoredBalance());
         Assert.Contains($"{now.price.Amount:N0}", Dialogs.openDialogs[^1].continueButton!.Label.Text);
 
         Dialogs.openDialogs[^1].OnContinueButton();
-        Assert.True(RunUntil(() => bought != null));
-        Assert.Equal((had.Money + now.bundle!.MN!.Value, had.Tokens - now.price.Amount), Stored());
-        Assert.Equal(Stored(), (Game.instance.financeManager.money, Game.instance.financeManager.tokens));
+        Assert.True(RunUntil(() => purchaseResult != null));
+        Assert.Equal((previousBalance.Money + now.bundle!.MN!.Value, previousBalance.Tokens - now.price.Amount), GetStoredBalance());
+        Assert.Equal(GetStoredBalance(), (Game.instance.financeManager.money, Game.instance.financeManager.tokens));
     }
 
     /// <summary>The shop's offers change while the player is asked to confirm a purchase.</summary>
     [Fact]
-    public void What_was_confirmed_is_bought_or_nothing()
+    public void If_the_offers_change_before_a_purchase_is_confirmed_nothing_else_is_bought()
     {
         OpenScreen(UIScreenType.LiveryStoreScreen);
         var page = (LiveryStoreScreen)Manager.currentScreen!;
-        var wanted = page.liveryWidgets[0].livery;
+        var wantedLivery = page.liveryWidgets[0].livery;
         Assert.Equal(LiveryStoreWidget.State.Available, page.liveryWidgets[0].state);
-        Run.Account.Arrange(call => (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (wanted.CostMoney, wanted.PaddockTokens));
-        Game.instance.financeManager.SetMoney(wanted.CostMoney, false);
-        Game.instance.financeManager.SetTokens(wanted.PaddockTokens, false);
-        var had = Stored();
+        Run.Account.ChangeAccount(call => (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (wantedLivery.CostMoney, wantedLivery.PaddockTokens));
+        Game.instance.financeManager.SetMoney(wantedLivery.CostMoney, false);
+        Game.instance.financeManager.SetTokens(wantedLivery.PaddockTokens, false);
+        var previousBalance = GetStoredBalance();
         page.buyButton.OnButton();
-        var question = Assert.IsType<FinanceDialogBox>(Dialogs.openDialogs.Single());
+        var financeDialog = Assert.IsType<FinanceDialogBox>(Dialogs.openDialogs.Single());
 
         Services.Current.Clock.Move(TimeSpan.FromDays(1));
-        Assert.True(RunUntil(() => page.liveryWidgets[0].livery != wanted));
-        question.OnContinueButton();
+        Assert.True(RunUntil(() => page.liveryWidgets[0].livery != wantedLivery));
+        financeDialog.OnContinueButton();
         Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
-        Assert.Equal(had, Stored());
+        Assert.Equal(previousBalance, GetStoredBalance());
         Assert.False(InventoryManager.IsLiveryOwned(page.liveryWidgets[0].livery.ID));
     }
 
     [Fact]
-    public void Another_livery_can_be_bought_while_one_is_being_put_on()
+    public void Another_livery_can_be_bought_while_one_is_being_applied()
     {
         OpenScreen(UIScreenType.LiveryStoreScreen);
         var page = (LiveryStoreScreen)Manager.currentScreen!;
         var (own, other) = (page.liveryWidgets[0], page.liveryWidgets[1]);
         Game.instance.userDataManager.vehicleOwnership.liveries.Add(own.livery.ID);
-        Run.Account.Arrange(call => call.Garage.liveries.Add(own.livery.ID));
+        Run.Account.ChangeAccount(call => call.Garage.liveries.Add(own.livery.ID));
         page.Refresh();
         page.wearButton.Clicked.Raise();
         other.toggle.On = true;
         RunSeconds(1);
-        Assert.True(page.buyButton.Node.ActiveSelf);
+        Assert.True(page.buyButton.Node.IsSwitchedOn);
     }
 
     [Fact]
-    public void The_wardrobe_is_itself_again_after_liveries_that_could_only_be_looked_at()
+    public void The_livery_page_works_normally_again_after_a_preview()
     {
         OpenScreen(UIScreenType.LiveryScreen);
         var page = (LiveryScreen)Manager.currentScreen!;
         OpenScreen(UIScreenType.StoreScreen);
-        var livery = StoreShelves.LiveriesOfDay()[^1];
+        var livery = StoreOffers.GetTodaysLiveries()[^1];
         // The player has won this livery already, but doesn't use it.
         Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = livery.ID });
         LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(CarRenderManager.instance.GetVehicle(livery.VehicleID)!, [livery.ID], LiveryScreen.Mode.Preview);
@@ -103,12 +103,12 @@ public class ShopPageTests : InterfaceTest
     /// has bought a pack, even if another livery comes first in the pack.
     /// </summary>
     [Fact]
-    public void Liveries_that_are_bought_from_the_wardrobe_can_be_worn_there_at_once()
+    public void A_livery_bought_from_the_livery_page_can_be_used_there_at_once()
     {
         OpenScreen(UIScreenType.LiveryScreen);
         var page = (LiveryScreen)Manager.currentScreen!;
-        var entry = page.variantEntries.Find(each => each.Node.Active && StoreShelves.BundleWith(each.GetLivery()!.ID) is { } bundle && StoreShelves.IsAvailable(bundle)
-            && bundle.bundle!.Li![0] != each.GetLivery()!.ID)!;
+        var entry = page.variantEntries.Find(widget => widget.Node.Active && StoreOffers.FindBundleWithLivery(widget.GetLivery()!.ID) is { } bundle && StoreOffers.IsAvailable(bundle)
+            && bundle.bundle!.Li![0] != widget.GetLivery()!.ID)!;
         var livery = entry.GetLivery()!;
         entry.toggle.On = true;
         page.sourceButton.Clicked.Raise();
@@ -120,22 +120,22 @@ public class ShopPageTests : InterfaceTest
         Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.useButton.Clicked.Raise();
         Assert.True(RunUntil(() => Dialogs.openDialogs.Count == 0));
         RunSeconds(.1f);
-        Assert.Equal(livery, page.variantEntries.Find(each => each.toggle.On)!.GetLivery());
+        Assert.Equal(livery, page.variantEntries.Find(widget => widget.toggle.On)!.GetLivery());
         Assert.True(page.applyObject.Active);
         Assert.False(page.purchaseObject.Active);
 
         // If the player gets another livery on this page, the page previews it, whichever one he uses.
-        var other = page.variantEntries.Find(each => each.Node.Active && !InventoryManager.IsLiveryOwned(each.GetLivery()!.ID))!.GetLivery()!;
+        var other = page.variantEntries.Find(widget => widget.Node.Active && !InventoryManager.IsLiveryOwned(widget.GetLivery()!.ID))!.GetLivery()!;
         Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = other.ID }));
         RunSeconds(1);
         Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.useButton.Clicked.Raise();
         Assert.True(RunUntil(() => Dialogs.openDialogs.Count == 0));
         RunSeconds(.1f);
-        Assert.Equal(other, page.variantEntries.Find(each => each.toggle.On)!.GetLivery());
+        Assert.Equal(other, page.variantEntries.Find(widget => widget.toggle.On)!.GetLivery());
     }
 
     [Fact]
-    public void Home_counts_the_offers_each_day_until_somebody_looks_at_them()
+    public void The_home_screen_counts_new_offers_each_day_until_the_player_opens_the_shop()
     {
         Assert.True(RunUntil(() => Store.dailyDeals.GetNewDealsCount() > 0));
         OpenScreen(UIScreenType.StoreScreen);
@@ -147,7 +147,7 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
-    public void An_offer_comes_by_itself_after_each_start()
+    public void An_offer_opens_by_itself_after_each_start()
     {
         OpenScreen(UIScreenType.HomeScreen);
         var (offers, dialog) = (Game.instance.upsellManager, Dialogs.GetDialog<OpenAppBundleDialogBox>()!);
@@ -160,73 +160,73 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
-    public void A_deal_that_has_ended_is_gone_though_nobody_answers()
+    public void An_expired_deal_disappears_even_if_the_backend_does_not_reply()
     {
         OpenScreen(UIScreenType.StoreScreen);
-        Assert.True(RunUntil(() => StoreShelves.Available(GameEnums.StoreSections.HomeScreen).Any()));
+        Assert.True(RunUntil(() => StoreOffers.Available(GameEnums.StoreSections.HomeScreen).Any()));
         FaultyBackend.Break();
         Services.Current.Clock.Move(TimeSpan.FromDays(1));
         RunSeconds(1);
-        Assert.Empty(StoreShelves.Available(GameEnums.StoreSections.HomeScreen));
+        Assert.Empty(StoreOffers.Available(GameEnums.StoreSections.HomeScreen));
         FaultyBackend.Repair();
     }
 
     [Fact]
-    public void A_bundle_names_the_driver_and_the_looks_in_it()
+    public void A_bundle_lists_its_driver_and_its_cosmetics()
     {
         var driver = Game.instance.player.team.driver1!;
         var offer = new StoreScreenBundleItem(new(new() { ItemId = "someday", CustomData = $$$"""{"B":{"I":[{"I":"{{{driver.itemId}}}"}],"Mo":["74"],"MN":5}}""" }, ""));
-        Assert.Equal(["+5K", driver.name, RewardFaces.Name(CosmeticType.motto, "74")], offer.Contents.Select(static thing => thing.Text));
-        Assert.NotEqual("", RewardFaces.Name(CosmeticType.motto, "74"));
+        Assert.Equal(["+5K", driver.name, RewardLooks.Name(CosmeticType.motto, "74")], offer.Contents.Select(static content => content.Text));
+        Assert.NotEqual("", RewardLooks.Name(CosmeticType.motto, "74"));
     }
 
     [Fact]
-    public void A_question_about_another_purchase_takes_the_place_of_the_first()
+    public void The_question_about_a_second_purchase_replaces_the_first_one()
     {
         OpenScreen(UIScreenType.StoreScreen);
-        var (question, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, new List<string>());
-        foreach (var (what, price) in new[] { ("A part", 95), ("Petty cash", 12) })
-            question.Show(new() { title = what, tokens = price }, () => paid.Add(what));
-        Assert.Equal(("Petty cash", $"{UIConstants.TOKEN_ICON} {Game.instance.financeManager.tokens - 12:N0}"), (question.transactionEntry.title.Text, question.leftAfterwards.tokens.Text));
-        question.OnContinueButton();
+        var (financeDialog, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, new List<string>());
+        foreach (var (itemTitle, price) in new[] { ("A part", 95), ("Petty cash", 12) })
+            financeDialog.Show(new() { title = itemTitle, tokens = price }, () => paid.Add(itemTitle));
+        Assert.Equal(("Petty cash", $"{UIConstants.TOKEN_ICON} {Game.instance.financeManager.tokens - 12:N0}"), (financeDialog.transactionEntry.title.Text, financeDialog.remainingEntry.tokens.Text));
+        financeDialog.OnContinueButton();
         Assert.True(RunUntil(() => paid.Count > 0));
         Assert.Equal(["Petty cash"], paid);
     }
 
     [Fact]
-    public void Nobody_is_offered_a_membership_that_is_worse_than_his_own()
+    public void No_membership_worse_than_the_players_own_is_offered()
     {
-        Run.Account.Arrange(call => call.Player[CurrencyType.Tokens] = 900);
+        Run.Account.ChangeAccount(call => call.Player[CurrencyType.Tokens] = 900);
         OpenScreen(UIScreenType.StoreScreen);
         var page = Dialogs.GetDialog<VIPDialogBox>()!;
-        Assert.Equal((true, true), Sold());
-        foreach (var (id, sold) in new[] { ("viptoken_silver", (true, true)), ("viptoken", (false, true)) })
+        Assert.Equal((true, true), GetOfferedMemberships());
+        foreach (var (id, expectedOffers) in new[] { ("viptoken_silver", (true, true)), ("viptoken", (false, true)) })
         {
-            Payout? bought = null;
-            Store.PurchaseItem(Store.GetStoreItem(id)!, payout => bought = payout);
-            Assert.True(RunUntil(() => bought != null));
-            Assert.Equal(sold, Sold());
+            Payout? purchaseResult = null;
+            Store.PurchaseItem(Store.GetStoreItem(id)!, payout => purchaseResult = payout);
+            Assert.True(RunUntil(() => purchaseResult != null));
+            Assert.Equal(expectedOffers, GetOfferedMemberships());
         }
         Game.instance.inventoryManager.AddInventoryItems([new() { ItemId = "viptoken_infinite", ItemClass = "ZC" }]);
-        Assert.Equal((false, false), Sold());
+        Assert.Equal((false, false), GetOfferedMemberships());
         Assert.False(page.gold.daysLeft.Node.Active);
 
-        (bool Silver, bool Gold) Sold()
+        (bool Silver, bool Gold) GetOfferedMemberships()
         {
             VIPDialogBox.ShowOffers();
-            return (page.silver.purchaseButton.Node.ActiveSelf, page.gold.purchaseButton.Node.ActiveSelf);
+            return (page.silver.purchaseButton.Node.IsSwitchedOn, page.gold.purchaseButton.Node.IsSwitchedOn);
         }
     }
 
     [Fact]
-    public void A_livery_bundle_is_the_players_for_good_and_a_promotion_deal_says_what_it_brings()
+    public void A_bought_livery_bundle_stays_owned_and_a_promotion_deal_shows_its_reward()
     {
-        Assert.True(RunUntil(() => StoreShelves.Available(GameEnums.StoreSections.LiveryBundles).Any(item => item.storeID == ShopRules.DealsStore)));
-        var bundle = StoreShelves.Available(GameEnums.StoreSections.LiveryBundles).First(item => item.storeID == ShopRules.DealsStore);
-        Payout? bought = null;
-        Store.PurchaseItem(bundle, payout => bought = payout);
-        Assert.True(RunUntil(() => bought != null));
-        var card = Put<StoreScreenItem>();
+        Assert.True(RunUntil(() => StoreOffers.Available(GameEnums.StoreSections.LiveryBundles).Any(item => item.storeID == ShopRules.DealsStore)));
+        var bundle = StoreOffers.Available(GameEnums.StoreSections.LiveryBundles).First(item => item.storeID == ShopRules.DealsStore);
+        Payout? purchaseResult = null;
+        Store.PurchaseItem(bundle, payout => purchaseResult = payout);
+        Assert.True(RunUntil(() => purchaseResult != null));
+        var card = AddToEmptyPage<StoreScreenItem>();
         card.Setup(new StoreScreenBundleItem(bundle));
         Assert.Equal(Localisation.Localise(Texts.Yours), card.ownedText.Text);
 
@@ -237,7 +237,7 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
-    public void A_promotion_deal_that_comes_by_itself_goes_when_its_time_is_over()
+    public void The_dialog_with_a_promotion_deal_closes_when_the_deal_expires()
     {
         Game.instance.userDataManager.SetRankDealEndTime(ServerTime.GetCurrentServerTimeUTCMS() + 3_600_000, false);
         var offer = Dialogs.GetDialog<OpenAppBundleDialogBox>()!;
@@ -248,29 +248,29 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
-    public void What_was_bought_for_today_says_when_the_next_one_comes()
+    public void An_item_bought_for_the_day_shows_when_the_next_one_comes()
     {
-        var card = Put<StoreScreenItem>();
-        card.Setup(new() { Owned = true, Ends = TitleDataManager.GetNextDailyTickTime() });
+        var card = AddToEmptyPage<StoreScreenItem>();
+        card.Setup(new() { Owned = true, EndTime = TitleDataManager.GetNextDailyTickTime() });
         Assert.True(card.timerObject.Active);
         // A button to put the item on takes the place of the timer.
-        card.Setup(new() { Owned = true, Ends = TitleDataManager.GetNextDailyTickTime(), Use = static () => { } });
+        card.Setup(new() { Owned = true, EndTime = TitleDataManager.GetNextDailyTickTime(), OnUse = static () => { } });
         Assert.False(card.timerObject.Active);
     }
 
     [Theory]
     [InlineData("""{"OS":true,"Per":30,"XV":2,"B":{"PT":5}}""", "30", "x2")]
     [InlineData("""{"B":{"PT":5}}""")]
-    public void A_pack_beside_the_wallet_says_what_speaks_for_it_as_in_the_shop(string details, params string[] marks)
+    public void A_currency_pack_shows_the_same_advantages_in_the_wallet_as_in_the_shop(string details, params string[] expectedLabels)
     {
-        var pack = Put<StoreScreenCurrencyItem>();
+        var pack = AddToEmptyPage<StoreScreenCurrencyItem>();
         pack.Setup(new global::StoreItem(new() { ItemId = "pack", VirtualCurrencyPrices = new() { ["MN"] = 1 }, CustomData = details }, ShopRules.DefaultStore), 0, static () => { });
-        Assert.Equal(marks.Length > 0, pack.markObject.Active);
-        Assert.All(marks, mark => Assert.Contains(mark, pack.mark.Text));
+        Assert.Equal(expectedLabels.Length > 0, pack.discountObject.Active);
+        Assert.All(expectedLabels, label => Assert.Contains(label, pack.discountLabel.Text));
     }
 
     [Fact]
-    public void The_published_shop_shows_only_what_is_for_sale_and_every_block_once()
+    public void The_published_shop_shows_only_items_for_sale_and_every_section_once()
     {
         Assert.False(StoreManager.ShowAllItems());
         Assert.Equal(Enumerable.Range(0, (int)StoreScreen.StoreSegment.Count), Game.instance.titleDataManager.balanceDataTable.StoreSegments.Order());

@@ -22,28 +22,28 @@ public class TeamGrowthTests : InterfaceTest
     }
 
     [Fact]
-    public void A_trained_driver_a_better_engine_and_a_new_part_all_race()
+    public void Training_an_engine_upgrade_and_a_new_part_all_count_in_the_next_race()
     {
-        Run.Account.Arrange(call =>
+        Run.Account.ChangeAccount(call =>
         {
             call.CareerProgress.Series = 3;
             Array.Fill(call.Materials.DevItems, 900);
         });
         var (driver, engine, parts) = (Team.driver1!, Team.GetCar(0).engine!, Game.instance.partsManager);
-        var before = RaceDeck();
+        var initialStats = RaceDeck();
 
         var points = new int[6];
         points[(int)DriverBalanceData.DriverStats.Overtaking] = 6;
         UpgradeCard.Upgrade(driver, points);
         Assert.True(RunUntil(UpgradeCard.IsReady));
-        var afterTraining = RaceDeck();
-        Assert.Equal(before.Driver1Stats!.OV + 6, afterTraining.Driver1Stats!.OV);
+        var statsAfterTraining = RaceDeck();
+        Assert.Equal(initialStats.Driver1Stats!.OV + 6, statsAfterTraining.Driver1Stats!.OV);
 
         UpgradeEngine.UpgradeTopSpeed(engine);
         UpgradeEngine.UpgradeReliability(engine);
         Assert.True(RunUntil(UpgradeEngine.IsReady));
-        var afterEngine = RaceDeck();
-        Assert.True(afterEngine.Car1Stats.PERF > before.Car1Stats.PERF && afterEngine.Car1Stats.REL > before.Car1Stats.REL);
+        var statsAfterEngineUpgrade = RaceDeck();
+        Assert.True(statsAfterEngineUpgrade.Car1Stats.PERF > initialStats.Car1Stats.PERF && statsAfterEngineUpgrade.Car1Stats.REL > initialStats.Car1Stats.REL);
 
         parts.LevelUpPart(PartType.Brakes, 1);
         RunSeconds(1);
@@ -52,34 +52,34 @@ public class TeamGrowthTests : InterfaceTest
         Services.Current.Clock.Hold(Services.Current.Clock.GetUtcNow().AddHours(5));
         parts.FitNewPart(parts.GetBuildingPart(PartType.Brakes)!.Part, 0, false);
         RunSeconds(1);
-        Assert.True(RaceDeck().Car1Stats.PERF > afterEngine.Car1Stats.PERF);
+        Assert.True(RaceDeck().Car1Stats.PERF > statsAfterEngineUpgrade.Car1Stats.PERF);
         Assert.Equal(RaceDeck().Car1Stats.PERF, Team.GetStat(CarStat.Performance, 0));
     }
 
     [Fact]
-    public void Whoever_buys_missing_money_can_then_pay_what_he_wanted()
+    public void A_player_who_buys_missing_money_can_then_make_the_original_purchase()
     {
-        Run.Account.Arrange(call => call.Player.Earn(CurrencyType.Money, 5 - call.Player.Money));
+        Run.Account.ChangeAccount(call => call.Player.Earn(CurrencyType.Money, 5 - call.Player.Money));
         Game.instance.financeManager.SetMoney(5, false);
-        var wish = 0;
+        var purchaseCount = 0;
         OpenScreen(UIScreenType.HomeScreen);
-        var button = Put<UIPurchaseButton>();
-        button.Setup(new Transaction { title = Texts.BuildPart, money = 95 }, () => wish++, false);
+        var button = AddToEmptyPage<UIPurchaseButton>();
+        button.Setup(new Transaction { title = Texts.BuildPart, money = 95 }, () => purchaseCount++, false);
         button.OnButton();
-        var shop = Dialogs.GetDialog<MoneyDialogBox>()!;
-        Assert.True(RunUntil(shop.IsActive));
+        var moneyDialog = Dialogs.GetDialog<MoneyDialogBox>()!;
+        Assert.True(RunUntil(moneyDialog.IsActive));
 
-        shop.offers[0].purchaseButton.button.Clicked.Raise();
+        moneyDialog.offers[0].purchaseButton.button.Clicked.Raise();
         Pay();
         Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is PurchaseCompleteDialogBox));
-        Assert.False(shop.IsActive());
+        Assert.False(moneyDialog.IsActive());
         Dialogs.openDialogs[^1].OnContinueButton();
         Assert.True(RunUntil(() => Dialogs.openDialogs.Count == 0));
-        Assert.Equal(0, wish);
+        Assert.Equal(0, purchaseCount);
 
         button.OnButton();
         Pay();
-        Assert.True(RunUntil(() => wish == 1));
+        Assert.True(RunUntil(() => purchaseCount == 1));
     }
 
     /// <summary>Confirms the payment with Enter, once the dialog is open.</summary>
@@ -92,14 +92,14 @@ public class TeamGrowthTests : InterfaceTest
     }
 
     [Fact]
-    public void A_driver_without_a_contract_stops_the_race_until_he_is_renewed()
+    public void A_driver_without_a_contract_prevents_a_race_until_his_contract_is_renewed()
     {
         var driver = Team.driver2!;
-        Run.Account.Arrange(call => (call.Driver(driver.itemId).State.ContractRaceCount, call.Driver(driver.itemId).State.Contract!.Cost) = (0, 100));
+        Run.Account.ChangeAccount(call => (call.Driver(driver.itemId).State.ContractRaceCount, call.Driver(driver.itemId).State.Contract!.Cost) = (0, 100));
         driver.SetContractRaceCount(0);
         driver.state.Contract!.Cost = 100;
         OpenScreen(UIScreenType.HomeScreen);
-        Manager.currentScreen!.Node.FirstBelow<UIHomeScreenRaceButton>()!.OnRaceButton();
+        Manager.currentScreen!.Node.GetFirstBelow<UIHomeScreenRaceButton>()!.OnRaceButton();
         var dialog = Dialogs.GetDialog<MyDriversDialogBox>()!;
         Assert.True(RunUntil(() => dialog.Node.Active));
         Assert.True(dialog.outOfContractText.Node.Active);
@@ -107,62 +107,62 @@ public class TeamGrowthTests : InterfaceTest
         dialog.drivers[1].renewButton.button.Clicked.Raise();
         Pay();
         Assert.True(RunUntil(() => !driver.contractRunOut));
-        Assert.False(UIHomeScreenRaceButton.HasContractRunOut());
+        Assert.False(UIHomeScreenRaceButton.HasExpiredContract());
         RunSeconds(1);
         Assert.False(dialog.outOfContractText.Node.Active);
     }
 
     [Fact]
-    public void The_dialog_of_contracts_that_are_over_counts_again_once_one_is_renewed()
+    public void The_contract_dialog_updates_the_number_of_available_drivers_after_a_renewal()
     {
         var driver = Team.driver2!;
-        Run.Account.Arrange(call => call.Driver(driver.itemId).State.ContractRaceCount = 0);
+        Run.Account.ChangeAccount(call => call.Driver(driver.itemId).State.ContractRaceCount = 0);
         driver.SetContractRaceCount(0);
         OpenScreen(UIScreenType.MyTeamScreen);
-        var (page, renewal) = ((MyTeamScreen)Manager.currentScreen!, Dialogs.GetDialog<RenewContractDialogBox>()!);
+        var (page, renewalDialog) = ((MyTeamScreen)Manager.currentScreen!, Dialogs.GetDialog<RenewContractDialogBox>()!);
         page.renewButton.Clicked.Raise();
-        Assert.Equal(Localisation.Format(Texts.OneDriverReady, 1), renewal.numberOfDriversAvailableToRace.Text);
+        Assert.Equal(Localisation.Format(Texts.OneDriverReady, 1), renewalDialog.numberOfDriversAvailableToRace.Text);
 
-        renewal.driverEntries[1].renewButton.button.Clicked.Raise();
+        renewalDialog.driverEntries[1].renewButton.button.Clicked.Raise();
         Dialogs.GetDialog<ConfirmContractPopup>()!.purchaseButton.button.Clicked.Raise();
-        Assert.True(renewal.driverEntries[1].loadingContainer.Active);
-        Assert.True(RunUntil(() => renewal.driverEntries[1].IsRenewed));
-        Assert.False(renewal.driverEntries[1].loadingContainer.Active);
-        Assert.Equal(Localisation.Format(Texts.DriversReady, 2), renewal.numberOfDriversAvailableToRace.Text);
+        Assert.True(renewalDialog.driverEntries[1].loadingContainer.Active);
+        Assert.True(RunUntil(() => renewalDialog.driverEntries[1].IsRenewed));
+        Assert.False(renewalDialog.driverEntries[1].loadingContainer.Active);
+        Assert.Equal(Localisation.Format(Texts.DriversReady, 2), renewalDialog.numberOfDriversAvailableToRace.Text);
 
         // The team's page is also up to date if the player closes the dialog before it closes by itself.
-        renewal.OnBackButton();
+        renewalDialog.OnBackButton();
         RunSeconds(.1f);
         Assert.False(page.renewButton.Node.Active);
     }
 
     [Fact]
-    public void Once_one_contract_is_renewed_the_other_is_offered_only_if_the_money_suffices()
+    public void After_one_contract_is_renewed_the_other_is_offered_only_if_the_player_can_afford_it()
     {
         var cost = Game.instance.financeManager.money * 6 / 10;
         foreach (var driver in new[] { Team.driver1!, Team.driver2! })
         {
-            Run.Account.Arrange(call => Expire(call.Driver(driver.itemId).State));
-            Expire(driver.state);
+            Run.Account.ChangeAccount(call => ExpireContract(call.Driver(driver.itemId).State));
+            ExpireContract(driver.state);
         }
-        var renewal = Dialogs.GetDialog<RenewContractDialogBox>()!;
-        renewal.Show();
-        Assert.All(renewal.driverEntries, entry => Assert.True(entry.renewButton.button.Interactable));
-        renewal.driverEntries[0].renewButton.button.Clicked.Raise();
+        var renewalDialog = Dialogs.GetDialog<RenewContractDialogBox>()!;
+        renewalDialog.Show();
+        Assert.All(renewalDialog.driverEntries, entry => Assert.True(entry.renewButton.button.Interactable));
+        renewalDialog.driverEntries[0].renewButton.button.Clicked.Raise();
         Dialogs.GetDialog<ConfirmContractPopup>()!.purchaseButton.button.Clicked.Raise();
-        Assert.True(RunUntil(() => renewal.driverEntries[0].IsRenewed));
-        Assert.True(renewal.driverEntries[1].renewButton.Node.Active);
-        Assert.False(renewal.driverEntries[1].renewButton.button.Interactable);
+        Assert.True(RunUntil(() => renewalDialog.driverEntries[0].IsRenewed));
+        Assert.True(renewalDialog.driverEntries[1].renewButton.Node.Active);
+        Assert.False(renewalDialog.driverEntries[1].renewButton.button.Interactable);
 
-        void Expire(DriverCardState state) => (state.ContractRaceCount, state.Renew, state.Contract!.Cost) = (0, true, cost);
+        void ExpireContract(DriverCardState state) => (state.ContractRaceCount, state.Renew, state.Contract!.Cost) = (0, true, cost);
     }
 
     [Fact]
-    public void Whoever_wants_new_terms_is_not_offered_the_old_ones_and_whoever_refuses_says_when_he_will_talk()
+    public void Drivers_who_want_new_terms_or_refuse_to_talk_cannot_be_renewed_on_the_old_terms()
     {
         foreach (var driver in new[] { Team.driver1!, Team.driver2! }) (driver.state.ContractRaceCount, driver.state.Renew) = (0, false);
         Game.instance.userDataManager.UpdateDriverCooldownList([new DriverCooldownData { DriverID = Team.driver2!.itemId, RacesRemaining = 3 }]);
-        var (renewal, drivers) = (Dialogs.GetDialog<RenewContractDialogBox>()!, Dialogs.GetDialog<MyDriversDialogBox>()!);
+        var (renewalDialog, drivers) = (Dialogs.GetDialog<RenewContractDialogBox>()!, Dialogs.GetDialog<MyDriversDialogBox>()!);
         drivers.ShowDriversOutOfContract();
         var reason = Localisation.Format(Texts.TalksAgainInRaces, 3);
         Assert.Equal(reason, drivers.drivers[1].wontSignDetailsText.Text);
@@ -170,16 +170,16 @@ public class TeamGrowthTests : InterfaceTest
         OpenScreen(UIScreenType.MyTeamScreen);
         Assert.Equal(Localisation.Localise(Texts.ContractTalks), ((MyTeamScreen)Manager.currentScreen!).renewButton.Label.Text);
 
-        renewal.Show();
-        Assert.Equal(reason, renewal.driverEntries[1].driver.wontSignDetailsText.Text);
-        Assert.All(renewal.driverEntries, entry => Assert.False(entry.renewButton.Node.Active));
-        Assert.False(renewal.driverEntries[1].newTermsButton.Node.Active);
-        Assert.Equal(Localisation.Format(Texts.NoDriverReady, 0), renewal.numberOfDriversAvailableToRace.Text);
-        renewal.driverEntries[0].swapButton.Clicked.Raise();
-        Assert.True(RunUntil(() => Manager.currentScreen is ScoutingScreen && !renewal.Node.Active));
-        renewal.Show();
-        renewal.driverEntries[0].newTermsButton.Clicked.Raise();
-        Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen && !renewal.Node.Active));
+        renewalDialog.Show();
+        Assert.Equal(reason, renewalDialog.driverEntries[1].driver.wontSignDetailsText.Text);
+        Assert.All(renewalDialog.driverEntries, entry => Assert.False(entry.renewButton.Node.Active));
+        Assert.False(renewalDialog.driverEntries[1].newTermsButton.Node.Active);
+        Assert.Equal(Localisation.Format(Texts.NoDriverReady, 0), renewalDialog.numberOfDriversAvailableToRace.Text);
+        renewalDialog.driverEntries[0].swapButton.Clicked.Raise();
+        Assert.True(RunUntil(() => Manager.currentScreen is ScoutingScreen && !renewalDialog.Node.Active));
+        renewalDialog.Show();
+        renewalDialog.driverEntries[0].newTermsButton.Clicked.Raise();
+        Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen && !renewalDialog.Node.Active));
 
         // On this page, the "Your drivers" dialog can open the negotiations with
         // the other driver. The page must then show him, because he gets the offer.
@@ -188,7 +188,7 @@ public class TeamGrowthTests : InterfaceTest
     }
 
     [Fact]
-    public void Whoever_looks_at_his_own_drivers_during_talks_finds_back_to_the_other_one()
+    public void During_a_negotiation_the_player_can_look_at_his_own_drivers_and_go_back()
     {
         var driver = Game.instance.inventoryManager.Drivers.First(card => card.parentTeam == null);
         DriverDetailsScreen.OpenWithDriver(driver);
@@ -207,66 +207,66 @@ public class TeamGrowthTests : InterfaceTest
     }
 
     [Fact]
-    public void Somebody_to_approach_is_still_measured_against_the_team_when_he_was_retrained()
+    public void A_driver_without_a_team_is_still_compared_with_the_players_drivers_after_retraining()
     {
         var driver = Game.instance.inventoryManager.Drivers.First(card => card.parentTeam == null);
-        Run.Account.Arrange(call => call.Driver(driver.itemId).State.Level = 1);
+        Run.Account.ChangeAccount(call => call.Driver(driver.itemId).State.Level = 1);
         driver.level = 1;
         DriverDetailsScreen.OpenWithDriver(driver);
         Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen && Dialogs.openDialogs.Count == 0));
         var page = (DriverDetailsScreen)Manager.currentScreen!;
-        var before = Starts();
+        var previousTexts = Starts();
         page.respecButton.Clicked.Raise();
-        var training = Dialogs.GetDialog<DriverLevelUpDialogBox>()!;
-        for (var point = 0; point < 9; point++) training.UpgradeStat(0);
-        training.upgradeButton.OnButton();
+        var trainingDialog = Dialogs.GetDialog<DriverLevelUpDialogBox>()!;
+        for (var point = 0; point < 9; point++) trainingDialog.UpgradeStat(0);
+        trainingDialog.upgradeButton.OnButton();
         ConfirmPrice();
         Assert.True(RunUntil(() => Dialogs.openDialogs.Count == 0));
-        Assert.Equal(before, Starts());
+        Assert.Equal(previousTexts, Starts());
 
         string Starts()
         {
             RunSeconds(2);
-            return string.Join(' ', page.driver.driverStats[5].Node.Below<Label>(alsoInactive: false).Select(label => label.Text));
+            return string.Join(' ', page.driver.driverStats[5].Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.Text));
         }
     }
 
     [Fact]
-    public void Scouting_shows_one_driver_though_mouse_and_keyboard_point_at_two()
+    public void The_scouting_page_shows_one_driver_even_if_mouse_and_keyboard_select_different_ones()
     {
         OpenScreen(UIScreenType.ScoutingScreen);
         RunSeconds(1);
         var page = (ScoutingScreen)Manager.currentScreen!;
         Run.World.MovePointer(300, 420);
         RunSeconds(.2f);
-        Input.Focus = page.osaList.Node.Below<UIDriverSearchEntry>(alsoInactive: false)[1].toggle;
+        Input.FocusedControl = page.osaList.Node.GetAllBelow<UIDriverSearchEntry>(shouldIncludeInactive: false)[1].toggle;
         RunSeconds(.2f);
-        var shown = new HashSet<string>();
+        var shownDrivers = new HashSet<string>();
         for (var frame = 0; frame < 6; frame++)
         {
-            Run.World.Frame();
-            shown.Add(string.Join(' ', page.detail.head.Node.Below<Label>().Select(label => label.Text)));
+            Run.World.RunFrame();
+            shownDrivers.Add(string.Join(' ', page.driverDetails.head.Node.GetAllBelow<Label>().Select(label => label.Text)));
         }
-        Assert.Single(shown);
+        Assert.Single(shownDrivers);
 
         // The keyboard scrolls the list under the mouse pointer.
         for (var row = 0; row < 12; row++)
         {
             Run.World.TapKey(Key.Tab);
             RunSeconds(.1f);
-            Assert.Equal(Input.Focus!.Node.GetAbove<UIDriverSearchEntry>()!.lastName.Text, page.detail.head.lastName.Text);
+            Assert.Equal(Input.FocusedControl!.Node.GetAbove<UIDriverSearchEntry>()!.lastName.Text, page.driverDetails.head.lastName.Text);
         }
         Assert.True(page.osaList.scrollView.Offset.Y > 0);
         Run.World.MovePointer(300, 400);
         RunSeconds(.1f);
-        Assert.Equal(page.osaList.Rows.Values.Single(row => row.toggle.VisualState.Hovered).lastName.Text, page.detail.head.lastName.Text);
+        Assert.Equal(page.osaList.VisibleRows.Values.Single(row => row.toggle.VisualState.Hovered).lastName.Text, page.driverDetails.head.lastName.Text);
     }
 
     [Fact]
-    public void A_driver_who_is_renewed_on_his_page_has_his_plan_back_there()
+    public void A_driver_whose_contract_is_renewed_on_his_page_gets_his_strategy_panel_back()
     {
         var driver = Team.driver2!;
-        Run.Account.Arrange(call => call.Driver(driver.itemId).State.ContractRaceCount = 0);
+        Run.Account.ChangeAccount(call => call.Driver(driver.itemId).State.ContractRaceCount = 0);
         driver.SetContractRaceCount(0);
         OpenScreen(UIScreenType.DriverScreen);
         var side = ((DriverScreen)Manager.currentScreen!).driver2;
@@ -278,13 +278,13 @@ public class TeamGrowthTests : InterfaceTest
     }
 
     [Fact]
-    public void Somebody_who_had_said_yes_still_waits_after_a_restart()
+    public void A_driver_who_has_accepted_an_offer_still_waits_to_sign_after_a_restart()
     {
         var drivers = new List<DriverInventoryItem>();
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
-        var (driver, agreed) = (drivers.MinBy(card => card.GetOverallStat())!, false);
-        DriverContracts.ResetDriverContract(driver, () => DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0, () => agreed = true, () => { }));
-        Assert.True(RunUntil(() => agreed));
+        var (driver, hasAccepted) = (drivers.MinBy(card => card.GetOverallStat())!, false);
+        DriverContracts.ResetDriverContract(driver, () => DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0, () => hasAccepted = true, () => { }));
+        Assert.True(RunUntil(() => hasAccepted));
 
         ReloadCards();
         DriverContracts.SetContractOptions(0, 0, 0, 0);
@@ -305,13 +305,13 @@ public class TeamGrowthTests : InterfaceTest
         Assert.True(RunUntil(() => Manager.currentScreen is ReplaceStaffScreen && !Manager.isChangingScreen));
         // A player who can no longer afford the driver isn't sent to sign him, but can race first.
         var wallet = Game.instance.financeManager;
-        foreach (var (money, asked) in new[] { (0, false), (wallet.money, true) })
+        foreach (var (money, isAskedToSign) in new[] { (0, false), (wallet.money, true) })
         {
             wallet.SetMoney(money, false);
             OpenScreen(UIScreenType.StoreScreen);
             Manager.ChangeScreen(UIScreenType.HomeScreen);
             RunSeconds(3);
-            Assert.Equal(asked, Manager.currentScreen is ReplaceStaffScreen);
+            Assert.Equal(isAskedToSign, Manager.currentScreen is ReplaceStaffScreen);
         }
         // The driver whom the player has chosen to replace does leave, even if the
         // page is refreshed before the contract is signed, as at the daily reset.

@@ -6,7 +6,7 @@ namespace Tests;
 public class ColourTests : TestRun
 {
     [Fact]
-    public void Colours_follow_their_rules()
+    public void Ratings_amounts_and_conditions_are_shown_in_their_own_colours()
     {
         var colours = UIColors.instance;
         Assert.Equal(colours.statLevelColors[^1].colour, GameUtility.GetFrontEndStatColor(24, 100));
@@ -23,16 +23,16 @@ public class ColourTests : TestRun
     }
 
     [Fact]
-    public void A_label_in_view_follows_the_language_until_the_game_writes_into_it()
+    public void A_visible_label_is_translated_until_the_game_sets_its_text()
     {
         var screen = new Node("Screen");
-        Label Said(string name) { var label = new Node(name, screen).Add<Label>(); label.SetLocalisedText(Texts.Cancel); return label; }
-        var (seen, written, hidden) = (Said("Seen"), Said("Written"), Said("Hidden"));
+        Label AddLabel(string name) { var label = new Node(name, screen).Add<Label>(); label.SetLocalisedText(Texts.Cancel); return label; }
+        var (visibleLabel, written, hidden) = (AddLabel("Seen"), AddLabel("Written"), AddLabel("Hidden"));
         written.Text = "Box now";
         hidden.Node.SetActive(false);
 
         Localisation.SetCurrentLanguage(DeviceLanguage.Italian, load: true);
-        Assert.Equal(("Annulla", "Box now", "Cancel"), (seen.Text, written.Text, hidden.Text));
+        Assert.Equal(("Annulla", "Box now", "Cancel"), (visibleLabel.Text, written.Text, hidden.Text));
         hidden.Node.SetActive(true);
         Assert.Equal("Annulla", hidden.Text);
     }

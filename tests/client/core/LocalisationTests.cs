@@ -12,16 +12,16 @@ public class LocalisationTests : TestRun
     [InlineData("C", null, "fr_FR", DeviceLanguage.English)]
     [InlineData("POSIX", null, null, DeviceLanguage.English)]
     [InlineData("xx_YY", null, null, DeviceLanguage.Unknown)]
-    public void The_device_speaks_its_first_setting(string? all, string? messages, string? lang, DeviceLanguage expected) =>
-        Assert.Equal(expected, DeviceLanguages.Read(name => name switch { "LC_ALL" => all, "LC_MESSAGES" => messages, _ => lang }));
+    public void The_first_language_setting_of_the_device_decides(string? lcAll, string? messages, string? lang, DeviceLanguage expected) =>
+        Assert.Equal(expected, DeviceLanguages.Read(name => name switch { "LC_ALL" => lcAll, "LC_MESSAGES" => messages, _ => lang }));
 
     [Theory]
     [InlineData("Catalan", DeviceLanguage.Catalan, "Cancelar")]
     [InlineData("Polish", DeviceLanguage.Polish, "Cancel")]
     [InlineData("Russian", DeviceLanguage.Russian, "Отмена")]
-    public void The_chosen_language_comes_back_at_the_next_start(string stored, DeviceLanguage language, string cancel)
+    public void The_stored_language_is_used_again_at_the_next_start(string storedLanguage, DeviceLanguage language, string cancel)
     {
-        Preferences.SetText("Language", stored);
+        Preferences.SetText("Language", storedLanguage);
         Localisation.Start();
         Assert.Equal(language, Localisation.currentLanguage);
         Assert.Equal(cancel, Localisation.Localise(Texts.Cancel));
@@ -30,35 +30,35 @@ public class LocalisationTests : TestRun
     [Theory]
     [InlineData("Klingon")]
     [InlineData("77")]
-    public void An_unreadable_choice_does_not_stop_the_start(string stored)
+    public void An_unknown_stored_language_does_not_prevent_the_start(string storedLanguage)
     {
-        Preferences.SetText("Language", stored);
+        Preferences.SetText("Language", storedLanguage);
         Localisation.Start();
         Assert.True(Localisation.HasID(Texts.Cancel));
-        Assert.DoesNotContain(Lines, line => line.Level >= LogLevel.Error);
+        Assert.DoesNotContain(LogLines, line => line.Level >= LogLevel.Error);
     }
 
     [Fact]
-    public void Another_language_changes_a_live_screen_once()
+    public void Changing_the_language_updates_an_open_screen_once()
     {
-        var (label, changes) = (NewLabel(), 0);
+        var (label, changeCount) = (CreateLabel(), 0);
         void Refresh() => GameUtility.SetOptionalTextLocalise(label, Texts.Continue);
         Localisation.OnLanguageChange += Refresh;
-        Localisation.OnLanguageChange += () => changes++;
+        Localisation.OnLanguageChange += () => changeCount++;
         Refresh();
 
         Localisation.SetCurrentLanguage(DeviceLanguage.German, load: true);
         Localisation.SetCurrentLanguage(DeviceLanguage.German, load: true);
 
         Assert.Equal("Weiter", label.Text);
-        Assert.Equal(1, changes);
+        Assert.Equal(1, changeCount);
         Assert.Equal("German", Preferences.GetText("Language"));
     }
 
     [Fact]
-    public void What_is_missing_can_be_seen()
+    public void A_missing_text_is_shown_as_its_key()
     {
-        var label = NewLabel();
+        var label = CreateLabel();
         Localisation.Localise("KRD_Frontend_99999999", label);
         Assert.Equal("KRD_Frontend_99999999", label.Text);
         Localisation.Localise("", label);
@@ -72,7 +72,7 @@ public class LocalisationTests : TestRun
     }
 
     [Fact]
-    public void A_text_speaks_of_what_it_is_given_and_of_nothing_else()
+    public void A_text_only_uses_the_values_that_it_is_given()
     {
         Assert.Equal("Your team will race as Corvane from now on.", Localisation.Format(Texts.ChangeNameInfo, "Corvane"));
         Assert.DoesNotContain("Corvane", Localisation.Localise(Texts.ChangeNameInfo));
@@ -83,7 +83,7 @@ public class LocalisationTests : TestRun
         Assert.Equal("Brakes to level 5", Localisation.Localise(Texts.PartToLevel, part));
 
         // When the language changes, a label translates its text again with its own values, even if other texts were shown since.
-        var (label, place) = (NewLabel(), NewLabel());
+        var (label, place) = (CreateLabel(), CreateLabel());
         label.SetLocalisedText(Texts.PartToLevel, part);
         place.SetLocalisedText(Texts.PositionOrAbove, new StringVariableParser { ordinalNumberString = "3." });
         Localisation.SetCurrentLanguage(DeviceLanguage.German, load: true);
@@ -93,7 +93,7 @@ public class LocalisationTests : TestRun
     [Theory]
     [InlineData(Person.Gender.Male, "Éliminé")]
     [InlineData(Person.Gender.Female, "Éliminée")]
-    public void A_sentence_agrees_with_its_driver(Person.Gender gender, string expected)
+    public void A_sentence_agrees_with_the_gender_of_its_driver(Person.Gender gender, string expected)
     {
         Localisation.SetCurrentLanguage(DeviceLanguage.French, load: true);
         var driver = new Person { mGender = gender };
@@ -101,7 +101,7 @@ public class LocalisationTests : TestRun
         Assert.Equal(expected, Localisation.Localise(Texts.Eliminated, new StringVariableParser { subject = driver }));
 
         // When the language changes, the label's text is still about the same driver.
-        var label = NewLabel();
+        var label = CreateLabel();
         label.SetLocalisedText(Texts.Eliminated, driver);
         Localisation.SetCurrentLanguage(DeviceLanguage.English, load: true);
         Localisation.SetCurrentLanguage(DeviceLanguage.French, load: true);
@@ -109,16 +109,16 @@ public class LocalisationTests : TestRun
     }
 
     [Fact]
-    public void A_sentence_without_its_driver_is_noticed_in_any_language()
+    public void A_gendered_sentence_without_a_driver_is_logged_in_any_language()
     {
         Localisation.Localise(Texts.Eliminated);
-        Assert.Contains(SpecialStringsGenderTable.SaidOfNobody + Texts.Eliminated, Lines.Select(line => line.Text));
+        Assert.Contains(SpecialStringsGenderTable.MissingPersonWarning + Texts.Eliminated, LogLines.Select(line => line.Text));
     }
 
     [Fact]
-    public void A_grade_agrees_with_what_it_is_said_of()
+    public void An_adjective_agrees_with_the_gender_of_its_noun()
     {
-        var label = NewLabel();
+        var label = CreateLabel();
         label.SetLocalisedText(Texts.High, Texts.ModePower);
         Localisation.SetCurrentLanguage(DeviceLanguage.French, load: true);
         Assert.Equal("Élevée", label.Text);
@@ -132,15 +132,15 @@ public class LocalisationTests : TestRun
     [Theory]
     [InlineData("Arrowden", "Plus rapide qu’Arrowden", "La semaine d’Arrowden")]
     [InlineData("Pelagos", "Plus rapide que Pelagos", "La semaine de Pelagos")]
-    public void French_names_are_joined_to_the_word_before(string name, string faster, string week)
+    public void French_words_are_shortened_before_names_that_begin_with_a_vowel(string name, string comparison, string week)
     {
         Localisation.SetCurrentLanguage(DeviceLanguage.French, load: true);
-        Assert.Equal(faster, Localisation.Format(Texts.NowAheadOf, name));
+        Assert.Equal(comparison, Localisation.Format(Texts.NowAheadOf, name));
         Assert.Equal(week, Localisation.Format(Texts.NewsWinner, name));
     }
 
     [Fact]
-    public void A_team_without_a_name_is_called_so_in_the_language_that_is_spoken()
+    public void A_team_without_a_name_gets_a_default_name_in_the_current_language()
     {
         var player = new MultiplayerData();
         player.SetPlayerName("");
@@ -149,7 +149,7 @@ public class LocalisationTests : TestRun
     }
 
     [Fact]
-    public void Sheets_hold_quotes_line_breaks_and_placeholders()
+    public void Text_sheets_can_contain_quotes_line_breaks_and_placeholders()
     {
         var sheet = new SheetReader("ID,English\n\n\"a\",\"He said \"\"box, box\"\"\nand came in\"\r\nb,x");
         Assert.Equal(["a", "He said \"box, box\"\nand came in"], sheet.ReadRecord()!);
@@ -190,7 +190,7 @@ public class LocalisationTests : TestRun
     [InlineData("Gearbox_Name", "Gearbox")]
     [InlineData("NextYear", "2027")]
     [InlineData("LapsRemaining", "7")]
-    public void Texts_ask_the_running_game(string path, string expected)
+    public void Placeholders_are_filled_with_values_from_the_running_game(string path, string expected)
     {
         var text = new System.Text.StringBuilder();
         LocalisationUtility.GetData(path, text, new()
@@ -203,16 +203,16 @@ public class LocalisationTests : TestRun
 
     private sealed class Driver : Person
     {
-        public override object? GetTeam() => Services.Current.Narrative.Team;
+        public override object? GetTeam() => Services.Current.TextValues.Team;
     }
 
     [Fact]
-    public void An_ordinal_is_used_up_by_one_placeholder()
+    public void An_ordinal_number_is_used_by_only_one_placeholder()
     {
-        var (text, about) = (new System.Text.StringBuilder(), new StringVariableParser { ordinalNumberString = "3rd", intValue1 = 5 });
-        LocalisationUtility.GetData("Number", text, about);
-        LocalisationUtility.GetData("Number", text, about);
-        LocalisationUtility.GetData("Flag_Name", text, about);
+        var (text, values) = (new System.Text.StringBuilder(), new StringVariableParser { ordinalNumberString = "3rd", intValue1 = 5 });
+        LocalisationUtility.GetData("Number", text, values);
+        LocalisationUtility.GetData("Number", text, values);
+        LocalisationUtility.GetData("Flag_Name", text, values);
         Assert.Equal("3rd5", text.ToString());
     }
 
@@ -226,14 +226,14 @@ public class LocalisationTests : TestRun
     [InlineData("CurrentCircuit_Enum != 'Monday'", true)]
     [InlineData("Subject == Subject2", false)]
     [InlineData("Subject != \"Anybody\"", true)]
-    public void Conditions_are_computed_from_the_running_game(string condition, bool expected)
+    public void Conditions_are_evaluated_with_values_from_the_running_game(string condition, bool expected)
     {
         System.Globalization.CultureInfo.CurrentCulture = new("de-DE");
         Assert.Equal(expected, new CriteriaManager().Evaluate(condition));
     }
 
     [Fact]
-    public void A_condition_says_what_it_compares()
+    public void A_condition_is_split_into_its_comparisons()
     {
         var statements = new LogicExpressionData("(Tier+Number3)>4 && (3 <= Tier || Tier != 5)").logicStatements;
         Assert.Equal(["(Tier+Number3)>4", "3 <= Tier", "Tier != 5"], statements.Select(statement => statement.expression));
@@ -247,11 +247,11 @@ public class LocalisationTests : TestRun
     [InlineData("Flag == 2")]
     [InlineData("1 == 1")]
     [InlineData("(Tier == 1")]
-    public void Broken_conditions_are_reported_once_and_refused(string condition)
+    public void Invalid_conditions_are_rejected(string condition)
     {
         Assert.False(CriteriaExpressionDatabase.HasDataForExpression(condition));
         Assert.Throws<KeyNotFoundException>(() => new CriteriaManager().Evaluate(condition));
-        Assert.DoesNotContain(Lines, line => line.Level >= LogLevel.Error);
+        Assert.DoesNotContain(LogLines, line => line.Level >= LogLevel.Error);
     }
 
     [Theory]
@@ -259,9 +259,9 @@ public class LocalisationTests : TestRun
     [InlineData("#0Place", 0, "Place")]
     [InlineData("#12Place", 11, "Place")]
     [InlineData("#Place", 0, "#Place")]
-    public void Places_are_counted_from_one(string target, int index, string rest)
+    public void Numbers_in_placeholders_start_from_one(string target, int index, string expectedName)
     {
-        LocalisationUtility.GetHashSplitVariables(target, out var found, out var left);
-        Assert.Equal((index, rest), (found, left));
+        LocalisationUtility.GetHashSplitVariables(target, out var foundIndex, out var left);
+        Assert.Equal((index, expectedName), (foundIndex, left));
     }
 }

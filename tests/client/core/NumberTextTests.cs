@@ -20,20 +20,20 @@ public class NumberTextTests : TestRun
     [InlineData(1234567, 1, "1,234,567")]
     [InlineData(int.MinValue, 1, "-2,147,483,648")]
     [InlineData(long.MinValue, 1, "-9,223,372,036,854,775,808")]
-    public void Digits_stand_in_groups(long value, int digits, string expected) =>
+    public void Digits_are_grouped_in_thousands(long value, int digits, string expected) =>
         Assert.Equal(expected, Text(text => GameUtility.Append(text, value, digits)));
 
     [Theory]
     [InlineData(DeviceLanguage.English, "16,014,000", "1.5M", "4.0 s")]
     [InlineData(DeviceLanguage.German, "16.014.000", "1,5M", "4,0 s")]
     [InlineData(DeviceLanguage.Russian, "16\u00A0014\u00A0000", "1,5M", "4,0 с")]
-    public void Numbers_are_written_as_their_readers_do(DeviceLanguage language, string whole, string money, string seconds)
+    public void Numbers_are_formatted_as_usual_in_the_current_language(DeviceLanguage language, string whole, string money, string seconds)
     {
         Localisation.SetCurrentLanguage(language, load: true);
         Assert.Equal(whole, Text(text => GameUtility.Append(text, 16_014_000)));
         Assert.Equal(whole, $"{16_014_000:N0}");
         Assert.Equal(money, Text(text => GameUtility.AppendMoney(text, 1500)));
-        Assert.Equal(seconds, GameUtility.SecondsText(4));
+        Assert.Equal(seconds, GameUtility.FormatSeconds(4));
 
         // Lap times have the same format in all languages.
         Assert.Equal("1:23.456", GameUtility.GetLapTimeText(83.456f));
@@ -43,8 +43,8 @@ public class NumberTextTests : TestRun
     [InlineData(5.44f, 6.34f, -.9f)]
     [InlineData(5.25f, 5.65f, -.4f)]
     [InlineData(5.6499996f, 5.3f, .4f)]
-    public void A_gain_is_the_difference_of_the_times_beside_it(float after, float before, float gain) =>
-        Assert.Equal(gain, GameUtility.WrittenGain(after, before));
+    public void The_gain_shown_is_the_difference_of_the_two_times_shown(float newTime, float oldTime, float gain) =>
+        Assert.Equal(gain, GameUtility.GetDisplayedDifference(newTime, oldTime));
 
     [Theory]
     [InlineData(0, "0")]
@@ -54,7 +54,7 @@ public class NumberTextTests : TestRun
     [InlineData(-1500, "-1.5M")]
     [InlineData(1234567, "1.235B")]
     [InlineData(int.MaxValue, "2.147T")]
-    public void Money_is_counted_in_thousands(int value, string expected) =>
+    public void Money_is_shown_in_thousands(int value, string expected) =>
         Assert.Equal(expected, Text(text => GameUtility.AppendMoney(text, value)));
 
     [Theory]
@@ -72,7 +72,7 @@ public class NumberTextTests : TestRun
     [InlineData("+0,00", 1, 5, false, "+1,05")]
     [InlineData("0.000", 12, 5, true, "12.005")]
     [InlineData("", 1, 2, true, "")]
-    public void Templates_are_filled_run_by_run(string template, int first, int last, bool milliseconds, string expected) =>
+    public void Numbers_replace_the_digits_of_a_template(string template, int first, int last, bool milliseconds, string expected) =>
         Assert.Equal(expected, Text(text => GameUtility.Format(text, template, first, last, milliseconds)));
 
     [Theory]
@@ -80,8 +80,8 @@ public class NumberTextTests : TestRun
     [InlineData(0.1234f, 2, false, true, "12.30%")]
     [InlineData(-0.05f, 0, true, false, "-5%")]
     [InlineData(0, 0, true, false, "+0%")]
-    public void Shares_are_percentages(float share, float places, bool sign, bool force, string expected) =>
-        Assert.Equal(expected, GameUtility.FormatForPercentage(share, places, sign, force));
+    public void Fractions_are_shown_as_percentages(float share, float places, bool hasSign, bool force, string expected) =>
+        Assert.Equal(expected, GameUtility.FormatForPercentage(share, places, hasSign, force));
 
     [Theory]
     [InlineData(59.9996f, false, "59.999")]
@@ -102,7 +102,7 @@ public class NumberTextTests : TestRun
     [InlineData(-0.000001f, false, "+0.000")]
     [InlineData(12.5f, true, "+12.5")]
     [InlineData(-.06f, true, "-0.0")]
-    public void Gaps_carry_a_sign(float seconds, bool trimmed, string expected) => Assert.Equal(expected, GameUtility.GetGapTimeText(seconds, trimmed));
+    public void Time_gaps_have_a_sign(float seconds, bool isShortened, string expected) => Assert.Equal(expected, GameUtility.GetGapTimeText(seconds, isShortened));
 
     [Theory]
     [InlineData(125, "2:05")]
@@ -125,13 +125,13 @@ public class NumberTextTests : TestRun
     [InlineData(6.6 * 24, "7 days")]
     [InlineData(7 * 24, "1 week")]
     [InlineData(18 * 24, "3 weeks")]
-    public void Long_waits_are_rounded(double hours, string expected) =>
+    public void Long_waiting_times_are_rounded(double hours, string expected) =>
         Assert.Equal(expected, GameUtility.FormatTimeSpanWeeks(TimeSpan.FromHours(hours)));
 
     [Fact]
-    public void Positions_and_dates_are_words_of_the_language()
+    public void Places_and_dates_are_written_in_the_current_language()
     {
-        var label = NewLabel();
+        var label = CreateLabel();
         GameUtility.FormatForPositionOrAbove(3, label);
         Assert.Equal("3rd or above", label.Text);
         GameUtility.FormatForPositionOrAbove(0, label);
@@ -157,9 +157,9 @@ public class NumberTextTests : TestRun
     }
 
     [Fact]
-    public void Labels_take_icons_signs_and_numbers()
+    public void Labels_can_show_icons_signs_and_numbers()
     {
-        var label = NewLabel();
+        var label = CreateLabel();
         GameUtility.SetOptionalTextIntValueWithSign(label, 0, signOnZero: true);
         Assert.Equal("+0", label.Text);
         GameUtility.SetOptionalTextIntValueWithSign(label, 2, UIConstants.CASH_ICON, mode: GameUtility.NumberMode.Money);

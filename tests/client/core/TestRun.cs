@@ -8,17 +8,17 @@ public class TestRun : IDisposable
 {
     protected readonly World World = new(new() { ContentFolder = ContentFolder.Root });
     protected readonly GameClock Clock = new();
-    protected readonly List<LogLine> Lines = [];
+    protected readonly List<LogLine> LogLines = [];
 
     public TestRun()
     {
         Clock.Hold(new DateTimeOffset(2026, 3, 5, 14, 7, 0, TimeSpan.Zero));
         Services.Current = new Services(Clock, seed: 7);
-        Log.Received += Lines.Add;
+        Log.Received += LogLines.Add;
         Localisation.LoadData();
     }
 
-    protected static Label NewLabel() => new Node("Label").Add<Label>();
+    protected static Label CreateLabel() => new Node("Label").Add<Label>();
 
     public virtual void Dispose()
     {

@@ -12,32 +12,32 @@ public partial class TextSheetTests : TestRun
     [GeneratedRegex(@"KRD_[A-Za-z]+_\d{8}")]
     private static partial Regex Key();
 
-    private static void NoFaults(IEnumerable<string> faults)
+    private static void AssertNoFaults(IEnumerable<string> faults)
     {
-        var all = string.Join('\n', faults);
-        if (all.Length > 0) Assert.Fail(all);
+        var faultList = string.Join('\n', faults);
+        if (faultList.Length > 0) Assert.Fail(faultList);
     }
 
     [Fact]
-    public void Every_key_in_code_and_content_has_a_text()
+    public void Every_text_key_in_code_and_content_has_a_text()
     {
         Assert.Empty(Sheets.Faults);
-        var known = Sheets.Rows.Select(row => row.Id).ToHashSet();
+        var knownKeys = Sheets.Rows.Select(row => row.Id).ToHashSet();
         var root = Path.GetDirectoryName(ContentFolder.Root)!;
         var files = new[] { "client", "shared", "backend", "content" }
             .SelectMany(folder => Directory.EnumerateFiles(Path.Combine(root, folder), "*", SearchOption.AllDirectories))
             .Where(file => Path.GetExtension(file) is ".cs" or ".json" || file.EndsWith("Cases.csv", StringComparison.Ordinal));
 
-        NoFaults(
+        AssertNoFaults(
             from file in files
             from line in File.ReadLines(file).Index()
             from Match key in Key().Matches(line.Item)
-            where !known.Contains(key.Value)
+            where !knownKeys.Contains(key.Value)
             select $"{file}({line.Index + 1}): {key.Value} has no text");
     }
 
     [Fact]
-    public void Placeholders_are_known() => Assert.All(
+    public void Every_placeholder_in_a_text_is_known() => Assert.All(
         Sheets.Rows.SelectMany(row => SheetText.Prepare(row.Id, row.Texts[0]).text).SelectMany(variant => variant.spStrings),
         placeholder => SpecialStringsDatabase.GetEntry(placeholder.spString));
 
@@ -50,7 +50,7 @@ public partial class TextSheetTests : TestRun
     [InlineData(",", ";", "(1): error TEXT1: The columns must be ID, Name, English")]
     [InlineData("’", "â€™", "(1): error TEXT4: Letters were lost")]
     [InlineData("é", "\uFFFD", "(1): error TEXT4: Letters were lost")]
-    public void What_a_slip_or_a_spreadsheet_breaks_is_named(string written, string slip, string told)
+    public void Damaged_text_sheets_are_reported_with_the_reason(string originalText, string damagedText, string expectedFault)
     {
         const string sheet = """
             ID,Name,English,French,Italian,German,Spanish,Brasilian,Russian
@@ -62,41 +62,41 @@ public partial class TextSheetTests : TestRun
         var file = Path.Combine(folder.FullName, "Laps.csv");
         File.WriteAllText(file, sheet);
         var whole = TextSheets.Read(folder.FullName);
-        File.WriteAllText(file, sheet.Replace(written, slip));
-        var broken = TextSheets.Read(folder.FullName);
+        File.WriteAllText(file, sheet.Replace(originalText, damagedText));
+        var damagedSheets = TextSheets.Read(folder.FullName);
         folder.Delete(recursive: true);
 
         Assert.Empty(whole.Faults);
-        Assert.Contains(told, Assert.Single(broken.Faults));
+        Assert.Contains(expectedFault, Assert.Single(damagedSheets.Faults));
     }
 
     /// <summary>Layouts have room for texts that are 60 per cent and 56 pixels wider than the English ones.</summary>
     [Fact]
-    public void Translations_fit_where_English_does()
+    public void Translations_are_not_much_wider_than_the_English_texts()
     {
         var label = new TextStyle(20, 22, 700, 75);
-        float Width(string text) => Fonts.Measure(Regex.Replace(text, "<[^>]*>", ""), label);
+        float Width(string text) => Fonts.MeasureWidth(Regex.Replace(text, "<[^>]*>", ""), label);
 
-        NoFaults(
+        AssertNoFaults(
             from row in Sheets.Rows
             let limit = Width(row.Texts[0]) * 1.6f + 56
             from language in Enumerable.Range(1, TextSheets.Languages.Length - 1)
             from variant in SheetText.Prepare(row.Id, row.Texts[language]).text
             let width = Width(variant.text)
             where width > limit
-            select $"{row.Place}: {row.Id} in {TextSheets.Languages[language]} is {width:0} wide, {limit:0} fit: {variant.text}");
+            select $"{row.Location}: {row.Id} in {TextSheets.Languages[language]} is {width:0} wide, {limit:0} fit: {variant.text}");
     }
 
     [Fact]
-    public void Every_circuit_has_a_gender_in_every_language()
+    public void Every_circuit_name_has_a_grammatical_gender_in_every_language()
     {
         foreach (var language in Localisation.supportedLanguages)
         {
             Localisation.SetCurrentLanguage(language, load: true);
-            NoFaults(
+            AssertNoFaults(
                 from circuit in Sheets.Rows
                 where circuit.Id.StartsWith("KRD_Circuits_100001", StringComparison.Ordinal) && Localisation.genderTable.GetGender(circuit.Id) is not ("M" or "F")
-                select $"{circuit.Place}: {circuit.Name} has no gender in {language}");
+                select $"{circuit.Location}: {circuit.Name} has no gender in {language}");
         }
     }
 }

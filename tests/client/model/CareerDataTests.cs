@@ -6,24 +6,24 @@ namespace Tests;
 /// <summary>The player's career data as the game reads it, from a real account.</summary>
 public class CareerDataTests : TestRun
 {
-    private readonly SampleGame _sample;
+    private readonly SampleGame _sampleGame;
 
-    public CareerDataTests() => _sample = new();
+    public CareerDataTests() => _sampleGame = new();
     private static Game Game => global::Game.instance;
 
     public override void Dispose()
     {
-        _sample.Dispose();
+        _sampleGame.Dispose();
         base.Dispose();
     }
 
     /// <summary>Calls a server function and returns its reply.</summary>
     private T CallBackend<T>(Func<IServerFunctions, T> function) where T : class
     {
-        T? answer = null;
-        BackendCalls.Send(function, reply => answer = reply);
-        _sample.Answer();
-        return answer ?? throw new InvalidOperationException("There was no answer.");
+        T? result = null;
+        BackendCalls.Send(function, reply => result = reply);
+        _sampleGame.ProcessCalls();
+        return result ?? throw new InvalidOperationException("There was no answer.");
     }
 
     [Fact]
@@ -38,7 +38,7 @@ public class CareerDataTests : TestRun
     }
 
     [Fact]
-    public void A_catalogue_may_use_short_names()
+    public void The_shop_catalogue_may_use_abbreviated_field_names()
     {
         var item = JsonHelper.FromJson<StoreItemDetails>("""{"S":9,"SP":2,"SET":86400000,"B":{"I":[{"I":"DC18"}]}}""");
         Assert.Equal((GameEnums.StoreSections.PromotionDeals, GameEnums.StorePlatform.Android, new DateTime(1970, 1, 2)), (item.SS, item.Platform, item.SaleEndTime));
@@ -46,40 +46,40 @@ public class CareerDataTests : TestRun
     }
 
     [Fact]
-    public void What_a_new_team_looks_like_stands_in_the_catalogues()
+    public void A_new_team_owns_the_cosmetics_that_it_uses()
     {
-        var looks = new PlayerProfileManager();
-        looks.OnStart();
+        var profileManager = new PlayerProfileManager();
+        profileManager.OnStart();
         Assert.Equal(4, Game.userDataManager.playerSelectedCosmetics.Count);
         foreach (var (name, id) in Game.userDataManager.playerSelectedCosmetics)
         {
             var type = Enum.Parse<CosmeticType>(name);
             Assert.True(Game.userDataManager.IsCosmeticOwned(type, id));
-            Assert.NotEqual("", looks.GetDataForItem(type, id));
+            Assert.NotEqual("", profileManager.GetDataForItem(type, id));
         }
     }
 
     [Fact]
-    public void What_a_screen_shows_of_a_team_is_what_the_backend_races_with()
+    public void A_teams_stats_on_screen_are_the_ones_that_the_backend_uses_in_races()
     {
         var (team, cards) = (Game.player.team, Game.inventoryManager);
-        var chance = new Random(3);
+        var random = new Random(3);
         for (var deck = 0; deck < 8; deck++)
         {
-            var drivers = cards.Drivers.OrderBy(_ => chance.Next()).Take(2).ToList();
+            var drivers = cards.Drivers.OrderBy(_ => random.Next()).Take(2).ToList();
             for (var car = 0; car < 2; car++)
             {
                 team.GetCar(car).SetDriver(drivers[car]);
-                team.GetCar(car).SetStrategy(cards.Strategies[chance.Next(cards.Strategies.Count)]);
-                team.GetCar(car).engine = cards.Engines[chance.Next(cards.Engines.Count)];
+                team.GetCar(car).SetStrategy(cards.Strategies[random.Next(cards.Strategies.Count)]);
+                team.GetCar(car).engine = cards.Engines[random.Next(cards.Engines.Count)];
             }
             // Drivers only get into the stored team with a contract, so they are put there directly.
-            _sample.Arrange(call =>
+            _sampleGame.ChangeAccount(call =>
             {
                 for (var car = 0; car < 2; car++) call.Deck.Drivers[car].ItemId = drivers[car].itemId;
             });
             team.SubmitTeamToPlayfab(false);
-            _sample.Answer();
+            _sampleGame.ProcessCalls();
             CompareWithBackend(team);
         }
     }
@@ -103,24 +103,24 @@ public class CareerDataTests : TestRun
     }
 
     [Fact]
-    public void A_rating_ends_at_100()
+    public void A_rating_never_exceeds_100()
     {
         var best = Game.player.team.driver1!;
         best.UpdateStats([.. best.data.Stats.Select(stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat)]);
         best.UpdateTemporaryTraits([new() { ID = Career.TraitIds.GetTraitIDFromDesignString("DS19") }]);
-        Assert.Equal((100, 100), (best.GetOverallStat(), best.GetOwnOverall()));
+        Assert.Equal((100, 100), (best.GetOverallStat(), best.GetOverallWithoutTeam()));
     }
 
     [Fact]
-    public void Another_language_is_kept_with_the_account()
+    public void The_chosen_language_is_stored_with_the_account()
     {
         Localisation.SetCurrentLanguage(DeviceLanguage.German, load: false);
-        _sample.Answer();
-        _sample.Arrange(call => Assert.Equal("German", call.Player.Get("$language", () => "")));
+        _sampleGame.ProcessCalls();
+        _sampleGame.ChangeAccount(call => Assert.Equal("German", call.Player.Get("$language", () => "")));
     }
 
     [Fact]
-    public void A_changed_deck_is_there_again_after_a_new_login()
+    public void A_changed_team_is_loaded_again_after_a_new_login()
     {
         var team = Game.player.team;
         var (first, second) = (team.GetCar(0).strategy!, team.GetCar(1).strategy!);
@@ -128,18 +128,18 @@ public class CareerDataTests : TestRun
         team.GetCar(1).SetStrategy(first);
         team.SubmitTeamToPlayfab(false);
         Assert.True(team.isSubmittingTeam);
-        _sample.Answer();
+        _sampleGame.ProcessCalls();
         Assert.False(team.isSubmittingTeam);
         Assert.True(team.Q1 > 0 && team.Q2 > 0);
 
-        TeamSerialized? stored = null;
-        Game.userDataManager.RefreshPlayerDeck(false, deck => stored = deck);
-        _sample.Answer();
-        Assert.Equal([second.itemId, first.itemId], stored!.Strategies.Select(card => card.ItemId));
+        TeamSerialized? storedTeam = null;
+        Game.userDataManager.RefreshPlayerDeck(false, deck => storedTeam = deck);
+        _sampleGame.ProcessCalls();
+        Assert.Equal([second.itemId, first.itemId], storedTeam!.Strategies.Select(card => card.ItemId));
     }
 
     [Fact]
-    public void Every_card_and_trait_of_the_game_has_its_record_and_its_texts()
+    public void Every_trait_of_a_card_exists_and_has_texts()
     {
         var manager = Game.traitManager;
         var cards = Game.titleDataManager.career.Cards;
@@ -157,14 +157,14 @@ public class CareerDataTests : TestRun
     [InlineData("MC4", TyreSet.Compound.Wet, false, true)]
     [InlineData("MC12", TyreSet.Compound.Soft, false, false)]
     [InlineData("MC12", TyreSet.Compound.Intermediate, true, false)]
-    public void A_tyre_is_marked_when_the_strategy_helps_it(string strategy, TyreSet.Compound compound, bool isQuicker, bool lasts)
+    public void A_tyre_is_marked_if_the_cars_strategy_improves_it(string strategy, TyreSet.Compound compound, bool isFaster, bool lastsLonger)
     {
         Game.player.team.GetCar(0).SetStrategy(new(strategy));
-        Assert.Equal((isQuicker, lasts), UITyreEntryFrontend.BonusOf(0, compound));
+        Assert.Equal((isFaster, lastsLonger), UITyreEntryFrontend.GetStrategyBonus(0, compound));
     }
 
     [Fact]
-    public void The_computer_teams_of_a_championship_keep_their_names_and_lie_in_its_range()
+    public void Computer_teams_keep_their_names_and_are_as_strong_as_their_championship()
     {
         var progress = Game.player.playerChampionshipData;
         var ids = Game.titleDataManager.GetBotIds(progress.currentSeriesID, progress.currentChampionship!.ID)!;
@@ -189,7 +189,7 @@ public class CareerDataTests : TestRun
     [InlineData(0, 0)]
     [InlineData(12, 1)]    // the daily reset at 2 a.m. has passed
     [InlineData(73, 3)]
-    public void The_number_of_the_day_counts_on_by_itself(int hours, int days)
+    public void The_day_number_advances_with_the_clock(int hours, int days)
     {
         var today = Game.titleDataManager.GetDailyIndex();
         Clock.Hold(Clock.GetUtcNow().AddHours(hours));
@@ -198,21 +198,21 @@ public class CareerDataTests : TestRun
     }
 
     [Fact]
-    public void A_configuration_without_a_balance_value_says_which_one_is_missing()
+    public void A_missing_balance_value_is_named_in_the_error()
     {
         var title = new TitleDataManager();
-        var numbers = VLTShared.Json.Read<Dictionary<string, int>>(Game.titleDataManager.GetCachedKey(TitleDataManager.BALANCE_DATA_TABLE));
-        numbers.Remove("NameChangeCost");
+        var balanceValues = VLTShared.Json.Read<Dictionary<string, int>>(Game.titleDataManager.GetCachedKey(TitleDataManager.BALANCE_DATA_TABLE));
+        balanceValues.Remove("NameChangeCost");
         title.LoadTitleData(new()
         {
-            [TitleDataManager.BALANCE_DATA_TABLE] = VLTShared.Json.Write(numbers),
+            [TitleDataManager.BALANCE_DATA_TABLE] = VLTShared.Json.Write(balanceValues),
             [TitleDataManager.BALANCE_DATA_ARRAY_TABLE] = Game.titleDataManager.GetCachedKey(TitleDataManager.BALANCE_DATA_ARRAY_TABLE),
         });
         Assert.EndsWith(": NameChangeCost", Assert.Throws<InvalidDataException>(title.ParseTitleData).Message);
     }
 
     [Fact]
-    public void Of_cards_that_are_there_twice_one_stays_and_never_the_one_in_talks()
+    public void Of_duplicate_driver_cards_the_one_with_a_running_negotiation_is_kept()
     {
         var cards = Game.inventoryManager;
         var copies = new[] { ("a", "[70,1,2,1,0]"), ("b", "[]"), ("c", "[]") }.Select(copy => new ItemInstance
@@ -222,7 +222,7 @@ public class CareerDataTests : TestRun
         cards.LoadInventoryData([.. copies], []);
         cards.ParseInventoryData();
         cards.ValidatePlayerCards();
-        _sample.Answer();
+        _sampleGame.ProcessCalls();
         Assert.Equal(["a"], cards.Drivers.Where(card => card.itemId == "DC25").Select(card => card.itemInstanceId));
     }
 }

@@ -7,39 +7,39 @@ namespace Tests;
 public class AfterRaceTests
 {
     [Fact]
-    public void The_pages_after_a_race_add_up_to_what_the_player_gets()
+    public void The_rewards_shown_after_a_race_add_up_to_the_money_that_the_player_gets()
     {
         using var run = new RaceRun();
-        run.CareerRace();
+        run.StartCareerRace();
         var (money, contract) = (Money, RaceRun.Game.player.team.driver1!.contractRaceCount);
-        run.ToPodium();
+        run.RunToPodium();
         var podium = run.CurrentScreen<RacePodiumScreen>();
         Assert.NotEqual(podium.podiumArtParent.Active, podium.playerResultParent.Active);
         Assert.Equal(["1st", "2nd", "3rd"], podium.driverCards.Select(card => card.positionText.Text));
-        Assert.Contains(podium.Node.Below<Label>(alsoInactive: false), label => label.VisibleText.Contains(GameUtility.OrdinalString(RaceRun.View.PlayersCars().Min(car => car.Position))));
+        Assert.Contains(podium.Node.GetAllBelow<Label>(shouldIncludeInactive: false), label => label.VisibleText.Contains(GameUtility.OrdinalString(RaceRun.View.PlayersCars().Min(car => car.Position))));
         var result = RaceRun.Session.eventResultsManager;
         Assert.All(result.teamResults, team => Assert.Equal(result.driverResults.Where(car => car.teamFrontend == team.team).Sum(car => car.racePoints), team.points));
         Assert.Equal(20, result.GetQualifyingResults().Select(place => place!.driver!.name).Distinct().Count());
 
         var rewards = run.Continue<PostRaceRewardsScreen>();
-        run.RunUntil(() => PostRaceRewards.GetPostRaceRewards()!.RewardsDelta.MN is { } won && Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == won);
-        var ledger = rewards.prizeMoneyWidget;
-        var total = Amount(ledger.totalEarningsLabel);
-        Assert.Equal(total, Amount(ledger.racePositionRewardLabel) + Amount(ledger.bonusRewardLabel) + Amount(ledger.payDriverLabel));
+        run.RunUntil(() => PostRaceRewards.GetPostRaceRewards()!.RewardsDelta.MN is { } wonMoney && Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == wonMoney);
+        var prizeWidget = rewards.prizeMoneyWidget;
+        var total = Amount(prizeWidget.totalEarningsLabel);
+        Assert.Equal(total, Amount(prizeWidget.racePositionRewardLabel) + Amount(prizeWidget.bonusRewardLabel) + Amount(prizeWidget.payDriverLabel));
 
         // The first press skips the page's animation, the second one leaves the page.
         var materials = run.Continue<PostRaceMaterialsScreen>();
         UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
         run.RunUntil(() => materials.materialsCanvasGroup.Interactable, 100);
         var results = run.Continue<PostRaceSessionScreen>();
-        run.RunUntil(() => results.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false).Count != 0);
-        var rows = results.Node.Below<UITyreHistoryEntry>(alsoInactive: false).ToList();
+        run.RunUntil(() => results.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false).Count != 0);
+        var rows = results.Node.GetAllBelow<UITyreHistoryEntry>(shouldIncludeInactive: false).ToList();
         Assert.Equal(20, rows.Count);
         foreach (var (row, car) in rows.Zip(RaceRun.Session.standings))
-            Assert.Equal(RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.lap, row.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false).Sum(stint => int.Parse(stint.laps.Text)));
+            Assert.Equal(RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.lap, row.Node.GetAllBelow<UITyreHistoryStrategyEntry>(shouldIncludeInactive: false).Sum(stint => int.Parse(stint.laps.Text)));
         // Two cars may have driven the same time. The first of them holds the fastest lap.
-        float Fastest(global::RacingVehicle car) => RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.GetFastestLapTime();
-        Assert.Equal(RaceRun.Session.standings.Min(Fastest), Fastest(RaceRun.Session.standings.Find(car => car.driver.name == results.driverName.Text)!), 0.001f);
+        float GetFastestLapTime(global::RacingVehicle car) => RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.id)!.timer.GetFastestLapTime();
+        Assert.Equal(RaceRun.Session.standings.Min(GetFastestLapTime), GetFastestLapTime(RaceRun.Session.standings.Find(car => car.driver.name == results.driverName.Text)!), 0.001f);
 
         run.Continue<LeaderboardScreen>();
         run.Continue<HomeScreen>();
@@ -48,14 +48,14 @@ public class AfterRaceTests
     }
 
     [Fact]
-    public void A_race_that_the_backend_did_not_hear_of_counts_after_the_next_start()
+    public void A_race_result_that_did_not_reach_the_backend_counts_after_a_restart()
     {
         using var run = new RaceRun();
-        run.CareerRace();
-        run.RunUntil(() => RaceRun.View.Lap == RaceRun.View.LapCount);
+        run.StartCareerRace();
+        run.RunUntil(() => RaceRun.View.LeaderLap == RaceRun.View.LapCount);
         var (money, backend) = (Money, Services.Current.Backend!);
         Services.Current.Backend = new RequestLosingBackend(backend);
-        run.ToPodium();
+        run.RunToPodium();
         run.Restart();
 
         run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
@@ -64,7 +64,7 @@ public class AfterRaceTests
         Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
         // The game shows a message about the race, then its rewards, and returns to the home screen.
-        run.Notice().OnContinueButton();
+        run.WaitForMessage().OnContinueButton();
         var rewards = run.CurrentScreen<PostRaceRewardsScreen>();
         run.RunUntil(() => Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == reward.RewardsDelta.MN, 600);
         Assert.Equal(reward.D1P <= reward.SponsorTarget || reward.D2P <= reward.SponsorTarget, Amount(rewards.prizeMoneyWidget.bonusRewardLabel) > 0);
@@ -82,31 +82,31 @@ public class AfterRaceTests
     public void A_result_that_could_not_be_saved_is_sent_again_while_the_player_waits()
     {
         using var run = new RaceRun();
-        run.CareerRace();
+        run.StartCareerRace();
         var backend = new FullBackend(Services.Current.Backend!);
         Services.Current.Backend = backend;
-        run.ToPodium();
+        run.RunToPodium();
         run.RunUntil(() => backend.HasRefused);
         run.Continue<PostRaceRewardsScreen>();
     }
 
     [Fact]
-    public void A_result_that_was_closed_unread_is_told_by_the_next_start_and_counts_once()
+    public void An_unread_race_result_is_shown_at_the_next_start_and_counts_only_once()
     {
         using var run = new RaceRun();
-        run.CareerRace();
+        run.StartCareerRace();
         var money = Money;
-        run.ToPodium();
+        run.RunToPodium();
         run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
         var reward = PostRaceRewards.GetPostRaceRewards()!;
         money += reward.RewardsDelta.MN!.Value;
         run.Restart();
 
-        var notice = run.Notice();
-        var told = string.Join(' ', notice.Node.Below<Label>(alsoInactive: false).Select(label => label.VisibleText));
-        foreach (var part in new[] { GameUtility.OrdinalString(reward.D1P), GameUtility.OrdinalString(reward.D2P), "xp", $"+{reward.RewardsDelta.MN}K" }) Assert.Contains(part, told);
-        Assert.All(reward.DC!.Delta.Index().Where(won => won.Item > 0), won => Assert.Contains($"{DevelopmentItem.DevIcon[won.Index]} +", notice.text.Text));
-        notice.OnContinueButton();
+        var messageDialog = run.WaitForMessage();
+        var shownText = string.Join(' ', messageDialog.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText));
+        foreach (var part in new[] { GameUtility.OrdinalString(reward.D1P), GameUtility.OrdinalString(reward.D2P), "xp", $"+{reward.RewardsDelta.MN}K" }) Assert.Contains(part, shownText);
+        Assert.All(reward.DC!.Delta.Index().Where(material => material.Item > 0), material => Assert.Contains($"{DevelopmentItem.DevIcon[material.Index]} +", messageDialog.text.Text));
+        messageDialog.OnContinueButton();
         run.CurrentScreen<HomeScreen>();
         Assert.Equal(money, Money);
         run.Close();
@@ -115,20 +115,20 @@ public class AfterRaceTests
     }
 
     [Fact]
-    public void Whoever_missed_the_end_of_a_race_with_friends_is_told_his_places_and_his_sponsor_has_seen_it()
+    public void A_player_who_missed_the_end_of_a_race_with_friends_is_told_his_places_and_the_race_counts_for_his_sponsor()
     {
         using var run = new RaceRun(isSeasoned: true);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
             (call.Sponsor.state, call.Sponsor.raceComplete) = (SponsorState.InProgress, false);
-            Backend.PostRaceFunctions.Accept(call, new() { Mode = VLTShared.GameModes.PlayWithFriends }, new() { D1Pos = 3, D2Pos = 12 });
+            Backend.PostRaceFunctions.StoreOutcome(call, new() { Mode = VLTShared.GameModes.PlayWithFriends }, new() { D1Pos = 3, D2Pos = 12 });
         });
         run.Restart();
-        var notice = run.Notice();
-        var told = string.Join(' ', notice.Node.Below<Label>(alsoInactive: false).Select(label => label.VisibleText));
-        Assert.Contains("3rd", told);
-        Assert.Contains("12th", told);
-        notice.OnContinueButton();
+        var messageDialog = run.WaitForMessage();
+        var shownText = string.Join(' ', messageDialog.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText));
+        Assert.Contains("3rd", shownText);
+        Assert.Contains("12th", shownText);
+        messageDialog.OnContinueButton();
         run.CurrentScreen<HomeScreen>();
         Assert.Null(PostRaceRewards.GetPostRaceRewards());
         Assert.True(RaceRun.Game.userDataManager.sponsorData.raceComplete);

@@ -10,69 +10,69 @@ namespace Tests;
 /// </summary>
 public sealed class CrashRecoveryTests : IDisposable
 {
-    private const float Frame = 1 / 30f;
+    private const float FrameSeconds = 1 / 30f;
 
     /// <summary>What the player was doing when the game or the service was killed.</summary>
     public enum Activity { Queueing, Loading, ChoosingTyres, Racing }
 
     private readonly string _folder = Directory.CreateTempSubdirectory("undercut-comeback-").FullName;
-    private readonly List<string> _notes = [];
+    private readonly List<string> _log = [];
     private readonly Engine.World _world = new(new() { ContentFolder = ContentFolder.Root });
     private readonly GameClock _clock = new();
     private readonly GameServer _backend;
     private readonly BackendService _service;
-    private MatchServer.MatchServer? _matches;
+    private MatchServer.MatchServer? _matchServer;
 
     public CrashRecoveryTests()
     {
         _clock.Hold(_clock.GetUtcNow());
-        _backend = new(new(Path.Combine(_folder, "service")) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Log = _notes.Add });
-        _service = new(_backend, new ServiceOptions { FoundsSeasonedTeams = true });
-        _matches = StartMatches();
+        _backend = new(new(Path.Combine(_folder, "service")) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Log = _log.Add });
+        _service = new(_backend, new ServiceOptions { CanSkipFirstSeries = true });
+        _matchServer = StartMatchServer();
         // Another player is online, so the queue waits for him.
         string? ticket = null;
-        _backend.Handle(new LoginRequest("somebody-else"), ref ticket);
+        _backend.HandleRequest(new LoginRequest("somebody-else"), ref ticket);
     }
 
-    private MatchServer.MatchServer StartMatches() => EmbeddedMatchServer.StartHere(address => new(address, _backend.Matches, _backend.Clock)
+    private MatchServer.MatchServer StartMatchServer() => EmbeddedMatchServer.StartOnThisMachine(address => new(address, _backend.Matches, _backend.Clock)
     {
-        IsStepped = true, Laps = 12, Times = new() { Setup = 10, Grid = 3 }, Log = _notes.Add,
+        IsStepped = true, LapCount = 12, Times = new() { Setup = 10, Grid = 3 }, Log = _log.Add,
     });
 
-    private GameRun Start() => new(new() { Profile = Path.Combine(_folder, "game"), Backend = _service.Address, Language = "English", IsSeasoned = true });
+    private GameRun Start() => new(new() { Profile = Path.Combine(_folder, "game"), BackendAddress = _service.Address, Language = "English", HasExperiencedTeam = true });
 
     private void RunUntil(GameRun game, Func<bool> condition)
     {
         for (var frame = 0; !condition(); frame++)
         {
-            Assert.True(frame < 12_000, $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', _notes)}");
+            Assert.True(frame < 12_000, $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', _log)}");
             game.World.RunFrames(1);
-            _matches?.Step(Frame);
-            _clock.Move(TimeSpan.FromSeconds(Frame));
+            _matchServer?.Step(FrameSeconds);
+            _clock.Move(TimeSpan.FromSeconds(FrameSeconds));
         }
     }
 
-    private static bool IsHome() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
-    private static bool IsIn(EGameState state) => global::Game.IsActive() && global::Game.instance.stateManager.IsInState(state);
+    private static bool IsOnHomeScreen() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
+    private static bool IsInState(EGameState state) => global::Game.IsActive() && global::Game.instance.stateManager.IsInState(state);
 
-    private static bool Is(Activity moment) => moment switch
+    private static bool Is(Activity activity) => activity switch
     {
         Activity.Queueing => MultiplayerClient.instance.managers.queueManager.status == MPManagerQueueStatus.inQueue,
-        Activity.Loading => MultiplayerClient.instance.managers.queueManager.status == MPManagerQueueStatus.inMatch || IsIn(EGameState.MultiplayerResources),
-        Activity.ChoosingTyres => IsIn(EGameState.MultiplayerSetupState),
-        _ => IsIn(EGameState.MultiplayerRaceState) && RaceRun.Session.standings.Exists(car => car.speed > 0),
+        Activity.Loading => MultiplayerClient.instance.managers.queueManager.status == MPManagerQueueStatus.inMatch || IsInState(EGameState.MultiplayerResources),
+        Activity.ChoosingTyres => IsInState(EGameState.MultiplayerSetupState),
+        _ => IsInState(EGameState.MultiplayerRaceState) && RaceRun.Session.standings.Exists(car => car.speed > 0),
     };
 
-    private void Enter(GameRun game, Activity moment)
+    private void EnterRace(GameRun game, Activity activity)
     {
-        RunUntil(game, IsHome);
+        RunUntil(game, IsOnHomeScreen);
         var paid = false;
         MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
         global::Game.instance.raceQueueManager.PayForRace(GameModes.Exhibition, () => paid = true);
         RunUntil(game, () => paid);
         global::Game.instance.player.playerChampionshipData.GoRacing();
         global::Game.instance.raceQueueManager.GoToRace();
-        RunUntil(game, () => Is(moment));
+        RunUntil(game, () => Is(activity));
     }
 
     [Theory]
@@ -80,43 +80,43 @@ public sealed class CrashRecoveryTests : IDisposable
     [InlineData(Activity.Loading)]
     [InlineData(Activity.ChoosingTyres)]
     [InlineData(Activity.Racing)]
-    public void A_game_that_was_killed_is_back_where_it_was(Activity moment)
+    public void After_a_crash_of_the_game_the_player_is_back_where_he_was(Activity activity)
     {
-        using (var game = Start()) Enter(game, moment);
+        using (var game = Start()) EnterRace(game, activity);
         using (var game = Start())
-            if (moment == Activity.Queueing)
+            if (activity == Activity.Queueing)
             {
                 // The race doesn't begin without the player, and his entry fee is refunded.
-                RunUntil(game, IsHome);
+                RunUntil(game, IsOnHomeScreen);
                 RunUntil(game, () => UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any());
-                Assert.Empty(_matches!.Hub.Matches);
+                Assert.Empty(_matchServer!.Hub.Matches);
             }
             else
             {
                 RunUntil(game, () => Is(Activity.Racing));
-                Assert.Single(_matches!.Hub.Matches);
+                Assert.Single(_matchServer!.Hub.Matches);
                 // A player who gives up now is still told which fee he loses.
-                var menu = UIManager.instance.currentScreen!.Node.Below<SessionHUDOptionsMenu>(alsoInactive: true).Single();
+                var menu = UIManager.instance.currentScreen!.Node.GetAllBelow<SessionHUDOptionsMenu>(shouldIncludeInactive: true).Single();
                 menu.Show();
                 Assert.NotEqual(GameUtility.Cash(0), menu.entryFeeLabel.Text);
             }
-        Assert.Empty(_notes);
+        Assert.Empty(_log);
     }
 
     [Theory]
     [InlineData(Activity.Loading)]
     [InlineData(Activity.ChoosingTyres)]
-    public void A_line_that_breaks_before_the_start_leads_on_into_the_race(Activity moment)
+    public void A_connection_that_is_lost_before_the_start_does_not_keep_the_player_from_the_race(Activity activity)
     {
         using var game = Start();
-        Enter(game, moment);
-        var (silent, end) = (_matches, _clock.GetUtcNow().AddSeconds(16));
-        _matches = null;
+        EnterRace(game, activity);
+        var (silentServer, end) = (_matchServer, _clock.GetUtcNow().AddSeconds(16));
+        _matchServer = null;
         RunUntil(game, () => _clock.GetUtcNow() >= end);
-        _matches = silent;
-        var wasHome = false;
-        RunUntil(game, () => (wasHome |= IsHome()) || Is(Activity.Racing));
-        Assert.False(wasHome);
+        _matchServer = silentServer;
+        var wasOnHomeScreen = false;
+        RunUntil(game, () => (wasOnHomeScreen |= IsOnHomeScreen()) || Is(Activity.Racing));
+        Assert.False(wasOnHomeScreen);
     }
 
     [Theory]
@@ -124,27 +124,27 @@ public sealed class CrashRecoveryTests : IDisposable
     [InlineData(Activity.Loading)]
     [InlineData(Activity.ChoosingTyres)]
     [InlineData(Activity.Racing)]
-    public void A_server_that_was_killed_leads_home_with_the_fee(Activity moment)
+    public void After_a_crash_of_the_server_the_player_returns_home_and_gets_his_entry_fee_back(Activity activity)
     {
         using var game = Start();
-        Enter(game, moment);
+        EnterRace(game, activity);
         // The server reports nothing more, so after a while the backend takes it for dead.
-        var dead = _matches!;
-        _matches = null;
+        var killedServer = _matchServer!;
+        _matchServer = null;
         _clock.Move(TimeSpan.FromSeconds(20));
         RunUntil(game, () =>
         {
             // A player who is waiting in the queue first has to close a message about the server's maintenance.
             UIManager.instance.dialogBoxManager?.openDialogs.OfType<ServerMaintenanceDialogBox>().FirstOrDefault()?.OnContinueButton();
-            return IsHome();
+            return IsOnHomeScreen();
         });
         Assert.True(_backend.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
-        dead.Dispose();
+        killedServer.Dispose();
     }
 
     public void Dispose()
     {
-        _matches?.Dispose();
+        _matchServer?.Dispose();
         _service.Dispose();
         _backend.Dispose();
         _world.Dispose();

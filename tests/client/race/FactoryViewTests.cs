@@ -6,27 +6,27 @@ namespace Tests;
 public class FactoryViewTests
 {
     [Fact]
-    public void A_few_turns_of_the_wheel_lead_from_one_end_of_the_view_to_the_other()
+    public void A_few_turns_of_the_mouse_wheel_zoom_from_one_end_of_the_range_to_the_other()
     {
         using var run = new RaceRun();
         UIManager.instance.ChangeScreen(UIScreenType.HQScreen);
-        var factory = new Node("Factory").Add<HeadquartersBackground>().Node.Add<FactoryScene>();
-        factory.Node.SetActive(true);
+        var factoryScene = new Node("Factory").Add<HeadquartersBackground>().Node.Add<FactoryScene>();
+        factoryScene.Node.SetActive(true);
         for (var i = 0; i < 60; i++) run.Frame();
         UIManager.instance.UIBackground.SetBackground(UIBackground.Type.Scene);
-        var orbit = factory.camera.Node.Get<FrontendCamera>()!;
+        var orbitCamera = factoryScene.camera.Node.Get<FrontendCamera>()!;
         World.Current.MovePointer(300, 300);
-        var (near, far) = (Turn(1), Turn(-1));
-        Assert.True(far > near * 1.5f, $"{near} to {far}");
+        var (nearDistance, farDistance) = (ZoomAndMeasure(1), ZoomAndMeasure(-1));
+        Assert.True(farDistance > nearDistance * 1.5f, $"{nearDistance} to {farDistance}");
 
-        float Turn(int way)
+        float ZoomAndMeasure(int direction)
         {
             for (var i = 0; i < 6; i++)
             {
-                World.Current.ScrollWheel(way);
+                World.Current.ScrollWheel(direction);
                 for (var frame = 0; frame < 15; frame++) run.Frame();
             }
-            return Vector3.Distance(orbit.Node.Transform.Position, orbit.targetOffset);
+            return Vector3.Distance(orbitCamera.Node.Transform.Position, orbitCamera.targetOffset);
         }
     }
 }

@@ -3,7 +3,7 @@ namespace Tests;
 public class FiveRacesTests
 {
     [Fact]
-    public void Five_races_in_a_row_add_up_whichever_way_each_of_them_ends()
+    public void Five_races_in_a_row_are_counted_correctly_however_each_of_them_ends()
     {
         using var run = new RaceRun();
         int Contract() => RaceRun.Game.player.team.driver1!.contractRaceCount;
@@ -11,43 +11,43 @@ public class FiveRacesTests
         var races = Contract();
 
         // The first race is driven to the end.
-        run.CareerRace();
-        run.ToPodium();
+        run.StartCareerRace();
+        run.RunToPodium();
         run.ContinueUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         Assert.Equal(races - 1, Contract());
 
         // The second race is given up.
         run.MoveClock();
-        run.CareerRace();
-        run.RunUntil(() => RaceRun.View.Lap == 1);
-        var display = run.CurrentScreen<SessionHUD>();
-        foreach (var button in new[] { display.MenuOptionsButton, display.optionsMenu.forfeitRaceButton, display.optionsMenu.confirmForfeitButton }) run.Press(button);
+        run.StartCareerRace();
+        run.RunUntil(() => RaceRun.View.LeaderLap == 1);
+        var hud = run.CurrentScreen<SessionHUD>();
+        foreach (var button in new[] { hud.MenuOptionsButton, hud.optionsMenu.forfeitRaceButton, hud.optionsMenu.confirmForfeitButton }) run.Press(button);
         run.CurrentScreen<HomeScreen>();
         races = Contract();
 
         // The player closes the game during the third race. The computer finishes it, and the result counts.
         run.MoveClock();
-        run.CareerRace();
-        run.RunUntil(() => RaceRun.View.Lap == 1);
+        run.StartCareerRace();
+        run.RunUntil(() => RaceRun.View.LeaderLap == 1);
         run.Close();
-        run.Notice().OnContinueButton();
+        run.WaitForMessage().OnContinueButton();
         run.ContinueUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         Assert.Equal(races - 1, Contract());
 
         // The game's process is killed during the fourth race. The entry fee is refunded, and nothing else changes.
         var money = Money();
         run.MoveClock();
-        run.CareerRace();
-        run.RunUntil(() => RaceRun.View.Lap == 1);
+        run.StartCareerRace();
+        run.RunUntil(() => RaceRun.View.LeaderLap == 1);
         run.Restart();
-        run.Notice().continueButton!.Click();
+        run.WaitForMessage().continueButton!.Click();
         run.RunUntil(() => Money() == money);
         Assert.Equal(races - 1, Contract());
 
         // The fifth race works as well as the first one.
         run.MoveClock();
-        run.CareerRace();
-        run.ToPodium();
+        run.StartCareerRace();
+        run.RunToPodium();
         run.ContinueUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         Assert.Equal(races - 2, Contract());
     }

@@ -8,78 +8,78 @@ public class LocalRaceTests
     [Theory]
     [InlineData(5)]
     [InlineData(27)]    // the first lap of this race is its fastest, because a virtual safety car slows the later ones
-    public void The_game_shows_the_race_as_the_simulation_drives_it(int seed)
+    public void The_game_shows_the_race_exactly_as_it_is_simulated(int seed)
     {
         using var run = new RaceRun(seed);
         run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
         Assert.Equal(20, RaceRun.View.Cars.Select(car => car.LastName).Distinct().Count());
 
-        run.ToPodium(() =>
+        run.RunToPodium(() =>
         {
             Assert.Equal((int)RaceRun.SimulatedRace.sessionManager.flag, (int)RaceRun.View.Flag);
             foreach (var car in RaceRun.SimulatedRace.vehicleManager.vehicles)
             {
-                var seen = RaceRun.View.Cars[car.id];
-                Assert.Equal((car.timer.lap, car.transform.position, car.speed), (seen.Lap, seen.WorldPosition, seen.Speed));
+                var shownCar = RaceRun.View.Cars[car.id];
+                Assert.Equal((car.timer.lap, car.transform.position, car.speed), (shownCar.CompletedLaps, shownCar.WorldPosition, shownCar.Speed));
             }
             // The labels over the cars show a new place at the same moment as everything else.
             if (UIManager.instance.currentScreen is SessionHUD hud)
-                foreach (var name in hud.Node.Below<UISessionDriverTargetInfo>())
-                    if (name.vehicle is { } named) Assert.Equal($"{named.Position}", name.positionLabel.Text);
+                foreach (var name in hud.Node.GetAllBelow<UISessionDriverTargetInfo>())
+                    if (name.vehicle is { } labelledCar) Assert.Equal($"{labelledCar.Position}", name.positionLabel.Text);
         });
 
         foreach (var car in RaceRun.SimulatedRace.vehicleManager.vehicles)
         {
-            var shown = RaceRun.View.Cars[car.id];
-            Assert.Equal(car.standingsPosition, shown.Position);
-            Assert.Equal(car.setup.tyreSet.GetCompound(), shown.Tyres);
-            Assert.Equal(car.timer.GetFastestLapTime(), shown.FastestLapTime);
+            var finishedCar = RaceRun.View.Cars[car.id];
+            Assert.Equal(car.standingsPosition, finishedCar.Position);
+            Assert.Equal(car.setup.tyreSet.GetCompound(), finishedCar.Tyres);
+            Assert.Equal(car.timer.GetFastestLapTime(), finishedCar.FastestLapTime);
         }
         Assert.Equal(Enumerable.Range(1, 20), RaceRun.View.Standings.Select(car => car.Position));
         Assert.Equal(RaceRun.SimulatedRace.sessionManager.fastestLap!.time, RaceRun.View.FastestLapTime);
     }
 
     [Fact]
-    public void The_same_seed_gives_the_same_race_however_long_the_pages_took()
+    public void The_same_seed_gives_the_same_race_even_if_the_pages_have_used_random_numbers()
     {
-        Assert.Equal(Race(pause: 0), Race(pause: 50));
+        Assert.Equal(Race(usedRandomNumbers: 0), Race(usedRandomNumbers: 50));
 
-        static string Race(int pause)
+        static string Race(int usedRandomNumbers)
         {
             using var run = new RaceRun();
-            for (var i = 0; i < pause; i++) RandomUtility.GetRandom01();
+            for (var i = 0; i < usedRandomNumbers; i++) RandomUtility.GetRandom01();
             run.Race(new(4, Laps: 3));
             return $"{VLTShared.SimContext.Current.Seed} {RaceRun.Game.localSimManager.weatherCurve} {string.Join(' ', RaceRun.View.Standings.Select(car => car.Number))}";
         }
     }
 
     [Fact]
-    public void The_commentary_says_what_can_be_seen()
+    public void Overtakes_in_the_commentary_match_the_race()
     {
         using var run = new RaceRun(seed: 2);
         run.Race(new(10, Laps: 6, Weather: QuickRaceWeather.Dry));
-        var (lines, starts) = (0, 0);
+        var (overtakeCount, starts) = (0, 0);
         RaceRun.Session.commentaryManager.OnNewCommentaryEntry += (text, source) =>
         {
-            var named = RaceRun.View.Cars.Where(car => text.Contains(car.LastName)).OrderBy(car => text.IndexOf(car.LastName, StringComparison.Ordinal)).ToArray();
+            var namedCars = RaceRun.View.Cars.Where(car => text.Contains(car.LastName)).OrderBy(car => text.IndexOf(car.LastName, StringComparison.Ordinal)).ToArray();
             if (source == CommentaryManager.Source.SessionStarts) starts++;
             if (source is not (CommentaryManager.Source.Overtakes or CommentaryManager.Source.New1stPlaceDriver)) return;
-            lines++;
-            Assert.Equal(named[0].Position + 1, named[1].Position);
-            Assert.True(source == CommentaryManager.Source.New1stPlaceDriver ? named[0].Position == 1 : named[1] is { IsOut: false, IsInPitLane: false }, text);
+            overtakeCount++;
+            Assert.Equal(namedCars[0].Position + 1, namedCars[1].Position);
+            Assert.True(source == CommentaryManager.Source.New1stPlaceDriver ? namedCars[0].Position == 1 : namedCars[1] is { IsOutOfRace: false, IsInPitLane: false }, text);
         };
-        run.ToPodium();
-        Assert.InRange(lines, 5, 60);
+        run.RunToPodium();
+        Assert.InRange(overtakeCount, 5, 60);
         Assert.Equal(1, starts);
     }
 
     [Fact]
-    public void A_pit_order_fits_the_tyres_that_were_asked_for()
+    public void A_pit_stop_fits_the_tyres_that_were_ordered()
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
-        var car = RaceRun.View.Cars.First(car => car.IsPlayers);
-        run.RunUntil(() => car.Lap == 1);
+        var car = RaceRun.View.Cars.First(car => car.IsPlayerCar);
+        run.RunUntil(() => car.CompletedLaps == 1);
 
         // A pit stop that is cancelled changes nothing.
         car.Orders!.Pit(Compound.Medium, false, null);
@@ -89,89 +89,89 @@ public class LocalRaceTests
 
         car.Orders.Pit(Compound.Hard, true, null);
         Assert.InRange(car.Orders.PitTime, 1, 30);
-        run.RunUntil(() => car.Stops == 1);
+        run.RunUntil(() => car.PitStopCount == 1);
         Assert.Equal(Compound.Hard, car.Tyres);
         Assert.InRange(car.TyreCondition, 0.8f, 1);
 
         // A car that stops only for a repair keeps its tyres, and the results list no other set.
         var condition = RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.carCondition;
         condition.ReduceCarCondition(0.3f);
-        var worn = condition.carConditionNormalized;
-        run.RunUntil(() => car.CarCondition <= worn);
-        var promised = car.Orders.RepairedCondition;
+        var wornCondition = condition.carConditionNormalized;
+        run.RunUntil(() => car.CarCondition <= wornCondition);
+        var expectedCondition = car.Orders.RepairedCondition;
         car.Orders.Pit(null, true, null);
-        run.RunUntil(() => car.Stops == 2);
-        Assert.InRange(car.CarCondition, promised - .1f, promised);
-        run.ToPodium();
+        run.RunUntil(() => car.PitStopCount == 2);
+        Assert.InRange(car.CarCondition, expectedCondition - .1f, expectedCondition);
+        run.RunToPodium();
         var stints = RaceRun.Game.raceDataManager.GetTyreStints(car.Number);
-        Assert.Equal((2, Compound.Hard, car.Lap), (stints.Count, stints[^1].tyreCompound, stints.Sum(stint => stint.lapCount)));
+        Assert.Equal((2, Compound.Hard, car.CompletedLaps), (stints.Count, stints[^1].tyreCompound, stints.Sum(stint => stint.lapCount)));
     }
 
     [Fact]
-    public void What_is_told_of_the_next_circuit_waits_there()
+    public void The_laps_and_tyres_announced_for_the_next_race_are_right()
     {
         using var run = new RaceRun();
-        var home = run.CurrentScreen<HomeScreen>().Node.Below<Engine.Label>(alsoInactive: false).Select(label => label.VisibleText).ToArray();
-        run.CareerRace(choosesTyres: false);
-        Assert.Contains($"Next race, {RaceRun.Session.lapCount} laps", home);
-        var told = UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()!;
-        told.Show(RaceRun.Session.eventDetails.circuit);
+        var homeTexts = run.CurrentScreen<HomeScreen>().Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.VisibleText).ToArray();
+        run.StartCareerRace(shouldChooseTyres: false);
+        Assert.Contains($"Next race, {RaceRun.Session.lapCount} laps", homeTexts);
+        var trackDialog = UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()!;
+        trackDialog.Show(RaceRun.Session.eventDetails.circuit);
         run.Frame();
-        Assert.Equal(global::TyreSet.OfTheDay, told.trackInfo.tyreIcons.Where(sign => sign.Node.Active).Select(sign => (Compound)sign.Compound));
+        Assert.Equal(global::TyreSet.DryCompounds, trackDialog.trackInfo.tyreIcons.Where(icon => icon.Node.Active).Select(icon => (Compound)icon.Compound));
     }
 
     [Fact]
-    public void A_second_race_knows_nothing_of_the_first()
+    public void A_second_race_starts_without_any_data_of_the_first()
     {
         using var run = new RaceRun();
-        var told = new List<string>();
+        var commentary = new List<string>();
         for (var race = 0; race < 2; race++)
         {
             run.Race(new(5 - race, Laps: 2, Weather: QuickRaceWeather.Dry));
             Assert.Equal(0, RaceRun.View.FastestLapTime);
-            Assert.All(RaceRun.View.Cars, car => Assert.Equal((0, 0), (car.Lap, car.Stops)));
-            told.Clear();
-            RaceRun.Session.commentaryManager.OnNewCommentaryEntry += Tell;
-            run.ToPodium();
-            RaceRun.Session.commentaryManager.OnNewCommentaryEntry -= Tell;
+            Assert.All(RaceRun.View.Cars, car => Assert.Equal((0, 0), (car.CompletedLaps, car.PitStopCount)));
+            commentary.Clear();
+            RaceRun.Session.commentaryManager.OnNewCommentaryEntry += AddCommentary;
+            run.RunToPodium();
+            RaceRun.Session.commentaryManager.OnNewCommentaryEntry -= AddCommentary;
             Assert.Equal(RaceRun.View.Cars.Min(car => car.FastestLapTime), RaceRun.View.FastestLapTime);
-            Assert.Single(told, line => line.StartsWith("SessionEnds") && line.Contains(RaceRun.View.Standings[0].LastName));
-            Assert.DoesNotContain(told, line => line.Contains('{') || line.Contains("KRD_"));
+            Assert.Single(commentary, line => line.StartsWith("SessionEnds") && line.Contains(RaceRun.View.Standings[0].LastName));
+            Assert.DoesNotContain(commentary, line => line.Contains('{') || line.Contains("KRD_"));
             run.Home();
         }
 
-        void Tell(string text, CommentaryManager.Source source) => told.Add($"{source}: {text}");
+        void AddCommentary(string text, CommentaryManager.Source source) => commentary.Add($"{source}: {text}");
     }
 
     [Fact]
-    public void Whoever_asks_for_rain_gets_a_wet_track_and_starts_on_the_right_tyres()
+    public void A_rainy_race_has_a_wet_track_and_all_cars_start_on_rain_tyres()
     {
         using var run = new RaceRun();
         run.Race(new(3, Laps: 3, Weather: QuickRaceWeather.Rain));
         Assert.InRange(RaceRun.View.TrackWater, 0.2f, 1);
         Assert.All(RaceRun.View.Cars, car => Assert.True(car.Tyres is Compound.Intermediate or Compound.Wet, $"{car.LastName} starts on {car.Tyres}"));
-        Assert.All(RaceRun.View.PlayersCars(), car => Assert.Equal(FirstTyres.Recommend(car.TeamCarIndex), car.Tyres));
+        Assert.All(RaceRun.View.PlayersCars(), car => Assert.Equal(RaceTyrePlanner.RecommendStartCompound(car.TeamCarIndex), car.Tyres));
         Assert.Equal(12, Math.Max(RaceRun.Session.GetTyreQualifyingBoost(Compound.Intermediate), RaceRun.Session.GetTyreQualifyingBoost(Compound.Wet)));
     }
 
     [Fact]
-    public void A_race_of_the_career_is_judged_and_paid_by_the_backend()
+    public void A_career_race_is_scored_and_paid_by_the_backend()
     {
         using var run = new RaceRun();
-        run.CareerRace();
+        run.StartCareerRace();
         var money = RaceRun.Game.financeManager.Get(Career.CurrencyType.Money);
         var grid = RaceRun.Game.teamManager.GetTeam()!.GetQualifyingData()!;
         Assert.Equal(Enumerable.Range(1, 20), RaceRun.SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.stats.qualifyingPosition).Order());
         Assert.Equal(grid.car1QualifyingPosition, RaceRun.SimulatedRace.vehicleManager.GetVehicle(0)!.stats.qualifyingPosition);
         Assert.InRange(RaceRun.Session.target.position, 1, 20);
 
-        run.ToPodium();
-        var own = RaceRun.View.Cars.Where(car => car.IsPlayers).Select(car => car.Position).ToArray();
-        var known = false;
+        run.RunToPodium();
+        var own = RaceRun.View.Cars.Where(car => car.IsPlayerCar).Select(car => car.Position).ToArray();
+        var isScored = false;
         // The podium page has already asked for the rewards, and may still be waiting for the reply.
         PostRaceRewards.TryAndProcessRaceResults();
-        PostRaceRewards.WaitForRaceResults(() => known = true, () => Assert.Fail("The race was not judged."));
-        run.RunUntil(() => known);
+        PostRaceRewards.WaitForRaceResults(() => isScored = true, () => Assert.Fail("The race was not judged."));
+        run.RunUntil(() => isScored);
         var reward = PostRaceRewards.GetPostRaceRewards()!;
         Assert.Equal((own[0], own[1]), (reward.D1P, reward.D2P));
 
@@ -182,58 +182,58 @@ public class LocalRaceTests
     }
 
     [Fact]
-    public void Good_orders_win_places()
+    public void Good_pit_stop_orders_gain_places()
     {
-        int[] places = [Race(leads: false), Race(leads: true)];
+        int[] places = [Race(hasOrders: false), Race(hasOrders: true)];
         Assert.True(places[1] < places[0] - 5, $"Without orders {places[0]}, with them {places[1]}.");
 
-        static int Race(bool leads)
+        static int Race(bool hasOrders)
         {
             using var run = new RaceRun(seed: 3);
             run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
-            RaceRun.View.Cars.Where(car => car.IsPlayers).ToList().ForEach(car => Assert.NotNull(car.Orders));
-            run.ToPodium(() =>
+            RaceRun.View.Cars.Where(car => car.IsPlayerCar).ToList().ForEach(car => Assert.NotNull(car.Orders));
+            run.RunToPodium(() =>
             {
                 // Calls cars in when their tyres won't last another lap.
                 foreach (var car in RaceRun.View.Cars)
-                    if (leads && car is { Orders: { } orders, IsGoingToPit: false, IsInPitLane: false } && car.Lap < RaceRun.View.LapCount - 1
+                    if (hasOrders && car is { Orders: { } orders, IsGoingToPit: false, IsInPitLane: false } && car.CompletedLaps < RaceRun.View.LapCount - 1
                         && car.TyreCondition < orders.GetWearPerLap(car.DrivingStyle))
                         orders.Pit(Compound.Medium, false, null);
             });
-            return RaceRun.View.Cars.Where(car => car.IsPlayers).Sum(car => car.Position);
+            return RaceRun.View.Cars.Where(car => car.IsPlayerCar).Sum(car => car.Position);
         }
     }
 
     [Fact]
-    public void A_race_that_a_kill_has_ended_costs_nothing()
+    public void A_race_that_ends_with_a_crash_of_the_game_costs_nothing()
     {
         using var run = new RaceRun();
         var money = RaceRun.Game.financeManager.Get(Career.CurrencyType.Money);
-        run.CareerRace();
+        run.StartCareerRace();
         Assert.True(RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) < money);
-        run.RunUntil(() => RaceRun.View.Lap == RaceRun.View.LapCount);
+        run.RunUntil(() => RaceRun.View.LeaderLap == RaceRun.View.LapCount);
         run.Restart();
 
         // The game tells the player that the race was cut off, and refunds the entry fee.
-        var notice = run.Notice();
-        Assert.Contains(notice.Node.Below<Label>(alsoInactive: false), label => label.VisibleText == Localisation.Localise(Texts.RaceCutOff));
-        notice.continueButton!.Click();
+        var messageDialog = run.WaitForMessage();
+        Assert.Contains(messageDialog.Node.GetAllBelow<Label>(shouldIncludeInactive: false), label => label.VisibleText == Localisation.Localise(Texts.RaceCutOff));
+        messageDialog.continueButton!.Click();
         run.RunUntil(() => RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) == money);
     }
 
     /// <summary>A result belongs to the career that sent it. Otherwise the other career would take it for an old result and delete it.</summary>
     [Fact]
-    public void A_result_that_has_not_arrived_waits_while_another_career_is_open_on_the_machine()
+    public void An_unsent_race_result_is_kept_while_another_career_is_open_on_the_machine()
     {
         using var run = new RaceRun();
-        run.CareerRace();
+        run.StartCareerRace();
         Assert.True(RaceRun.Game.localSimManager.FinishWithoutPlayer());
         PostRaceRewards.SendLocalSimRaceResults();
         MultiplayerClient.instance.data.SetPlayfabPlayerID("another");
         PostRaceRewards.OnLogin(new());
-        Assert.False(PostRaceRewards.WasCutOff);
+        Assert.False(PostRaceRewards.WasClosedBeforeResult);
         run.Restart();
-        Assert.True(PostRaceRewards.WasCutOff);
+        Assert.True(PostRaceRewards.WasClosedBeforeResult);
     }
 
     /// <summary>
@@ -241,19 +241,19 @@ public class LocalRaceTests
     /// the request could overtake the result, and wouldn't be repeated.
     /// </summary>
     [Fact]
-    public void What_a_race_has_brought_is_asked_when_its_result_has_arrived()
+    public void Race_rewards_are_requested_only_after_the_race_result_has_arrived()
     {
         using var run = new RaceRun();
-        run.CareerRace();
+        run.StartCareerRace();
         Assert.True(RaceRun.Game.localSimManager.FinishWithoutPlayer());
         var result = PlayFabUtils.ToJSON(RaceRun.Game.localSimManager.localSimulation.BuildRaceResults());
         run.Restart();
         Engine.Preferences.SetText(PreferenceKeys.UnsentRaceResult, result);
-        var asked = new List<string>();
-        FaultyBackend.Break(FaultyBackend.Trouble.Late, 1);
-        FaultyBackend.Current.Asked += request => asked.Add((request as Career.ExecuteFunctionRequest)?.Function ?? "");
+        var requests = new List<string>();
+        FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 1);
+        FaultyBackend.Current.RequestSent += request => requests.Add((request as Career.ExecuteFunctionRequest)?.Function ?? "");
         PostRaceRewards.OnLogin(new());
-        Assert.StartsWith("PostRace_LocalSimPlayerResult", Assert.Single(asked));
+        Assert.StartsWith("PostRace_LocalSimPlayerResult", Assert.Single(requests));
         FaultyBackend.Repair();
         run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null, 600);
     }
@@ -261,21 +261,21 @@ public class LocalRaceTests
     [Theory]
     [InlineData(EGameState.LocalSimPostQualifyingState, 0)]
     [InlineData(EGameState.LocalSimRaceState, 1)]
-    public void Whoever_closes_the_game_in_a_race_leaves_it_to_the_computer(EGameState phase, int lap)
+    public void If_the_player_closes_the_game_during_a_race_the_computer_finishes_it(EGameState phase, int lap)
     {
         using var run = new RaceRun();
         var contract = RaceRun.Game.player.team.driver1!.contractRaceCount;
-        run.CareerRace(until: phase);
-        run.RunUntil(() => RaceRun.View.Lap >= lap);
+        run.StartCareerRace(targetState: phase);
+        run.RunUntil(() => RaceRun.View.LeaderLap >= lap);
         run.Close();
 
-        run.Notice().OnContinueButton();
+        run.WaitForMessage().OnContinueButton();
         var rewards = run.CurrentScreen<PostRaceRewardsScreen>();
         Assert.NotNull(PostRaceRewards.GetPostRaceRewards());
         var materials = run.Continue<PostRaceMaterialsScreen>();
         run.RunUntil(() => materials.materialsCanvasGroup.Interactable, 600);
         var home = run.Continue<HomeScreen>();
-        Assert.Equal("1/5", home.Node.Below<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText);
+        Assert.Equal("1/5", home.Node.GetAllBelow<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText);
         Assert.Equal(contract - 1, RaceRun.Game.player.team.driver1!.contractRaceCount);
         Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
@@ -285,6 +285,6 @@ public class LocalRaceTests
         run.CurrentScreen<LeaderboardScreen>();
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
         home = run.CurrentScreen<HomeScreen>();
-        run.RunUntil(() => home.Node.Below<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText == "0/5", 600);
+        run.RunUntil(() => home.Node.GetAllBelow<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText == "0/5", 600);
     }
 }

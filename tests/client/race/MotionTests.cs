@@ -6,7 +6,7 @@ namespace Tests;
 public class MotionTests
 {
     [Fact]
-    public void Cars_and_camera_move_as_they_can_through_the_first_lap()
+    public void Cars_and_camera_move_realistically_in_the_first_lap()
     {
         const float picture = 1 / 60f, share = 0.4f;
         using var run = new RaceRun(seed: 3);
@@ -15,11 +15,11 @@ public class MotionTests
         // otherwise build everything visible, which takes longer than the lap.
         using var window = new HeadlessWindow(World.Current);
         var motion = new RaceMotion();
-        while (RaceRun.View.Lap < 2)
+        while (RaceRun.View.LeaderLap < 2)
         {
             window.Step(picture);
-            motion.Look(picture);
+            motion.Update(picture);
         }
-        Assert.DoesNotContain(motion.Faults, fault => fault.IsOverIn(share));
+        Assert.DoesNotContain(motion.Faults, fault => fault.IsOverLimitTimes(share));
     }
 }

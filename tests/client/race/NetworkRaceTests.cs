@@ -7,33 +7,33 @@ namespace Tests;
 /// <summary>What the game shows of a race on a match server, which it only knows from network packets.</summary>
 public class NetworkRaceTests
 {
-    private const float Frame = 1 / 30f;
+    private const float FrameSeconds = 1 / 30f;
 
     private static MultiplayerClient Client => MultiplayerClient.instance;
     private static RaceManager SimulatedRace => RaceRun.SimulatedRace;
 
-    private static global::RacingVehicle ShownCar(int car) => RaceRun.Game.vehicleManager.GetVehicle(car)!;
+    private static global::RacingVehicle GetShownCar(int car) => RaceRun.Game.vehicleManager.GetVehicle(car)!;
 
     /// <summary>Runs the simulated race, and lets the game show it from the updates that arrive.</summary>
-    /// <param name="isHeldUp">Whether updates that don't arrive in time arrive all at once afterwards; otherwise they are lost.</param>
-    private static void Follow(Func<int, bool> isHeard, Func<int, bool> eachFrame, bool isHeldUp = false)
+    /// <param name="isDelayed">Whether updates that don't arrive in time arrive all at once afterwards; otherwise they are lost.</param>
+    private static void RunRace(Func<int, bool> isReceiving, Func<int, bool> shouldContinue, bool isDelayed = false)
     {
-        RaceRun.Session.raceOrders = null;
-        var (now, hears, heldUp) = (Client.time.time, true, new Queue<Action>());
+        RaceRun.Session.orderReceiver = null;
+        var (now, isReceivingNow, delayedUpdates) = (Client.time.time, true, new Queue<Action>());
         var server = new VehicleDataManager(SimulatedRace, (type, bytes) =>
         {
             Assert.Equal(type == NetworkState.NetworkStateType.FrequentData ? 352 : 394, bytes.Length);
-            var (news, sent) = (bytes.ToArray(), now);
-            if (hears || isHeldUp) heldUp.Enqueue(() => MultiplayerGame.ProcessNetworkStates(news, type, sent));
+            var (updateBytes, sendTime) = (bytes.ToArray(), now);
+            if (isReceivingNow || isDelayed) delayedUpdates.Enqueue(() => MultiplayerGame.ProcessNetworkStates(updateBytes, type, sendTime));
         });
-        for (var frame = 0; eachFrame(frame); frame++)
+        for (var frame = 0; shouldContinue(frame); frame++)
         {
             Assert.True(frame < 20_000, $"Lap {RaceRun.Session.lap} of {RaceRun.Session.lapCount}");
-            hears = isHeard(frame);
-            Client.time.UpdateNetworkTime((now += Frame) * 1000);
-            RaceRun.Game.localSimManager.localSimulation.UpdateSimulation(Frame);
+            isReceivingNow = isReceiving(frame);
+            Client.time.UpdateNetworkTime((now += FrameSeconds) * 1000);
+            RaceRun.Game.localSimManager.localSimulation.UpdateSimulation(FrameSeconds);
             server.CheckSendNetworkStates();
-            while (hears && heldUp.TryDequeue(out var arrive)) arrive();
+            while (isReceivingNow && delayedUpdates.TryDequeue(out var deliverUpdate)) deliverUpdate();
             // In a match, the game updates its session three times per frame.
             for (var step = 0; step < 3; step++)
             {
@@ -47,39 +47,39 @@ public class NetworkRaceTests
     private static float Distance(SimVector3 a, SimVector3 b) => MathF.Sqrt((a.x - b.x) * (a.x - b.x) + (a.z - b.z) * (a.z - b.z));
 
     [Fact]
-    public void It_looks_as_it_is_driven()
+    public void The_game_shows_a_match_as_the_server_simulates_it()
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
 
-        const int late = 12, untilAllIsTold = 90;    // frames
-        const int lastToPit = 9;
-        var driven = new List<SimVector3[]>();
-        var (off, ended) = (new List<float>(), 0);
-        Follow(_ => true, frame =>
+        const int delayFrames = 12, framesUntilComplete = 90;    // frames
+        const int latePittingCar = 9;
+        var realPositions = new List<SimVector3[]>();
+        var (deviations, framesAfterEnd) = (new List<float>(), 0);
+        RunRace(_ => true, frame =>
         {
             // In such a short race nobody is lapped, so no car may be shown as lapped, not even at the line or in the pits.
-            Assert.DoesNotContain(Enumerable.Range(0, 20), car => ShownCar(car).GetLapsBehindLeader() > 0);
+            Assert.DoesNotContain(Enumerable.Range(0, 20), car => GetShownCar(car).GetLapsBehindLeader() > 0);
 
             // This car is in the pits when the race ends, which doesn't count as a stop any more.
-            var last = SimulatedRace.vehicleManager.GetVehicle(lastToPit)!;
+            var last = SimulatedRace.vehicleManager.GetVehicle(latePittingCar)!;
             if (last.timer.lap == 2 && !last.strategy.IsGoingToPit()) last.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
-            driven.Add([.. SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
-            for (var car = 0; frame > 3 * late && car < 20; car++)
-                if (car != lastToPit) off.Add(Distance(driven[frame - late][car], ShownCar(car).position));
+            realPositions.Add([.. SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
+            for (var car = 0; frame > 3 * delayFrames && car < 20; car++)
+                if (car != latePittingCar) deviations.Add(Distance(realPositions[frame - delayFrames][car], GetShownCar(car).position));
             // A value that changes back at the moment when the game shows the change may be wrong for twice as long.
-            run.CheckShown(Invariants.Cars(RaceRun.View, SimulatedRace), 2 * untilAllIsTold);
-            return !RaceRun.Session.hasSessionEnded || ++ended < untilAllIsTold;
+            run.CheckShownValues(Invariants.Cars(RaceRun.View, SimulatedRace), 2 * framesUntilComplete);
+            return !RaceRun.Session.hasSessionEnded || ++framesAfterEnd < framesUntilComplete;
         });
-        Assert.InRange(off.Average(), 0, 1);
-        Assert.InRange(off.Max(), 0, 10);
+        Assert.InRange(deviations.Average(), 0, 1);
+        Assert.InRange(deviations.Max(), 0, 10);
 
         foreach (var car in SimulatedRace.vehicleManager.vehicles)
         {
-            var (data, state) = (ShownCar(car.id).vehicleData, new RegularNetworkState());
+            var (data, state) = (GetShownCar(car.id).vehicleData, new RegularNetworkState());
             state.UpdateState(car);
             Assert.Equal((car.standingsPosition, state.currentLap, state.tyreCompound, state.engineMode, car.timer.stops),
-                (ShownCar(car.id).standingsPosition, data.currentLap, (int)data.tyreSet.mCompound, data.engineMode, data.stops));
+                (GetShownCar(car.id).standingsPosition, data.currentLap, (int)data.tyreSet.mCompound, data.engineMode, data.stops));
             Assert.Equal(state.tyreCondition, data.tyreSet.GetCondition(), 0.01f);
             Assert.Equal(state.fuelLapCount, data.fuel.fuelLapCount, 0.05f);
             Assert.Equal(car.timer.GetFastestLapTime(), data.fastestLapTime, 0.002f);
@@ -90,24 +90,24 @@ public class NetworkRaceTests
     [Theory]
     [InlineData(100, 200, true)]
     [InlineData(61, 100, false)]
-    public void Only_the_leader_laps_a_car_and_no_silence(int silence, int heard, bool isHeldUp)
+    public void Only_cars_that_the_leader_has_lapped_are_shown_as_lapped_even_without_updates(int silentFrames, int receivingFrames, bool isDelayed)
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 10, Weather: QuickRaceWeather.Dry));
         // One car stops in every lap, for so long that the leader must lap it.
-        var crew = SimulatedRace.vehicleManager.GetVehicle(9)!.driver.GetTeam();
-        crew.car1Stats.PIT = crew.car2Stats.PIT = 20;
+        var team = SimulatedRace.vehicleManager.GetVehicle(9)!.driver.GetTeam();
+        team.car1Stats.PIT = team.car2Stats.PIT = 20;
         var isLapped = false;
-        Follow(frame => frame % (silence + heard) >= silence, _ =>
+        RunRace(frame => frame % (silentFrames + receivingFrames) >= silentFrames, _ =>
         {
             foreach (var car in SimulatedRace.vehicleManager.vehicles)
             {
                 if (!car.strategy.IsGoingToPit() && car.id == 9) car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
-                Assert.InRange(ShownCar(car.id).GetLapsBehindLeader(), 0, Math.Max(0, car.GetLapsBehindLeader()));
-                isLapped |= ShownCar(car.id).GetLapsBehindLeader() > 0;
+                Assert.InRange(GetShownCar(car.id).GetLapsBehindLeader(), 0, Math.Max(0, car.GetLapsBehindLeader()));
+                isLapped |= GetShownCar(car.id).GetLapsBehindLeader() > 0;
             }
             return SimulatedRace.sessionManager.lap < 9;
-        }, isHeldUp);
+        }, isDelayed);
         Assert.True(isLapped);
     }
 
@@ -118,34 +118,34 @@ public class NetworkRaceTests
     [Theory]
     [InlineData(280)]
     [InlineData(570)]
-    public void Whoever_seems_to_pass_the_line_twice_has_driven_one_lap(int silence)
+    public void A_car_that_seems_to_cross_the_finish_line_twice_has_driven_only_one_lap(int silentFrames)
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 4, Weather: QuickRaceWeather.Dry));
-        const int heard = 100;    // frames
-        var (wrong, longest) = (new int[20], 0);
-        Follow(frame => frame % (silence + heard) >= silence, frame =>
+        const int receivingFrames = 100;    // frames
+        var (wrongFrames, maxWrongFrames) = (new int[20], 0);
+        RunRace(frame => frame % (silentFrames + receivingFrames) >= silentFrames, frame =>
         {
             foreach (var car in SimulatedRace.vehicleManager.vehicles)
-                longest = Math.Max(longest, wrong[car.id] = ShownCar(car.id).vehicleData.currentLap > car.timer.lap ? wrong[car.id] + 1 : 0);
+                maxWrongFrames = Math.Max(maxWrongFrames, wrongFrames[car.id] = GetShownCar(car.id).vehicleData.currentLap > car.timer.lap ? wrongFrames[car.id] + 1 : 0);
             return !RaceRun.Session.hasSessionEnded;
         });
-        Assert.InRange(longest, 1, 10 / Frame);
+        Assert.InRange(maxWrongFrames, 1, 10 / FrameSeconds);
     }
 
     [Fact]
-    public void A_car_gets_its_new_tyres_while_it_stands_in_its_box()
+    public void A_car_gets_its_new_tyres_while_it_stands_in_its_pit_box()
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 10, Weather: QuickRaceWeather.Dry));
         var stops = new HashSet<int>();
-        Follow(_ => true, _ =>
+        RunRace(_ => true, _ =>
         {
             for (var car = 0; car < 20; car++)
             {
-                var (road, tyres) = (ShownCar(car).pathController, ShownCar(car).vehicleData.tyreSet.GetCondition());
-                if (road.currentPathType == global::PathController.PathType.PitboxEntry && !road.IsAtBox()) Assert.InRange(tyres, 0, .5f);
-                if (road.currentPathType != global::PathController.PathType.PitboxExit) continue;
+                var (path, tyres) = (GetShownCar(car).pathController, GetShownCar(car).vehicleData.tyreSet.GetCondition());
+                if (path.currentPathType == global::PathController.PathType.PitboxEntry && !path.IsAtPitBox()) Assert.InRange(tyres, 0, .5f);
+                if (path.currentPathType != global::PathController.PathType.PitboxExit) continue;
                 Assert.InRange(tyres, .95f, 1);
                 stops.Add(car);
             }
@@ -154,119 +154,119 @@ public class NetworkRaceTests
     }
 
     [Fact]
-    public void Cars_drive_on_while_packets_are_lost_and_never_jump()
+    public void Cars_drive_on_without_jumps_while_packets_are_lost()
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
-        const int lost = 300, found = 330;
-        var before = new SimVector3[20];
-        var (moved, steps) = (0f, new List<float>());
-        Follow(frame => frame is < lost or > found, frame =>
+        const int firstLostFrame = 300, lastLostFrame = 330;
+        var previousPositions = new SimVector3[20];
+        var (averageDistance, steps) = (0f, new List<float>());
+        RunRace(frame => frame is < firstLostFrame or > lastLostFrame, frame =>
         {
             for (var car = 0; car < 20; car++)
             {
-                var step = Distance(before[car], ShownCar(car).position);
+                var step = Distance(previousPositions[car], GetShownCar(car).position);
                 if (frame > 60) steps.Add(step);
-                if (frame is > lost + 15 and < found) moved += step / 20;
-                before[car] = ShownCar(car).position;
+                if (frame is > firstLostFrame + 15 and < lastLostFrame) averageDistance += step / 20;
+                previousPositions[car] = GetShownCar(car).position;
             }
             return frame < 450;
         });
-        Assert.InRange(moved, 20, 150);
+        Assert.InRange(averageDistance, 20, 150);
         Assert.InRange(steps.Max(), 0, 25);
     }
 
     [Fact]
-    public void Nobody_sees_a_car_leap_when_all_news_of_ten_seconds_come_at_once()
+    public void Cars_do_not_jump_when_all_updates_of_ten_seconds_arrive_at_once()
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
-        const int lost = 300, found = 600;
-        var (before, furthest) = (new SimVector3[20], 0f);
-        Follow(frame => frame is < lost or > found, frame =>
+        const int firstLostFrame = 300, lastLostFrame = 600;
+        var (previousPositions, longestStep) = (new SimVector3[20], 0f);
+        RunRace(frame => frame is < firstLostFrame or > lastLostFrame, frame =>
         {
             for (var car = 0; car < 20; car++)
             {
-                if (frame > 60 && MultiplayerGame.instance.resyncFade.Cover < 1) furthest = Math.Max(furthest, Distance(before[car], ShownCar(car).position));
-                before[car] = ShownCar(car).position;
+                if (frame > 60 && MultiplayerGame.instance.resyncFade.CoveredShare < 1) longestStep = Math.Max(longestStep, Distance(previousPositions[car], GetShownCar(car).position));
+                previousPositions[car] = GetShownCar(car).position;
             }
-            return frame < found + 90;
-        }, isHeldUp: true);
-        Assert.InRange(furthest, 0, 25);
+            return frame < lastLostFrame + 90;
+        }, isDelayed: true);
+        Assert.InRange(longestStep, 0, 25);
     }
 
     [Fact]
-    public void A_picture_that_has_to_stay_covered_does_not_flash_up()
+    public void The_fade_that_hides_corrected_positions_does_not_flicker()
     {
         using var run = new RaceRun();
-        var (fade, now, before) = (new ResyncFade(), Client.time.time, 1f);
+        var (fade, now, previousCover) = (new ResyncFade(), Client.time.time, 1f);
         fade.Begin();
         for (var frame = 0; frame < 90; frame++)
         {
-            Client.time.UpdateNetworkTime((now += Frame) * 1000);
+            Client.time.UpdateNetworkTime((now += FrameSeconds) * 1000);
             fade.Step();
-            if (frame is 2 or 6 or 20 or 33 or 40) fade.Ask(now + frame % 4 * 0.1);
-            Assert.InRange(fade.Cover, before - 0.15f, before + 0.15f);
-            before = fade.Cover;
+            if (frame is 2 or 6 or 20 or 33 or 40) fade.Request(now + frame % 4 * 0.1);
+            Assert.InRange(fade.CoveredShare, previousCover - 0.15f, previousCover + 0.15f);
+            previousCover = fade.CoveredShare;
         }
-        Assert.Equal(0, before);
+        Assert.Equal(0, previousCover);
     }
 
     [Fact]
-    public void Ten_seconds_without_news_lead_nobody_off_the_road()
+    public void Cars_stay_on_the_road_during_ten_seconds_without_updates()
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 8, Weather: QuickRaceWeather.Dry));
-        run.KeepGreen();
-        const int late = 12, silence = 300;    // frames
-        var driven = new List<SimVector3[]>();
-        var (lost, before, flown, offRoad, off) = (-1, new SimVector3[20], 0f, 0f, new List<float>());
-        Follow(frame => lost < 0 || frame < lost || frame > lost + silence, frame =>
+        run.DisableSafetyCar();
+        const int delayFrames = 12, silentFrames = 300;    // frames
+        var realPositions = new List<SimVector3[]>();
+        var (firstLostFrame, previousPositions, longestStep, maxRoadDistance, deviations) = (-1, new SimVector3[20], 0f, 0f, new List<float>());
+        RunRace(frame => firstLostFrame < 0 || frame < firstLostFrame || frame > firstLostFrame + silentFrames, frame =>
         {
             var cars = SimulatedRace.vehicleManager.vehicles;
-            driven.Add([.. cars.ToArray().Select(car => car.transformInterpolator.position)]);
+            realPositions.Add([.. cars.ToArray().Select(car => car.transformInterpolator.position)]);
             // The updates stop when at least three cars are about to pit.
-            if (lost < 0 && cars.ToArray().Count(car => car.strategy.IsGoingToPit()) >= 3) lost = frame;
+            if (firstLostFrame < 0 && cars.ToArray().Count(car => car.strategy.IsGoingToPit()) >= 3) firstLostFrame = frame;
             for (var car = 0; car < 20; car++)
             {
-                var position = ShownCar(car).position;
-                if (lost > 0 && frame > lost) offRoad = Math.Max(offRoad, OffRoad(position, car));
-                if (lost > 0 && frame > lost && frame < lost + silence) flown = Math.Max(flown, Distance(before[car], position));
-                if (lost > 0 && frame == lost + silence - 1) off.Add(Distance(driven[frame - late][car], position));
-                if (lost > 0 && frame == lost + silence + 40) Assert.InRange(Distance(driven[frame - late][car], position), 0, 10);
-                before[car] = position;
+                var position = GetShownCar(car).position;
+                if (firstLostFrame > 0 && frame > firstLostFrame) maxRoadDistance = Math.Max(maxRoadDistance, GetRoadDistance(position, car));
+                if (firstLostFrame > 0 && frame > firstLostFrame && frame < firstLostFrame + silentFrames) longestStep = Math.Max(longestStep, Distance(previousPositions[car], position));
+                if (firstLostFrame > 0 && frame == firstLostFrame + silentFrames - 1) deviations.Add(Distance(realPositions[frame - delayFrames][car], position));
+                if (firstLostFrame > 0 && frame == firstLostFrame + silentFrames + 40) Assert.InRange(Distance(realPositions[frame - delayFrames][car], position), 0, 10);
+                previousPositions[car] = position;
             }
-            return lost < 0 || frame < lost + silence + 60;
+            return firstLostFrame < 0 || frame < firstLostFrame + silentFrames + 60;
         });
-        Assert.InRange(flown, 0, 25);
-        Assert.InRange(offRoad, 0, 20);
-        Assert.InRange(off.Average(), 0, 200);
+        Assert.InRange(longestStep, 0, 25);
+        Assert.InRange(maxRoadDistance, 0, 20);
+        Assert.InRange(deviations.Average(), 0, 200);
     }
 
     /// <summary>The distance in metres from a position to the path that the car is said to be on.</summary>
-    private static float OffRoad(SimVector3 position, int car) =>
-        ShownCar(car).pathController.GetCurrentPathData().centerLineSpline.splinePositions.Min(point => Distance(point.position, position));
+    private static float GetRoadDistance(SimVector3 position, int car) =>
+        GetShownCar(car).pathController.GetCurrentPathData().centerLineSpline.splinePositions.Min(point => Distance(point.position, position));
 
     [Fact]
-    public void Whoever_hears_nothing_of_the_last_lap_still_sees_its_result()
+    public void A_player_who_misses_the_last_lap_still_sees_the_right_result()
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
         VLTShared.RacingVehicle[] cars = [.. SimulatedRace.vehicleManager.vehicles];
-        Follow(_ => SimulatedRace.sessionManager.lap < 3 || Array.TrueForAll(cars, car => car.timer.hasSeenChequeredFlag), _ => !RaceRun.Session.hasSessionEnded);
+        RunRace(_ => SimulatedRace.sessionManager.lap < 3 || Array.TrueForAll(cars, car => car.timer.hasSeenChequeredFlag), _ => !RaceRun.Session.hasSessionEnded);
         Assert.Equal(cars.OrderBy(car => car.standingsPosition).Select(car => car.id), RaceRun.Session.standings.Select(car => car.id));
     }
 
     [Fact]
-    public void Nonsense_is_left_out_and_does_no_harm()
+    public void Invalid_updates_are_ignored_and_do_no_harm()
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
-        var chance = new Random(1);
-        Follow(_ => true, frame =>
+        var random = new Random(1);
+        RunRace(_ => true, frame =>
         {
-            var bytes = new byte[chance.Next(400)];
-            chance.NextBytes(bytes);
+            var bytes = new byte[random.Next(400)];
+            random.NextBytes(bytes);
             // In every second message, the first four bytes say that no field is null, so that the game reads more of the random data.
             if (frame % 2 == 0) bytes.AsSpan(0, Math.Min(4, bytes.Length)).Clear();
             MultiplayerGame.ProcessNetworkStates(bytes, frame % 3 == 0 ? NetworkState.NetworkStateType.RegularData : NetworkState.NetworkStateType.FrequentData, Client.time.time);
@@ -274,44 +274,44 @@ public class NetworkRaceTests
         });
     }
 
-    /// <param name="lost">The frame from which updates get lost. The player joins the race in frame 900.</param>
+    /// <param name="firstLostFrame">The frame from which updates get lost. The player joins the race in frame 900.</param>
     [Theory]
     [InlineData(600, 5)]
     [InlineData(896, 5)]
     [InlineData(896, 10)]
-    public void Whoever_joins_a_running_race_on_a_bad_line_sees_no_car_leap(int lost, int silence)
+    public void A_player_who_joins_a_running_race_on_a_bad_connection_sees_no_car_jump(int firstLostFrame, int silentFrames)
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
-        const int joins = 900;
-        var (before, farthest) = (new SimVector3[20], 0f);
-        Follow(frame => frame < lost || frame > joins + silence, frame =>
+        const int joinFrame = 900;
+        var (previousPositions, longestStep) = (new SimVector3[20], 0f);
+        RunRace(frame => frame < firstLostFrame || frame > joinFrame + silentFrames, frame =>
         {
-            if (frame == lost)
+            if (frame == firstLostFrame)
             {
                 var last = new VehicleDataManager(SimulatedRace, static (_, _) => { });
                 Client.data.SetFrequentData(last.GetUpdateMessage(NetworkState.NetworkStateType.FrequentData));
                 Client.data.SetRegularData(last.GetUpdateMessage(NetworkState.NetworkStateType.RegularData));
             }
-            if (frame == joins) MultiplayerGame.PrepareSession();
+            if (frame == joinFrame) MultiplayerGame.PrepareSession();
             for (var car = 0; car < 20; car++)
             {
-                var position = ShownCar(car).position;
-                if (frame > joins && MultiplayerGame.instance.resyncFade.Cover < 1) farthest = Math.Max(farthest, Distance(before[car], position));
-                before[car] = position;
+                var position = GetShownCar(car).position;
+                if (frame > joinFrame && MultiplayerGame.instance.resyncFade.CoveredShare < 1) longestStep = Math.Max(longestStep, Distance(previousPositions[car], position));
+                previousPositions[car] = position;
             }
-            return frame < joins + 90;
+            return frame < joinFrame + 90;
         });
-        Assert.InRange(farthest, 1, 25);
+        Assert.InRange(longestStep, 1, 25);
     }
 
     [Fact]
-    public void Whoever_came_late_hears_in_the_end_how_often_everybody_has_stopped()
+    public void A_player_who_joined_late_still_gets_the_right_number_of_pit_stops_at_the_end()
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
         const int busy = 9;
-        Follow(_ => false, _ =>
+        RunRace(_ => false, _ =>
         {
             var car = SimulatedRace.vehicleManager.GetVehicle(busy)!;
             if (car.timer.stops < 2 && !car.strategy.IsGoingToPit()) car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
@@ -320,75 +320,75 @@ public class NetworkRaceTests
         Client.managers.raceEndManager.SetState(MultiplayerRaceEndManager.RaceEndState.Running);
         Client.managers.OnMessageReceived(new NetworkPacket().Setup(0, NetworkPacketMessage.MessageType.MATCH_response_SyncRaceData,
             new NetworkMessage(BitSerializer.Serialize(MSG_Update_RaceHistory.Of(SimulatedRace)))));
-        Assert.Equal(2, ShownCar(busy).vehicleData.stops);
+        Assert.Equal(2, GetShownCar(busy).vehicleData.stops);
     }
 
     [Theory]
     [InlineData(0)]
     [InlineData(2)]
-    public void Whoever_has_missed_laps_names_nobody_as_the_fastest(int heard)
+    public void A_player_who_has_missed_laps_is_shown_no_fastest_driver(int receivedLaps)
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
-        Follow(_ => SimulatedRace.sessionManager.lap <= heard || SimulatedRace.sessionManager.lap > 3, _ => SimulatedRace.sessionManager.lap < 5);
+        RunRace(_ => SimulatedRace.sessionManager.lap <= receivedLaps || SimulatedRace.sessionManager.lap > 3, _ => SimulatedRace.sessionManager.lap < 5);
         Assert.True(RaceRun.Session.standings[0].vehicleData.currentLap >= 3);
         Assert.Null(RaceRun.Session.GetVehicleWithFastestLap());
     }
 
     [Fact]
-    public void News_that_were_overtaken_bring_back_no_flag()
+    public void Outdated_updates_do_not_bring_back_an_old_flag()
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
-        Follow(_ => true, frame => frame < 30);
-        var late = new MSG_Update_FrequentState { lap = 3, lapCount = 3, sessionFlag = (int)SessionManager.Flag.Yellow };
-        MultiplayerGame.ProcessNetworkStates(BitSerializer.Serialize(late), NetworkState.NetworkStateType.FrequentData, Client.time.time - 1);
+        RunRace(_ => true, frame => frame < 30);
+        var outdatedState = new MSG_Update_FrequentState { lap = 3, lapCount = 3, sessionFlag = (int)SessionManager.Flag.Yellow };
+        MultiplayerGame.ProcessNetworkStates(BitSerializer.Serialize(outdatedState), NetworkState.NetworkStateType.FrequentData, Client.time.time - 1);
         Assert.Equal((global::SessionManager.Flag.Green, 1), (RaceRun.Session.flag, RaceRun.Session.lap));
     }
 
     [Fact]
-    public void Old_news_do_not_undo_an_order()
+    public void Outdated_updates_do_not_undo_an_order()
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
         var car = RaceRun.Game.vehicleManager.GetPlayerVehicles().First();
-        const int ordered = 90, confirmed = 125, news = confirmed + 55, shown = news + 15;
-        Follow(_ => true, frame =>
+        const int orderFrame = 90, confirmationFrame = 125, updateFrame = confirmationFrame + 55, endFrame = updateFrame + 15;
+        RunRace(_ => true, frame =>
         {
-            if (frame == ordered)
+            if (frame == orderFrame)
             {
                 car.targetVehicleData.UpdateToCurrentData();
                 car.targetVehicleData.drivingStyle = (int)DrivingStyle.Conserve;
                 car.targetVehicleData.Order_SetStrategy();
             }
-            if (frame == confirmed) Client.network.orders.ProcessAcknowledgement(new() { orderID = 1 });
+            if (frame == confirmationFrame) Client.network.orders.ProcessAcknowledgement(new() { orderID = 1 });
 
             // The simulation never gets the order, so its updates contain the old driving style. The
             // game ignores them until the order is confirmed, and then shows the old style again.
-            if (frame is > ordered and < news) Assert.Equal((int)DrivingStyle.Conserve, car.vehicleData.drivingStyle);
-            return frame < shown;
+            if (frame is > orderFrame and < updateFrame) Assert.Equal((int)DrivingStyle.Conserve, car.vehicleData.drivingStyle);
+            return frame < endFrame;
         });
         Assert.Equal((int)SimulatedRace.vehicleManager.GetVehicle(car.id)!.performance.drivingStyleMode, car.vehicleData.drivingStyle);
     }
 
     [Fact]
-    public void Orders_are_sent_until_they_are_confirmed_and_only_the_newest_of_a_kind()
+    public void Orders_are_repeated_until_they_are_confirmed_but_only_the_newest_of_each_kind()
     {
         using var run = new TestRun();
-        var sent = new List<string>();
-        var orders = new MultiplayerOrdersManager((type, body) => sent.Add($"{(int)type}: {Convert.ToHexString(body, 4, body.Length - 4)}"));
+        var sentOrders = new List<string>();
+        var orders = new MultiplayerOrdersManager((type, body) => sentOrders.Add($"{(int)type}: {Convert.ToHexString(body, 4, body.Length - 4)}"));
         orders.AddOrder(new MSG_ORDER_PitVehicle { vehicleID = 1, changeTyre = true, tyreOption = 11, targetFuel = 1 });
         orders.AddOrder(new MSG_ORDER_CancelPit { vehicleID = 1 });
         orders.AddOrder(new MSG_ORDER_PitVehicle { vehicleID = 0, changeTyre = true, tyreOption = 11, targetFuel = 1 });
         orders.OnUpdate();
-        Assert.Equal(["400: 03000000010B0000000000803F", "401: 02000100"], sent);
+        Assert.Equal(["400: 03000000010B0000000000803F", "401: 02000100"], sentOrders);
 
         orders.ProcessAcknowledgement(new() { orderID = 1 });
         orders.ProcessAcknowledgement(new() { orderID = 3 });
         Wait(1.9);
-        Assert.Equal(2, sent.Count);
+        Assert.Equal(2, sentOrders.Count);
         Wait(0.2);
-        Assert.Equal("401: 02000100", Assert.Single(sent.Skip(2)));
+        Assert.Equal("401: 02000100", Assert.Single(sentOrders.Skip(2)));
         Assert.Equal((2, 3), (orders.GetMostRecentEntry(Group.Pit, 1)!.order.ID, orders.GetLastAckedEntry(Group.Pit, 0)!.order.ID));
 
         void Wait(double seconds)

@@ -9,12 +9,12 @@ public class NextRaceTests
 {
     private static global::Game Game => RaceRun.Game;
 
-    public enum Way { Menu, Restart }
+    public enum LeaveMethod { Menu, Restart }
 
-    private static void Leave(RaceRun run, Way way)
+    private static void LeaveRace(RaceRun run, LeaveMethod leaveMethod)
     {
-        run.RunUntil(() => RaceRun.View.Lap >= 1);
-        if (way == Way.Restart)
+        run.RunUntil(() => RaceRun.View.LeaderLap >= 1);
+        if (leaveMethod == LeaveMethod.Restart)
         {
             var left = Game;
             App.instance.RestartGame(false, true);
@@ -22,77 +22,77 @@ public class NextRaceTests
         }
         else
         {
-            var display = run.CurrentScreen<SessionHUD>();
-            foreach (var button in new[] { display.MenuOptionsButton, display.optionsMenu.forfeitRaceButton, display.optionsMenu.confirmForfeitButton }) run.Press(button);
+            var hud = run.CurrentScreen<SessionHUD>();
+            foreach (var button in new[] { hud.MenuOptionsButton, hud.optionsMenu.forfeitRaceButton, hud.optionsMenu.confirmForfeitButton }) run.Press(button);
         }
         run.CurrentScreen<HomeScreen>();
     }
 
     [Theory]
-    [InlineData(Way.Menu, GameModes.Championship)]
-    [InlineData(Way.Restart, GameModes.Championship)]
-    [InlineData(Way.Menu, GameModes.Exhibition)]
-    [InlineData(Way.Menu, null)]
-    [InlineData(Way.Restart, null)]
-    public void At_home_nothing_is_left_of_a_race_that_was_not_driven_to_its_end(Way way, GameModes? kind)
+    [InlineData(LeaveMethod.Menu, GameModes.Championship)]
+    [InlineData(LeaveMethod.Restart, GameModes.Championship)]
+    [InlineData(LeaveMethod.Menu, GameModes.Exhibition)]
+    [InlineData(LeaveMethod.Menu, null)]
+    [InlineData(LeaveMethod.Restart, null)]
+    public void After_a_race_that_was_given_up_none_of_its_data_is_left(LeaveMethod leaveMethod, GameModes? kind)
     {
         using var run = new RaceRun(isSeasoned: true);
-        UsageConsent.Answer(true);
-        Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
-        if (kind is { } mode) run.CareerRace(mode);
+        UsageConsent.SetConsent(true);
+        Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
+        if (kind is { } mode) run.StartCareerRace(mode);
         else run.Race(new(4, Laps: 5));
-        Leave(run, way);
+        LeaveRace(run, leaveMethod);
 
         var session = Game.sessionManager;
-        Assert.Equal((null, SessionManager.Flag.None, 0, 0, null), (session.raceOrders, session.flag, session.standings.Count, Game.vehicleManager.vehicleCount, Game.localSimManager.quickRace));
-        Assert.Null(Services.Current.RaceStep);
+        Assert.Equal((null, SessionManager.Flag.None, 0, 0, null), (session.orderReceiver, session.flag, session.standings.Count, Game.vehicleManager.vehicleCount, Game.localSimManager.quickRace));
+        Assert.Null(Services.Current.RaceStepSeconds);
         Assert.Equal(0, session.eventResultsManager.GetTyreOptionChoice(0));
     }
 
     [Fact]
-    public void Whoever_races_in_the_first_moment_at_home_finds_the_pages_of_his_race()
+    public void A_race_that_starts_as_soon_as_the_game_is_open_shows_its_own_pages()
     {
         var profile = Directory.CreateTempSubdirectory("undercut-race-");
         using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 5 }))
         {
-            run.RaceAtOnce(new(4, Laps: 5));
+            run.StartRaceAtOnce(new(4, Laps: 5));
             // On a slow machine, the last page is still closing when the next race begins.
-            for (var i = 0; i < 2000 && UIManager.instance.currentScreenName != nameof(SessionHUD); i++) run.World.Frame(.1f);
+            for (var i = 0; i < 2000 && UIManager.instance.currentScreenName != nameof(SessionHUD); i++) run.World.RunFrame(.1f);
             Assert.Equal(nameof(SessionHUD), UIManager.instance.currentScreenName);
         }
         profile.Delete(recursive: true);
     }
 
     [Fact]
-    public void News_of_a_match_disturbs_nobody_who_logs_in_anew()
+    public void Messages_about_an_old_match_do_not_disturb_a_new_login()
     {
         using var run = new RaceRun(isSeasoned: true);
-        Services.Current.ConfigureMatchServer = options => options with { Laps = 12 };
-        run.CareerRace(GameModes.Exhibition);
+        Services.Current.ConfigureMatchServer = options => options with { LapCount = 12 };
+        run.StartCareerRace(GameModes.Exhibition);
         FaultyBackend.Break();
         App.instance.RestartGame(false, true);
-        var waited = 0;
-        run.RunUntil(() => !global::Game.IsActive() && ++waited > 100);
+        var waitedFrames = 0;
+        run.RunUntil(() => !global::Game.IsActive() && ++waitedFrames > 100);
     }
 
-    /// <summary>Holds requests back until <see cref="LetThrough"/> is called.</summary>
+    /// <summary>Holds requests back until <see cref="SendDelayedRequests"/> is called.</summary>
     /// <param name="function">The server function whose calls are held back; empty for all requests.</param>
-    private sealed class HoldingBackend(IGameBackend backend, string function = "") : IGameBackend
+    private sealed class DelayingBackend(IGameBackend backend, string function = "") : IGameBackend
     {
-        private readonly List<Action> _held = [];
+        private readonly List<Action> _delayedRequests = [];
 
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
         {
             if (function != "" && (request as ExecuteFunctionRequest)?.Function.StartsWith(function, StringComparison.Ordinal) != true) backend.Send(request, onReply, onError);
-            else _held.Add(() => backend.Send(request, onReply, onError));
+            else _delayedRequests.Add(() => backend.Send(request, onReply, onError));
         }
 
-        public int Waiting => _held.Count;
+        public int Waiting => _delayedRequests.Count;
 
-        public void LetThrough()
+        public void SendDelayedRequests()
         {
             Services.Current.Backend = backend;
-            _held.ForEach(send => send());
+            _delayedRequests.ForEach(sendRequest => sendRequest());
         }
 
         public void Update() => backend.Update();
@@ -101,18 +101,18 @@ public class NextRaceTests
     }
 
     [Fact]
-    public void A_search_that_was_cancelled_before_it_began_troubles_neither_home_nor_the_next_one()
+    public void A_match_search_that_is_cancelled_early_disturbs_neither_the_home_screen_nor_the_next_search()
     {
         using var run = new RaceRun(isSeasoned: true);
-        Services.Current.ConfigureMatchServer = options => options with { Laps = 2 };
+        Services.Current.ConfigureMatchServer = options => options with { LapCount = 2 };
         EmbeddedMatchServer.Open();
-        Enter(run);
-        var slow = new HoldingBackend(Services.Current.Backend!);
-        Services.Current.Backend = slow;
+        PayForRace(run);
+        var delayingBackend = new DelayingBackend(Services.Current.Backend!);
+        Services.Current.Backend = delayingBackend;
         Game.raceQueueManager.GoToRace();
         run.Press(run.CurrentScreen<MatchmakingScreen>().cancelButton);
         run.CurrentScreen<HomeScreen>();
-        slow.LetThrough();
+        delayingBackend.SendDelayedRequests();
         for (var frame = 0; frame < 200; frame++)
         {
             run.Frame();
@@ -120,19 +120,19 @@ public class NextRaceTests
         }
         Assert.Equal(MPManagerQueueStatus.Iddle, MultiplayerClient.instance.managers.queueManager.status);
 
-        Enter(run);
+        PayForRace(run);
         Game.raceQueueManager.GoToRace();
         run.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerResources), 3000);
     }
 
-    private static void Enter(RaceRun run, Action? eachFrame = null)
+    private static void PayForRace(RaceRun run, Action? onFrame = null)
     {
         var paid = false;
         MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
         Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => paid = true);
         run.RunUntil(() =>
         {
-            eachFrame?.Invoke();
+            onFrame?.Invoke();
             return paid;
         });
         Game.player.playerChampionshipData.GoRacing();
@@ -140,61 +140,61 @@ public class NextRaceTests
     }
 
     [Fact]
-    public void Whoever_gives_a_race_up_drives_the_next_one_though_the_service_hears_of_it_late()
+    public void A_player_who_gives_up_a_race_can_drive_the_next_one_even_if_the_backend_is_slow()
     {
         using var run = new RaceRun(isSeasoned: true);
-        Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
-        run.CareerRace(GameModes.Exhibition);
-        var slow = new HoldingBackend(Services.Current.Backend!, nameof(IPostRaceFunctions.PostRace_ForfeitRace));
-        Services.Current.Backend = slow;
-        Leave(run, Way.Menu);
+        Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
+        run.StartCareerRace(GameModes.Exhibition);
+        var delayingBackend = new DelayingBackend(Services.Current.Backend!, nameof(IPostRaceFunctions.PostRace_ForfeitRace));
+        Services.Current.Backend = delayingBackend;
+        LeaveRace(run, LeaveMethod.Menu);
         // The fee for the next race can't be paid until the backend has answered that the last race was given up.
-        var frames = 60;
-        Enter(run, () =>
+        var framesLeft = 60;
+        PayForRace(run, () =>
         {
-            if (frames-- == 0) slow.LetThrough();
+            if (framesLeft-- == 0) delayingBackend.SendDelayedRequests();
         });
-        Assert.InRange(frames, int.MinValue, 0);
+        Assert.InRange(framesLeft, int.MinValue, 0);
         Game.raceQueueManager.GoToRace();
         run.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerResources), 3000);
     }
 
     [Fact]
-    public void An_answer_that_comes_after_the_start_leads_nobody_out_of_his_race()
+    public void A_late_reply_does_not_take_a_player_out_of_his_race()
     {
         using var run = new RaceRun();
-        var isAnswered = false;
-        FaultyBackend.Break(FaultyBackend.Trouble.Late, 30);
+        var hasReplied = false;
+        FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 30);
         BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ =>
         {
-            isAnswered = true;
+            hasReplied = true;
             UIManager.instance.ChangeScreen(UIScreenType.HQScreen);
         }, skip_queue: true);
         FaultyBackend.Repair();
-        run.CareerRace(choosesTyres: false);
-        Assert.False(isAnswered);
-        run.RunUntil(() => isAnswered);
+        run.StartCareerRace(shouldChooseTyres: false);
+        Assert.False(hasReplied);
+        run.RunUntil(() => hasReplied);
         for (var frame = 0; frame < 30; frame++) run.Frame();
         Assert.IsType<TyreSelectScreen>(UIManager.instance.currentScreen);
     }
 
     [Fact]
-    public void Whoever_loses_his_race_while_the_service_is_slow_hears_of_it_once()
+    public void A_player_who_loses_his_race_while_the_backend_is_slow_is_told_only_once()
     {
         using var run = new RaceRun(isSeasoned: true);
-        Services.Current.ConfigureMatchServer = options => options with { Laps = 12 };
-        run.CareerRace(GameModes.Exhibition);
+        Services.Current.ConfigureMatchServer = options => options with { LapCount = 12 };
+        run.StartCareerRace(GameModes.Exhibition);
         var server = Services.Current.EmbeddedMatchServer!;
         Services.Current.EmbeddedMatchServer = null;
-        var slow = new HoldingBackend(Services.Current.Backend!);
-        Services.Current.Backend = slow;
+        var delayingBackend = new DelayingBackend(Services.Current.Backend!);
+        Services.Current.Backend = delayingBackend;
         // Meanwhile, the game asks the backend for its match, but only once, because no other request is sent before the answer.
         for (var frame = 0; frame < 900; frame++) run.Frame();
-        Assert.Equal((1, 0), (slow.Waiting, Services.Current.BackendCalls.InTurn.Count));
+        Assert.Equal((1, 0), (delayingBackend.Waiting, Services.Current.BackendCalls.OrderedRequests.Count));
         Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
-        slow.LetThrough();
+        delayingBackend.SendDelayedRequests();
         run.CurrentScreen<HomeScreen>();
-        run.Notice().OnContinueButton();
+        run.WaitForMessage().OnContinueButton();
         for (var frame = 0; frame < 100; frame++) run.Frame();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>());
         GC.KeepAlive(server);
@@ -205,42 +205,42 @@ public class NextRaceTests
     /// again. If the race is over, it does so at once, and the result isn't lost.
     /// </summary>
     [Fact]
-    public void Whoever_opens_his_career_elsewhere_during_a_race_soon_has_its_result()
+    public void A_player_who_opens_his_career_on_another_machine_during_a_race_soon_gets_its_result()
     {
         using var run = new RaceRun(seed: 4);
-        run.CareerRace();
+        run.StartCareerRace();
         var isLinked = false;
         PlayFabUtils.SendRequest(new LinkIdentityRequest("another-machine"), _ => isLinked = true);
         run.RunUntil(() => isLinked);
-        string? elsewhere = null;
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Handle(new LoginRequest("another-machine"), ref elsewhere);
-        run.ToPodium();
+        string? otherTicket = null;
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.HandleRequest(new LoginRequest("another-machine"), ref otherTicket);
+        run.RunToPodium();
         run.CurrentScreen<RacePodiumScreen>();
-        var flag = Engine.Clock.Frame;
+        var flag = Engine.Clock.FrameNumber;
         run.ContinueUntil(() => UIManager.instance.currentScreen is not RacePodiumScreen);
-        Assert.InRange(Engine.Clock.Frame - flag, 0, 15 * 30);
+        Assert.InRange(Engine.Clock.FrameNumber - flag, 0, 15 * 30);
         run.CurrentScreen<HomeScreen>();
-        Assert.Equal(Localisation.Localise(Texts.RaceResultsInfo), run.Notice().text.Text);
+        Assert.Equal(Localisation.Localise(Texts.RaceResultsInfo), run.WaitForMessage().text.Text);
     }
 
     [Fact]
-    public void Whoever_is_back_with_his_friends_hears_there_that_the_race_was_called_off()
+    public void A_player_in_a_lobby_is_told_there_that_his_race_was_cancelled()
     {
         using var run = new RaceRun();
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Backend.NewAccount.Season(call));
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Backend.NewAccount.StartInSeries(call));
         run.Restart();
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         run.CurrentScreen<CreateLobbyScreen>().createLobbyButton.Click();
         run.CurrentScreen<LobbyScreen>();
         Game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
-        run.Notice().OnContinueButton();
+        run.WaitForMessage().OnContinueButton();
         for (var frame = 0; frame < 60; frame++) run.Frame();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>());
         Assert.IsType<LobbyScreen>(UIManager.instance.currentScreen);
     }
 
     [Fact]
-    public void Whoever_comes_out_of_an_event_while_the_service_is_away_is_home_as_soon_as_it_is_back()
+    public void A_player_who_leaves_an_event_during_an_outage_gets_home_after_it()
     {
         using var run = new RaceRun(isSeasoned: true);
         MultiplayerClient.instance.data.SetGameMode(GameModes.Event);
@@ -256,54 +256,54 @@ public class NextRaceTests
     }
 
     [Fact]
-    public void Whoever_leaves_a_queue_hears_so_though_no_fee_came_back_from_the_race_that_he_lost_before()
+    public void A_player_who_leaves_a_queue_is_told_that_his_fee_was_returned()
     {
         using var run = new RaceRun(isSeasoned: true);
         MatchPhaseState.GoHome();
         run.CurrentScreen<HomeScreen>();
         UIManager.instance.dialogBoxManager.HideAll(true);
-        Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => Game.raceQueueManager.Enter(GameModes.Exhibition));
+        Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => Game.raceQueueManager.EnterRace(GameModes.Exhibition));
         run.RunUntil(() => Game.raceQueueManager.isInQueue);
         Game.raceQueueManager.RemoveFromQueue(false);
-        Assert.Equal(Localisation.Localise(Texts.RaceFeeReturned), run.Notice().text.Text);
+        Assert.Equal(Localisation.Localise(Texts.RaceFeeReturned), run.WaitForMessage().text.Text);
     }
 
     [Fact]
-    public void Own_and_lent_cars_are_known_after_a_start_and_the_lent_one_goes_back_with_the_place_in_the_queue()
+    public void A_restart_restores_the_players_own_livery_and_a_lent_one_is_used_only_while_he_is_queued_for_its_event()
     {
         using var run = new RaceRun(isSeasoned: true);
-        run.MoveClock(RaceRun.UntilEvent(eventData => eventData.hasTeamSelect));
+        run.MoveClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
         run.Restart();
-        var (events, queue, lent) = (Game.eventManager, Game.raceQueueManager, 0);
-        events.SelectTeam(events.GetEventTeams()[2], () => lent = events.GetEventTeams()[2].liveryID);
-        run.RunUntil(() => lent > 0);
+        var (events, queue, lentLivery) = (Game.eventManager, Game.raceQueueManager, 0);
+        events.SelectTeam(events.GetEventTeams()[2], () => lentLivery = events.GetEventTeams()[2].liveryID);
+        run.RunUntil(() => lentLivery > 0);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Set("LiveryID", 149));
         // Deletes the player's livery from the preferences, as if the game ran on another machine.
         Engine.Preferences.Delete(PreferenceKeys.PlayerLivery);
         Engine.Preferences.Save();
         run.Restart();
         Assert.Equal(149, Livery());
-        Enter();
-        Assert.Equal(lent, Livery());
+        EnterEvent();
+        Assert.Equal(lentLivery, Livery());
         Game.raceQueueManager.RemoveFromQueue(false);
         Assert.Equal(149, Livery());
-        run.Notice().OnContinueButton();
+        run.WaitForMessage().OnContinueButton();
         run.RunUntil(() => Game.raceQueueManager.paidFee == null);
 
         // After a free race, there is no fee to give back.
-        run.MoveClock(RaceRun.UntilEvent(eventData => eventData.isEventCurrencyPayment));
+        run.MoveClock(RaceRun.GetTimeUntilEvent(eventData => eventData.isEventCurrencyPayment));
         run.Restart();
-        Enter();
+        EnterEvent();
         Game.raceQueueManager.RemoveFromQueue(false);
         for (var frame = 0; frame < 60; frame++) run.Frame();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>());
 
         static int? Livery() => Game.player.team.GetLiveryData()?.ID;
 
-        void Enter()
+        void EnterEvent()
         {
             UIManager.instance.dialogBoxManager.HideAll(true);
-            Game.raceQueueManager.PayForRace(GameModes.Event, () => Game.raceQueueManager.Enter(GameModes.Event));
+            Game.raceQueueManager.PayForRace(GameModes.Event, () => Game.raceQueueManager.EnterRace(GameModes.Event));
             run.RunUntil(() => Game.raceQueueManager.isInQueue);
         }
     }
@@ -312,7 +312,7 @@ public class NextRaceTests
     public void A_team_lent_by_an_event_is_known_by_its_livery_whatever_its_own_number()
     {
         using var run = new RaceRun(isSeasoned: true);
-        run.MoveClock(RaceRun.UntilEvent(eventData => eventData.hasTeamSelect));
+        run.MoveClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
         run.Restart();
         var (events, hosted) = (Game.eventManager, ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Content.Events);
         var eventID = events.GetEventChampionshipData()!.id;
@@ -330,18 +330,18 @@ public class NextRaceTests
         events.SelectTeam(chosen, () => isChosen = true);
         run.RunUntil(() => isChosen);
         Assert.Equal(chosen.teamID, events.selectedTeamID);
-        Game.raceQueueManager.PayForRace(GameModes.Event, () => Game.raceQueueManager.Enter(GameModes.Event));
+        Game.raceQueueManager.PayForRace(GameModes.Event, () => Game.raceQueueManager.EnterRace(GameModes.Event));
         run.RunUntil(() => Game.raceQueueManager.isInQueue);
-        Assert.Equal(chosen.driversCar1[0], events.WhoRaced(new() { EventID = eventID }, 0, out _)!.itemId);
+        Assert.Equal(chosen.driversCar1[0], events.FindRaceDriver(new() { EventID = eventID }, 0, out _)!.itemId);
     }
 
     [Fact]
-    public void Who_asks_a_moment_before_the_backend_turns_hears_of_the_event_all_the_same()
+    public void An_event_is_shown_on_time_even_if_it_was_requested_just_before_it_began()
     {
         using var run = new RaceRun(isSeasoned: true);
         var clock = Services.Current.Clock;
-        var begins = Career.Calendar.WeekStart(Career.Calendar.WeekIndex(clock.UtcNow) + 1).AddDays(1);
-        run.MoveClock(begins.AddHours(-1) - clock.UtcNow);
+        var startTime = Career.Calendar.WeekStart(Career.Calendar.WeekIndex(clock.UtcNow) + 1).AddDays(1);
+        run.MoveClock(startTime.AddHours(-1) - clock.UtcNow);
         run.Restart();
         var events = Game.eventManager;
         // The game's clock and the service's have drifted apart since the start.
@@ -349,7 +349,7 @@ public class NextRaceTests
         events.TryUpdateData(true);
         run.RunUntil(() => !events.IsUpdating);
         clock = Services.Current.Clock;
-        clock.Hold(begins.AddSeconds(-.5));
+        clock.Hold(startTime.AddSeconds(-.5));
         for (var frame = 0; frame < 10; frame++) run.Frame();
         Assert.False(events.IsEventRunning());
         clock.Move(TimeSpan.FromSeconds(1));
@@ -365,32 +365,32 @@ public class NextRaceTests
     }
 
     [Fact]
-    public void Orders_and_points_are_those_of_the_race_in_hand()
+    public void Pit_stop_orders_and_points_belong_to_the_current_race()
     {
         using var run = new RaceRun(isSeasoned: true);
-        run.CareerRace();
+        run.StartCareerRace();
         RaceRun.Session.GetPointsForPosition(1, GameModes.Championship, null);
-        Leave(run, Way.Menu);
+        LeaveRace(run, LeaveMethod.Menu);
 
         run.MoveClock();
-        Services.Current.ConfigureMatchServer = options => options with { Laps = 5 };
-        run.CareerRace(GameModes.Exhibition);
-        var car = RaceRun.View.Cars.First(car => car.IsPlayers);
-        run.RunUntil(() => car.Lap == 1);
+        Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
+        run.StartCareerRace(GameModes.Exhibition);
+        var car = RaceRun.View.Cars.First(car => car.IsPlayerCar);
+        run.RunUntil(() => car.CompletedLaps == 1);
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Hard, false, null);
-        run.RunUntil(() => car.Stops == 1, 3000);
+        run.RunUntil(() => car.PitStopCount == 1, 3000);
         Assert.Equal(VLTShared.TyreSet.Compound.Hard, car.Tyres);
-        var shown = RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null);
+        var shownPoints = RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null);
         RaceRun.Session.CacheRacePoints(GameModes.Exhibition, null);
-        Assert.Equal(RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null), shown);
+        Assert.Equal(RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null), shownPoints);
     }
 
     /// <summary>Presses Continue as early as possible, and records every page between the chequered flag and the home screen.</summary>
     [Fact]
-    public void From_the_flag_home_each_page_stands_once_and_the_game_does_not_seem_to_start_anew()
+    public void Between_the_chequered_flag_and_the_home_screen_each_page_appears_only_once()
     {
         using var run = new RaceRun();
-        run.CareerRace();
+        run.StartCareerRace();
         var hud = run.CurrentScreen<SessionHUD>();
         run.RunUntil(() => RaceRun.Session.flag == SessionManager.Flag.Chequered, 60_000);
         // If the player's own car finishes last, there is no Continue button, because no other cars are still racing.
@@ -400,37 +400,37 @@ public class NextRaceTests
             run.Press(hud.continueButton);
             run.RunUntil(() => RaceRun.Session.hasSessionEnded, 5);
         }
-        Assert.All(RaceRun.View.Cars, car => Assert.True(car.HasFinished || car.IsOut));
+        Assert.All(RaceRun.View.Cars, car => Assert.True(car.HasFinished || car.IsOutOfRace));
 
         var podium = run.CurrentScreen<RacePodiumScreen>();
-        PressOnce();
+        PressContinue();
         run.RunUntil(() => podium.driverCards.All(card => card.states.Active), 2);
         run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
         run.Continue<PostRaceRewardsScreen>();
 
-        var seen = new List<string>();
+        var seenScreens = new List<string>();
         run.ContinueUntil(() =>
         {
-            if (seen.LastOrDefault() != UIManager.instance.currentScreenName) seen.Add(UIManager.instance.currentScreenName);
+            if (seenScreens.LastOrDefault() != UIManager.instance.currentScreenName) seenScreens.Add(UIManager.instance.currentScreenName);
             return UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
         });
-        Assert.DoesNotContain(nameof(TitleLoadingScreen), seen);
-        Assert.Equal(seen.Distinct(), seen);
+        Assert.DoesNotContain(nameof(TitleLoadingScreen), seenScreens);
+        Assert.Equal(seenScreens.Distinct(), seenScreens);
 
-        void PressOnce()
+        void PressContinue()
         {
-            run.RunUntil(() => PostRace.CanGoOn);
+            run.RunUntil(() => PostRace.CanContinue);
             UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
         }
     }
 
     [Fact]
-    public void A_circuit_stays_in_sight_that_was_given_up_for_another_and_wanted_again()
+    public void A_circuit_that_is_requested_again_after_another_one_stays_visible()
     {
         using var run = new RaceRun();
         var session = RaceRun.Session;
         var one = Game.circuitManager.circuits[0];
-        foreach (var circuit in new[] { one, Game.circuitManager.circuits.First(other => other.Scene != one.Scene), one }) RaceAssets.instance.Begin(circuit);
+        foreach (var circuit in new[] { one, Game.circuitManager.circuits.First(other => other.Scene != one.Scene), one }) RaceAssets.instance.LoadRace(circuit);
         run.RunUntil(() => session.isCircuitLoaded, 300);
         session.SetCircuitActive(true);
         for (var frame = 0; frame < 60; frame++) run.Frame();
@@ -438,26 +438,26 @@ public class NextRaceTests
     }
 
     [Fact]
-    public void Of_the_race_before_last_neither_cars_nor_circuit_nor_pages_take_memory()
+    public void The_cars_circuit_and_pages_of_the_race_before_last_are_freed_from_memory()
     {
         using var run = new RaceRun();
-        var things = Race(4);
+        var oldReferences = Race(4);
         Race(7);
         for (var i = 0; i < 3; i++)
         {
             GC.Collect();
             GC.WaitForPendingFinalizers();
         }
-        Assert.Empty(things.Select(thing => thing.Target).OfType<object>());
+        Assert.Empty(oldReferences.Select(reference => reference.Target).OfType<object>());
 
         [MethodImpl(MethodImplOptions.NoInlining)]
         WeakReference[] Race(int circuit)
         {
             run.Race(new(circuit, Laps: 2));
-            WeakReference[] seen = [new(RaceRun.Session.circuit), new(UIManager.instance.currentScreen),
+            WeakReference[] raceReferences = [new(RaceRun.Session.circuit), new(UIManager.instance.currentScreen),
                 .. RaceRun.Session.standings.Select(car => new WeakReference(car.visualVehicle))];
-            Leave(run, Way.Menu);
-            return seen;
+            LeaveRace(run, LeaveMethod.Menu);
+            return raceReferences;
         }
     }
 }

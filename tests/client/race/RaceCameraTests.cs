@@ -10,16 +10,16 @@ public class RaceCameraTests
     /// <summary>
     /// The position of the followed car on screen (X and Y from 0 to 1), and its distance from the camera (Z).
     /// </summary>
-    private static Vector3 CarInPicture => Camera.GetCamera().ToViewport(Camera.vehicle!.visualVehicle!.shownAt);
+    private static Vector3 CarOnScreen => Camera.GetCamera().ToViewport(Camera.vehicle!.visualVehicle!.modelPosition);
 
-    private static void AssertFramed()
+    private static void AssertCarIsOnScreen()
     {
-        var at = CarInPicture;
-        Assert.True(at.Z > 5 && at.X is > 0.4f and < 0.75f && at.Y is > 0.35f and < 0.7f, $"{Camera.type}: {at}");
+        var carPosition = CarOnScreen;
+        Assert.True(carPosition.Z > 5 && carPosition.X is > 0.4f and < 0.75f && carPosition.Y is > 0.35f and < 0.7f, $"{Camera.type}: {carPosition}");
     }
 
     [Fact]
-    public void The_followed_car_stays_in_the_picture_however_fast_the_race_runs()
+    public void The_followed_car_stays_on_screen_however_fast_the_race_runs()
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
@@ -27,12 +27,12 @@ public class RaceCameraTests
         {
             Game.instance.time.SetSpeed(speed);
             run.RunUntil(() => !Camera.isTransitioning);
-            for (var frame = 0; frame < 200; frame++, run.Frame()) AssertFramed();
+            for (var frame = 0; frame < 200; frame++, run.Frame()) AssertCarIsOnScreen();
         }
 
         Camera.SetBehaviour(Behaviour.Helicopter, true, 1);
         run.RunUntil(() => !Camera.isTransitioning);
-        for (var frame = 0; frame < 100; frame++, run.Frame()) Assert.True(CarInPicture is { Z: > 0, X: > 0.3f and < 0.7f, Y: > 0.3f and < 0.7f }, $"{CarInPicture}");
+        for (var frame = 0; frame < 100; frame++, run.Frame()) Assert.True(CarOnScreen is { Z: > 0, X: > 0.3f and < 0.7f, Y: > 0.3f and < 0.7f }, $"{CarOnScreen}");
     }
 
     [Theory]
@@ -43,106 +43,106 @@ public class RaceCameraTests
     {
         using var run = new RaceRun(seed: seed);
         run.Race(QuickRace.At(circuit, 5, QuickRaceWeather.Dry));
-        var (hidden, longest) = (0, 0);
+        var (hidden, maxHiddenFrames) = (0, 0);
         for (var frame = 0; frame < 1200; frame++, run.Frame())
         {
             hidden = IsHidden() ? hidden + 1 : 0;
-            longest = Math.Max(longest, hidden);
+            maxHiddenFrames = Math.Max(maxHiddenFrames, hidden);
         }
-        Assert.True(longest < 12, $"{longest} frames");
+        Assert.True(maxHiddenFrames < 12, $"{maxHiddenFrames} frames");
 
         static bool IsHidden()
         {
             if (Camera.vehicle?.visualVehicle is not { } car) return false;
-            var (from, to) = (car.shownAt with { Y = .8f }, Camera.Node.Transform.Position);
+            var (from, to) = (car.modelPosition with { Y = .8f }, Camera.Node.Transform.Position);
             for (var t = .02f; t < 1; t += .02f)
                 foreach (var other in RaceRun.Session.standings)
                 {
-                    if (other.visualVehicle is not { Node.Active: true } between || between == car) continue;
-                    var (at, place) = (Vector3.Lerp(from, to, t), between.Node.Transform);
-                    var off = at - between.shownAt;
-                    if (at.Y < 1 && MathF.Abs(Vector3.Dot(off, place.Right)) < .9f && MathF.Abs(Vector3.Dot(off, place.Forward)) < 2) return true;
+                    if (other.visualVehicle is not { Node.Active: true } otherCar || otherCar == car) continue;
+                    var (point, place) = (Vector3.Lerp(from, to, t), otherCar.Node.Transform);
+                    var offset = point - otherCar.modelPosition;
+                    if (point.Y < 1 && MathF.Abs(Vector3.Dot(offset, place.Right)) < .9f && MathF.Abs(Vector3.Dot(offset, place.Forward)) < 2) return true;
                 }
             return false;
         }
     }
 
     [Fact]
-    public void Another_car_is_reached_from_above_and_without_a_jump()
+    public void The_camera_moves_to_another_car_from_above_and_without_a_jump()
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.Standings[0].Lap == 1);
+        run.RunUntil(() => RaceRun.View.Standings[0].CompletedLaps == 1);
         var cars = RaceRun.Session.standings;
         App.instance.sessionCameraManager.SetTarget(cars[^1], false);
         run.Frame();
         App.instance.sessionCameraManager.SetTarget(cars[0], true);
 
-        var (distance, before, highest) = (Vector3.Distance(cars[0].visualTransform.Position, cars[^1].visualTransform.Position), Camera.Node.Transform.Position, 0f);
+        var (distance, previousPosition, maxHeight) = (Vector3.Distance(cars[0].visualTransform.Position, cars[^1].visualTransform.Position), Camera.Node.Transform.Position, 0f);
         Assert.True(distance > 150);
         while (Camera.isTransitioning)
         {
             run.Frame();
             var position = Camera.Node.Transform.Position;
-            Assert.True(Vector3.Distance(before, position) < distance * 0.4f + 30);
-            highest = Math.Max(highest, position.Y);
-            before = position;
+            Assert.True(Vector3.Distance(previousPosition, position) < distance * 0.4f + 30);
+            maxHeight = Math.Max(maxHeight, position.Y);
+            previousPosition = position;
         }
-        Assert.True(highest > 20);
-        AssertFramed();
+        Assert.True(maxHeight > 20);
+        AssertCarIsOnScreen();
     }
 
     /// <summary>The camera must turn smoothly. A cut to another position doesn't count as a turn.</summary>
     [Fact]
-    public void The_camera_never_whirls_round_whoever_is_passed_or_followed_next()
+    public void The_camera_never_turns_abruptly_when_cars_are_passed_or_the_followed_car_changes()
     {
         using var run = new RaceRun(seed: 4);
         run.Race(QuickRace.At("4", 5, QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.Lap == 1);
+        run.RunUntil(() => RaceRun.View.LeaderLap == 1);
         var (view, max) = (Camera.Node.Transform, 0f);
         for (var frame = 1; frame < 1500; frame++)
         {
             if (frame % 150 == 0) RaceRun.View.PlayersCars().First(car => !car.IsFollowed).Follow();
-            var (at, ahead) = (view.Position, view.Forward);
+            var (previousPosition, ahead) = (view.Position, view.Forward);
             run.Frame();
-            if (Vector3.Distance(at, view.Position) < 15) max = Math.Max(max, MathF.Acos(Math.Clamp(Vector3.Dot(ahead, view.Forward), -1, 1)));
+            if (Vector3.Distance(previousPosition, view.Position) < 15) max = Math.Max(max, MathF.Acos(Math.Clamp(Vector3.Dot(ahead, view.Forward), -1, 1)));
         }
         Assert.True(max < .13f, $"{max} in a frame");
     }
 
     [Fact]
-    public void Whoever_zooms_out_and_back_sees_the_car_from_as_low_as_before()
+    public void Zooming_out_and_back_returns_to_the_same_low_view_of_the_car()
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.Standings[0].Lap == 1);
+        run.RunUntil(() => RaceRun.View.Standings[0].CompletedLaps == 1);
         var car = (CarLockCameraBehaviour)Camera.GetBehaviour(Behaviour.CarLock);
         for (var frame = 0; frame < 300; frame++, run.Frame()) car.OnPinch(frame < 150 ? 8 : -8);
         run.RunUntil(() => Camera.Node.Transform.Position.Y < 3);
-        AssertFramed();
+        AssertCarIsOnScreen();
     }
 
     [Fact]
-    public void Whoever_comes_back_from_the_whole_track_sees_his_car_on_the_way()
+    public void The_car_is_on_screen_while_the_camera_returns_to_it_from_the_whole_track()
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("3", 5, QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.Standings[0].Lap == 1);
-        for (var flight = 0; flight < 8; flight++)
+        run.RunUntil(() => RaceRun.View.Standings[0].CompletedLaps == 1);
+        for (var attempt = 0; attempt < 8; attempt++)
         {
             Camera.SetBehaviour(Behaviour.Static, false, 0);
             for (var frame = 0; frame < 30; frame++) run.Frame();
             Camera.SetBehaviour(Behaviour.CarLock, true, 2);
-            for (run.Frame(); Camera.isTransitioning; run.Frame()) Assert.True(CarInPicture is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, $"{CarInPicture}");
+            for (run.Frame(); Camera.isTransitioning; run.Frame()) Assert.True(CarOnScreen is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, $"{CarOnScreen}");
         }
     }
 
     [Fact]
-    public void The_camera_button_waits_until_the_view_has_changed()
+    public void The_camera_button_is_disabled_until_the_view_has_changed()
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.Standings[0].Lap == 1);
+        run.RunUntil(() => RaceRun.View.Standings[0].CompletedLaps == 1);
         var button = UIManager.instance.GetScreen<SessionHUD>()!.CameraOptionsButton;
         foreach (var next in new[] { Behaviour.Static, Behaviour.CarLock })
         {
@@ -155,73 +155,73 @@ public class RaceCameraTests
     }
 
     [Fact]
-    public void Whoever_has_looked_at_the_whole_track_is_back_at_the_angle_that_he_chose()
+    public void After_a_look_at_the_whole_track_the_camera_returns_to_the_angle_that_the_player_chose()
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.Standings[0].Lap == 1);
+        run.RunUntil(() => RaceRun.View.Standings[0].CompletedLaps == 1);
         var car = (CarLockCameraBehaviour)Camera.GetBehaviour(Behaviour.CarLock);
         car.OnDragging(new(400, 0));
         run.RunUntil(() => MathF.Abs(car.orbitSpeed) < 1e-3f);
-        var chosen = car.theta;
+        var chosenAngle = car.theta;
         Camera.SetBehaviour(Behaviour.Static, false, 0);
         run.Frame();
         Camera.SetBehaviour(Behaviour.CarLock, false, 0);
-        Assert.InRange(MathF.IEEERemainder(car.theta - chosen, MathF.Tau), -.1f, .1f);
+        Assert.InRange(MathF.IEEERemainder(car.theta - chosenAngle, MathF.Tau), -.1f, .1f);
     }
 
     [Fact]
-    public void A_panel_that_closes_over_the_whole_track_leaves_the_view_of_the_car_free()
+    public void A_panel_that_closes_while_the_whole_track_is_shown_does_not_shift_the_view_of_the_car()
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.Standings[0].Lap == 1 && Camera.type == Behaviour.CarLock);
+        run.RunUntil(() => RaceRun.View.Standings[0].CompletedLaps == 1 && Camera.type == Behaviour.CarLock);
         var (car, panels) = (Camera.GetBehaviour(Behaviour.CarLock), ((SessionHUD)UIManager.instance.currentScreen!).driverPanelManager);
-        var free = car.shift;
+        var free = car.imageShift;
         panels.ShowPanel(UIDriverPanelManager.PanelType.EngineMode, 0);
-        Assert.NotEqual(free, car.shift);
+        Assert.NotEqual(free, car.imageShift);
         Camera.SetBehaviour(Behaviour.Static, false, 0);
         panels.CloseAll();
         Camera.SetBehaviour(Behaviour.CarLock, false, 0);
-        Assert.Equal(free, car.shift);
+        Assert.Equal(free, car.imageShift);
     }
 
     [Fact]
-    public void Whoever_wants_to_look_around_can_do_so_at_the_finish_too()
+    public void The_player_can_turn_the_camera_even_at_the_finish()
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 2, QuickRaceWeather.Dry));
         var car = (CarLockCameraBehaviour)Camera.GetBehaviour(Behaviour.CarLock);
-        run.RunUntil(() => car.lookAt != null && RaceRun.View.Lap == 2);
-        var before = car.theta;
+        run.RunUntil(() => car.lookAtPoint != null && RaceRun.View.LeaderLap == 2);
+        var previousAngle = car.theta;
         car.OnDragging(new(200, 0));
         run.Frame();
-        Assert.Null(car.lookAt);
-        Assert.NotEqual(before, car.theta);
+        Assert.Null(car.lookAtPoint);
+        Assert.NotEqual(previousAngle, car.theta);
         run.RunUntil(() => !Camera.isTransitioning);
-        AssertFramed();
+        AssertCarIsOnScreen();
     }
 
     [Fact]
-    public void Whoever_follows_the_last_car_home_never_looks_from_under_the_road()
+    public void The_camera_stays_above_the_road_while_it_follows_the_last_car_to_the_finish()
     {
         using var run = new RaceRun(seed: 4);
         run.Race(QuickRace.At("21", 2, QuickRaceWeather.Dry));
-        run.ToPodium(() =>
+        run.RunToPodium(() =>
         {
             if (RaceRun.Session.standings[^1] is var last && Camera.vehicle != last) App.instance.sessionCameraManager.SetTarget(last, true);
-            Assert.True(Camera.Node.Transform.Position.Y > 1, $"{Camera.Node.Transform.Position} on lap {RaceRun.View.Lap}");
+            Assert.True(Camera.Node.Transform.Position.Y > 1, $"{Camera.Node.Transform.Position} on lap {RaceRun.View.LeaderLap}");
         });
     }
 
     [Fact]
-    public void Whoever_is_followed_next_the_camera_stays_at_the_line()
+    public void The_camera_stays_at_the_finish_line_whichever_car_is_followed_next()
     {
         using var run = new RaceRun(seed: 5);
         run.Race(QuickRace.At("12", 3, QuickRaceWeather.Dry));
-        var (car, away) = (Camera.GetBehaviour(Behaviour.CarLock), 0);
-        run.ToPodium(() => away += car.lookAt is { } line && Vector3.Distance(line, Camera.Node.Transform.Position) > 60 ? 1 : 0);
-        Assert.True(away < 3, $"{away} frames");
+        var (car, awayFrames) = (Camera.GetBehaviour(Behaviour.CarLock), 0);
+        run.RunToPodium(() => awayFrames += car.lookAtPoint is { } finishLine && Vector3.Distance(finishLine, Camera.Node.Transform.Position) > 60 ? 1 : 0);
+        Assert.True(awayFrames < 3, $"{awayFrames} frames");
     }
 
     /// <summary>
@@ -231,15 +231,15 @@ public class RaceCameraTests
     [Theory]
     [InlineData(Behaviour.Static, .2f, .98f, .6f)]
     [InlineData(Behaviour.Qualify, .02f, .79f, .4f)]
-    public void The_whole_track_fills_what_the_display_leaves_free_on_a_second_layout_too(Behaviour view, float from, float to, float middle)
+    public void The_whole_track_fits_into_the_part_of_the_screen_that_the_display_leaves_free(Behaviour view, float from, float to, float expectedMiddle)
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("0", 3, QuickRaceWeather.Dry) with { Layout = 1 });
         Camera.SetBehaviour(view, false, 0);
         run.Frame();
-        var track = RaceRun.Session.circuit!.road!.Middle.Select(point => Camera.GetCamera().ToViewport(new(point.X, 0, point.Y))).ToArray();
-        var (left, right, low, high) = (track.Min(at => at.X), track.Max(at => at.X), track.Min(at => at.Y), track.Max(at => at.Y));
+        var track = RaceRun.Session.circuit!.road!.RoadMiddle.Select(point => Camera.GetCamera().ToViewport(new(point.X, 0, point.Y))).ToArray();
+        var (left, right, low, high) = (track.Min(trackPoint => trackPoint.X), track.Max(trackPoint => trackPoint.X), track.Min(trackPoint => trackPoint.Y), track.Max(trackPoint => trackPoint.Y));
         Assert.True(left > from && right < to && low > .18f && high < .9f, $"{left} to {right}, {low} to {high}");
-        Assert.InRange((left + right) / 2, middle - .05f, middle + .05f);
+        Assert.InRange((left + right) / 2, expectedMiddle - .05f, expectedMiddle + .05f);
     }
 }

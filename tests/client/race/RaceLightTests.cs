@@ -13,10 +13,10 @@ public class RaceLightTests
     [InlineData(ECircuit.Munich)]
     [InlineData(ECircuit.Rome)]
     [InlineData(ECircuit.Doha)]
-    public void Rain_takes_the_suns_shadows_away_by_day_at_dusk_and_at_night(ECircuit circuit)
+    public void In_the_rain_the_sun_casts_no_shadows_at_any_time_of_day(ECircuit circuit)
     {
-        var venue = CircuitBuilder.Venue(circuit);
-        Assert.True(CircuitModel.LightOf(venue, 0, 0).Shadows > 0);
-        foreach (var weather in new[] { 0.6f, 0.8f, 1 }) Assert.True(CircuitModel.LightOf(venue, weather, 0.5f).Shadows <= 0);
+        var venue = CircuitBuilder.GetVenue(circuit);
+        Assert.True(CircuitModel.GetAtmosphere(venue, 0, 0).ShadowStrength > 0);
+        foreach (var weather in new[] { 0.6f, 0.8f, 1 }) Assert.True(CircuitModel.GetAtmosphere(venue, weather, 0.5f).ShadowStrength <= 0);
     }
 }

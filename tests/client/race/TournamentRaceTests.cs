@@ -10,7 +10,7 @@ public class TournamentRaceTests
     private static global::Game Game => RaceRun.Game;
 
     /// <summary>Moves the clock to the first day of the next tournament, while the game is open.</summary>
-    private static void GoToFirstDay(RaceRun run)
+    private static void MoveToFirstDay(RaceRun run)
     {
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
@@ -20,15 +20,15 @@ public class TournamentRaceTests
         });
         run.Restart();
         var clock = Services.Current.Clock;
-        run.MoveClock(TournamentClock.RaceDay(TournamentClock.At(clock.UtcNow).ID + 1, 0).AddHours(5) - clock.UtcNow);
+        run.MoveClock(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(clock.UtcNow).ID + 1, 0).AddHours(5) - clock.UtcNow);
         run.RunUntil(() => Game.tournamentManager is { TournamentActive: true, DayIndex: 0 });
     }
 
     [Fact]
-    public void Nobody_is_called_to_a_race_while_he_is_with_friends()
+    public void Automatic_tournament_entry_does_not_take_a_player_out_of_a_lobby()
     {
         using var run = new RaceRun();
-        GoToFirstDay(run);
+        MoveToFirstDay(run);
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
         // Automatic entry stays on after a restart.
         run.Restart();
@@ -43,17 +43,17 @@ public class TournamentRaceTests
         Assert.False(queue.isInQueue);
 
         // If the player enters the race himself, he has to leave his friends first.
-        queue.PayForRace(GameModes.Tournament, () => queue.Enter(GameModes.Tournament));
-        run.Notice().OnContinueButton();
+        queue.PayForRace(GameModes.Tournament, () => queue.EnterRace(GameModes.Tournament));
+        run.WaitForMessage().OnContinueButton();
         run.RunUntil(() => queue.isInQueue);
         Assert.False(PlayWithFriends.IsPlayerInLobby());
     }
 
     [Fact]
-    public void Whoever_is_called_at_the_door_of_his_friends_is_led_home()
+    public void Automatic_tournament_entry_takes_a_player_home_from_the_page_for_joining_a_lobby()
     {
         using var run = new RaceRun();
-        GoToFirstDay(run);
+        MoveToFirstDay(run);
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         run.CurrentScreen<CreateLobbyScreen>();
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
@@ -63,30 +63,30 @@ public class TournamentRaceTests
     }
 
     [Fact]
-    public void A_race_stands_on_the_tournaments_pages_and_the_day_turns_while_they_are_open()
+    public void Tournament_pages_show_the_result_of_a_race_and_update_when_the_day_changes()
     {
         using var run = new RaceRun();
-        GoToFirstDay(run);
-        Services.Current.ConfigureMatchServer = options => options with { Laps = 2 };
-        run.CareerRace(GameModes.Tournament);
-        run.ToPodium();
+        MoveToFirstDay(run);
+        Services.Current.ConfigureMatchServer = options => options with { LapCount = 2 };
+        run.StartCareerRace(GameModes.Tournament);
+        run.RunToPodium();
         run.CurrentScreen<RacePodiumScreen>();
         run.RunUntil(() => PostRaceRewards.mState == PostRaceRewards.State.Finished);
-        var scored = PostRaceRewards.GetPostRaceRewards()!.TournamentPts;
+        var scoredPoints = PostRaceRewards.GetPostRaceRewards()!.TournamentPts;
         // The leaderboard after the race includes its result, and highlights the prize for the player's place.
         run.ContinueUntil(() => UIManager.instance.currentScreen is MastersLeaderboardScreen);
         var board = run.CurrentScreen<MastersLeaderboardScreen>();
         run.RunUntil(() => board.leaderboards.player.races_completed[0].Active && board.brackets.entries.Count(entry => entry.achieved.On) == 1);
         run.ContinueUntil(() => UIManager.instance.currentScreen is HomeScreen);
-        Assert.True(scored > 0);
-        Assert.Equal((1, scored), (Game.tournamentManager.RacesCompletedToday, Game.tournamentManager.PlayerPoints));
+        Assert.True(scoredPoints > 0);
+        Assert.Equal((1, scoredPoints), (Game.tournamentManager.RacesCompletedToday, Game.tournamentManager.PlayerPoints));
 
         UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen);
-        var hub = run.CurrentScreen<MastersEventScreen>();
-        run.RunUntil(() => Game.tournamentLeaderboards.Current.Own?.StatValue == scored);
-        Assert.Equal($"{scored}", hub.points.Text);
+        var eventScreen = run.CurrentScreen<MastersEventScreen>();
+        run.RunUntil(() => Game.tournamentLeaderboards.Current.PlayerEntry?.StatValue == scoredPoints);
+        Assert.Equal($"{scoredPoints}", eventScreen.points.Text);
         Services.Current.Clock.Move(TimeSpan.FromDays(1));
-        run.RunUntil(() => hub.dayText.Text == "Day 2 of 5");
+        run.RunUntil(() => eventScreen.dayText.Text == "Day 2 of 5");
         Assert.Equal(0, Game.tournamentManager.RacesCompletedToday);
 
         // When the tournament's last day is over, the game opens the tournament's
@@ -94,12 +94,12 @@ public class TournamentRaceTests
         UIManager.instance.ChangeScreen(UIScreenType.MastersCalendarScreen);
         var calendar = run.CurrentScreen<MastersCalendarScreen>();
         // The player can switch automatic entry off, except in the last seconds before a race starts, so the clock moves past that.
-        Services.Current.Clock.Move(Game.raceQueueManager.GetTimeTo(GameModes.Tournament));
+        Services.Current.Clock.Move(Game.raceQueueManager.GetTimeToNextStart(GameModes.Tournament));
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
-        var automatic = calendar.dayEntries[1].notifyToggle;
-        run.RunUntil(() => automatic.On);
-        automatic.Click();
-        Assert.False(automatic.On);
+        var automaticEntryToggle = calendar.dayEntries[1].notifyToggle;
+        run.RunUntil(() => automaticEntryToggle.On);
+        automaticEntryToggle.Click();
+        Assert.False(automaticEntryToggle.On);
         Services.Current.Clock.Move(TimeSpan.FromDays(4));
         var shop = run.CurrentScreen<MastersStoreScreen>();
         run.MoveClock(TimeSpan.FromSeconds(1));
@@ -109,16 +109,16 @@ public class TournamentRaceTests
     }
 
     [Fact]
-    public void Whoever_hears_of_a_match_that_he_left_is_entered_for_the_tournament_afterwards()
+    public void Automatic_tournament_entry_waits_until_the_player_has_seen_the_result_of_the_match_that_he_left()
     {
         using var run = new RaceRun();
-        GoToFirstDay(run);
-        Services.Current.ConfigureMatchServer = options => options with { Laps = 2 };
-        run.CareerRace(GameModes.Tournament);
+        MoveToFirstDay(run);
+        Services.Current.ConfigureMatchServer = options => options with { LapCount = 2 };
+        run.StartCareerRace(GameModes.Tournament);
         run.LeaveMatch();
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
         Services.Current.Clock.Move(TimeSpan.FromSeconds(2));
-        run.Notice().OnContinueButton();
+        run.WaitForMessage().OnContinueButton();
         run.CurrentScreen<PostRaceRewardsScreen>();
         Assert.False(Game.raceQueueManager.isInQueue);
         run.ContinueUntil(() => UIManager.instance.currentScreen is HomeScreen);
@@ -127,21 +127,21 @@ public class TournamentRaceTests
 
     /// <summary>The time for automatic entry into a tournament race comes while the notice about the last race is on screen.</summary>
     [Fact]
-    public void Whoever_hears_of_his_last_race_at_the_start_is_entered_for_the_tournament_afterwards()
+    public void Automatic_tournament_entry_waits_until_the_player_has_closed_the_message_about_his_last_race()
     {
         using var run = new RaceRun();
-        GoToFirstDay(run);
+        MoveToFirstDay(run);
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
-            PostRaceFunctions.Accept(call, new() { Mode = GameModes.Championship, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 });
-            RaceSettlement.Settle(call);
+            PostRaceFunctions.StoreOutcome(call, new() { Mode = GameModes.Championship, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 });
+            RaceSettlement.SettleLastRace(call);
         });
         run.Restart();
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
         Services.Current.Clock.Move(TimeSpan.FromSeconds(2));
         run.RunUntil(() => Game.raceQueueManager.notifyState == RaceQueueManager.TournamentNotifyState.Notifying);
         Assert.False(Game.raceQueueManager.isInQueue);
-        run.Notice().OnContinueButton();
+        run.WaitForMessage().OnContinueButton();
         run.RunUntil(() => Game.raceQueueManager.queuedMode == GameModes.Tournament, 600);
     }
 }

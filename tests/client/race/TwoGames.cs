@@ -6,45 +6,45 @@ namespace Tests;
 /// Runs two complete games in one process that race against each other, each on a
 /// separate thread. Both run the same number of frames, so that neither clock gets ahead.
 /// </summary>
-/// <param name="later">How long after <see cref="RaceRun.FirstDay"/> both games begin.</param>
-public sealed class TwoGames(TimeSpan later = default) : IDisposable
+/// <param name="startDelay">How long after <see cref="RaceRun.StartTime"/> both games begin.</param>
+public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
 {
     private const int MaxFrames = 40_000;
 
     private readonly string _folder = Directory.CreateTempSubdirectory("undercut-two-").FullName;
-    private readonly Barrier _frames = new(2);
-    private volatile int _unfinished = 2;
-    private int _atHome;
-    private readonly DateTimeOffset _now = RaceRun.FirstDay + later;
+    private readonly Barrier _frameBarrier = new(2);
+    private volatile int _runningGames = 2;
+    private int _gamesAtHome;
+    private readonly DateTimeOffset _now = RaceRun.StartTime + startDelay;
 
     /// <summary>
     /// One of the two games, for use in the test's script. Both games run the same script, one of them a little earlier than the other.
     /// </summary>
-    public sealed class Player(TwoGames both, GameRun run)
+    public sealed class Player(TwoGames games, GameRun run)
     {
         public List<string> Warnings { get; } = [];
         public World World => run.World;
 
         /// <summary>Called after each frame of this game.</summary>
-        public Action? EachFrame { get; set; }
+        public Action? OnFrame { get; set; }
 
         public void RunUntil(Func<bool> condition)
         {
             for (var frame = 0; !condition(); frame++)
             {
                 Assert.True(frame < MaxFrames, $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', Warnings)}");
-                Frame();
+                RunFrame();
             }
         }
 
-        public void Frame()
+        public void RunFrame()
         {
-            both._frames.SignalAndWait();
+            games._frameBarrier.SignalAndWait();
             run.World.RunFrames(1);
-            EachFrame?.Invoke();
+            OnFrame?.Invoke();
         }
 
-        public void Screen(string name) => RunUntil(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && ui.currentScreenName == name);
+        public void WaitForScreen(string name) => RunUntil(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && ui.currentScreenName == name);
     }
 
     /// <summary>The first game has the backend and the match server; the second joins it.</summary>
@@ -56,13 +56,13 @@ public sealed class TwoGames(TimeSpan later = default) : IDisposable
         foreach (var thread in threads) thread.Join();
         if (failures.Count > 0) throw new AggregateException(failures);
 
-        Thread Start(string name, string? neighbour)
+        Thread Start(string name, string? peerProfile)
         {
             var thread = new Thread(() =>
             {
                 try
                 {
-                    using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", IsSeasoned = true, PeerProfile = neighbour, ClockAhead = _now - new VLTShared.GameClock().GetUtcNow() });
+                    using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", HasExperiencedTeam = true, PeerProfile = peerProfile, ClockAhead = _now - new VLTShared.GameClock().GetUtcNow() });
                     // The clock advances with the frames. With the machine's clock, a slow machine would run too few frames,
                     // and the backend would take the match server for dead, because that reports every so many frames.
                     Services.Current.Clock.Hold(_now);
@@ -71,28 +71,28 @@ public sealed class TwoGames(TimeSpan later = default) : IDisposable
                     {
                         if (line.Level >= LogLevel.Warning) player.Warnings.Add(line.Text);
                     };
-                    if (neighbour == null)
+                    if (peerProfile == null)
                     {
                         prepare();
                         EmbeddedMatchServer.Open();
                     }
-                    player.Screen("HomeScreen");
-                    Interlocked.Increment(ref _atHome);
-                    player.RunUntil(() => Volatile.Read(ref _atHome) == 2);
+                    player.WaitForScreen("HomeScreen");
+                    Interlocked.Increment(ref _gamesAtHome);
+                    player.RunUntil(() => Volatile.Read(ref _gamesAtHome) == 2);
                     FilmClock.Start();
                     script(player);
-                    Interlocked.Decrement(ref _unfinished);
+                    Interlocked.Decrement(ref _runningGames);
                     // Keeps running frames until the other game has finished, too, because that may need this one.
-                    while (_unfinished > 0) player.Frame();
+                    while (_runningGames > 0) player.RunFrame();
                 }
                 catch (Exception error)
                 {
                     lock (failures) failures.Add(error);
-                    _unfinished = 0;
+                    _runningGames = 0;
                 }
                 finally
                 {
-                    _frames.RemoveParticipant();
+                    _frameBarrier.RemoveParticipant();
                 }
             })
             { Name = name };
@@ -103,7 +103,7 @@ public sealed class TwoGames(TimeSpan later = default) : IDisposable
 
     public void Dispose()
     {
-        _frames.Dispose();
+        _frameBarrier.Dispose();
         Directory.Delete(_folder, recursive: true);
     }
 }

@@ -13,21 +13,21 @@ public class TwoGamesTests
     [InlineData(GameModes.Exhibition)]
     [InlineData(GameModes.Exhibition, true)]
     [InlineData(GameModes.Event)]
-    public void Two_games_and_their_server_agree_on_all_twenty_places_and_on_who_took_them(GameModes mode, bool isBad = false)
+    public void Two_games_and_their_server_agree_on_the_places_of_all_cars_and_their_drivers(GameModes mode, bool hasBadConnection = false)
     {
         FaultyNetwork? network = null;
         Match? match = null;
         var tables = new List<(int[] Cars, string[] Crews)>();
         var warnings = new List<string>();
-        using (var games = new TwoGames(mode == GameModes.Event ? RaceRun.UntilEvent(eventData => eventData.hasTeamSelect, RaceRun.FirstDay) : default))
+        using (var games = new TwoGames(mode == GameModes.Event ? RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect, RaceRun.StartTime) : default))
             games.Play(() => Services.Current.ConfigureMatchServer = options =>
             {
-                if (isBad) network = new(options.Address);
-                return options with { Laps = 3, PublicName = network?.Address.ToString() };
+                if (hasBadConnection) network = new(options.Address);
+                return options with { LapCount = 3, PublicName = network?.Address.ToString() };
             }, player =>
             {
                 var hub = Services.Current.EmbeddedMatchServer?.Hub;
-                player.EachFrame = () =>
+                player.OnFrame = () =>
                 {
                     if (hub == null) return;
                     network?.Step(Engine.Clock.RealDelta);
@@ -37,7 +37,7 @@ public class TwoGamesTests
                 if (mode == GameModes.Event)
                     Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[hub != null ? 1 : 2], () => ready = true);
                 // The player hires a driver of a computer team. In the other player's game, too, that team must race without him.
-                else if (hub != null) HireRival(() => ready = true);
+                else if (hub != null) HireComputerDriver(() => ready = true);
                 player.RunUntil(() => ready);
                 MultiplayerClient.instance.data.SetGameMode(mode);
                 Game.raceQueueManager.PayForRace(mode, () => paid = true);
@@ -46,10 +46,10 @@ public class TwoGamesTests
                 Game.raceQueueManager.GoToRace();
                 player.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerRaceState));
                 player.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerPostRaceState));
-                player.Screen("RacePodiumScreen");
+                player.WaitForScreen("RacePodiumScreen");
                 lock (tables)
                 {
-                    tables.Add(([.. Game.sessionManager.standings.Select(car => car.id)], [.. Game.sessionManager.eventResultsManager.driverResults.Select(Crew)]));
+                    tables.Add(([.. Game.sessionManager.standings.Select(car => car.id)], [.. Game.sessionManager.eventResultsManager.driverResults.Select(DescribeCar)]));
                     warnings.AddRange(player.Warnings);
                 }
             });
@@ -57,27 +57,27 @@ public class TwoGamesTests
 
         Assert.Equal(2, match!.Plan.Teams.Count(team => !team.isBot));
         var places = match.Results!.Results.SelectMany((team, i) => new[] { (Place: team.D1Pos, Car: 2 * i), (Place: team.D2Pos, Car: 2 * i + 1) });
-        int[] truth = [.. places.OrderBy(car => car.Place).Select(car => car.Car)];
-        Assert.Equal(truth, tables[0].Cars);
-        Assert.Equal(truth, tables[1].Cars);
+        int[] serverOrder = [.. places.OrderBy(car => car.Place).Select(car => car.Car)];
+        Assert.Equal(serverOrder, tables[0].Cars);
+        Assert.Equal(serverOrder, tables[1].Cars);
         Assert.Equal(tables[0].Crews, tables[1].Crews);
         // Both teams have begun with the same two drivers, and one team has replaced one of them.
-        Assert.Equal(mode == GameModes.Event ? 20 : 19, tables[0].Crews.Select(crew => crew.Split(',')[0]).Distinct().Count());
-        if (isBad) Assert.True(network!.Lost > 50);
+        Assert.Equal(mode == GameModes.Event ? 20 : 19, tables[0].Crews.Select(description => description.Split(',')[0]).Distinct().Count());
+        if (hasBadConnection) Assert.True(network!.LostCount > 50);
         // The warning that the game stood still is allowed, because the machine may have been busy.
         else Assert.DoesNotContain(warnings, text => !text.StartsWith("The game stood still"));
     }
 
-    private static string Crew(RaceResultDriverEntry car) => $"{car.driverCard!.name}, {car.driver.lastName}, {car.teamFrontend.teamName}, "
+    private static string DescribeCar(RaceResultDriverEntry car) => $"{car.driverCard!.name}, {car.driver.lastName}, {car.teamFrontend.teamName}, "
         + $"{car.teamFrontend.GetLiveryData()!.ID} on {car.teamFrontend.GetLiveryData()!.VehicleID}";
 
-    private static void HireRival(Action onDone)
+    private static void HireComputerDriver(Action onDone)
     {
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
-            var rival = ComputerTeams.Ids(call.CareerProgress.Championship).SelectMany(id => Teams.Of(call, id).Cars).First(car => call.Player.Driver(car.Driver.ID) != null).Driver.ID;
-            call.Player.Driver(rival)!.State.ContractRaceCount = 8;
-            call.Deck.Drivers[0].ItemId = rival;
+            var driverId = ComputerTeams.Ids(call.CareerProgress.Championship).SelectMany(id => TeamBuilder.BuildTeam(call, id).Cars).First(car => call.Player.Driver(car.Driver.ID) != null).Driver.ID;
+            call.Player.Driver(driverId)!.State.ContractRaceCount = 8;
+            call.Deck.Drivers[0].ItemId = driverId;
         });
         Game.userDataManager.RefreshPlayerDeck(false, _ =>
         {

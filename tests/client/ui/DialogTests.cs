@@ -2,99 +2,99 @@ namespace Tests.Interface;
 
 public class DialogTests : InterfaceTest
 {
-    private static GenericConfirmationDialogBox Question => Dialogs.GetDialog<GenericConfirmationDialogBox>()!;
+    private static GenericConfirmationDialogBox ConfirmationDialog => Dialogs.GetDialog<GenericConfirmationDialogBox>()!;
 
     [Fact]
-    public void A_question_may_ask_the_next_one()
+    public void The_answer_to_a_question_can_open_the_next_question()
     {
         var answers = new List<string>();
-        Question.Show(null, "No", () =>
+        ConfirmationDialog.Show(null, "No", () =>
         {
             answers.Add("first");
-            Question.Show(null, "No", () => answers.Add("second"), "Yes", "Really?", "Sure?");
+            ConfirmationDialog.Show(null, "No", () => answers.Add("second"), "Yes", "Really?", "Sure?");
         }, "Yes", "Sell the car?", "Sell?");
         Dialogs.OnContinueButton();
-        Assert.True(Question.IsActive());
+        Assert.True(ConfirmationDialog.IsActive());
         Dialogs.OnContinueButton();
         Assert.Equal(["first", "second"], answers);
-        Assert.False(Question.IsActive());
+        Assert.False(ConfirmationDialog.IsActive());
     }
 
     /// <summary>The countdown to a race closes all dialogs, even while the wallet still counts up a payment. No news may open after that.</summary>
     [Fact]
-    public void Whoever_is_called_to_his_race_while_he_is_paid_reads_no_news_there()
+    public void No_news_opens_after_the_countdown_to_a_race_has_closed_all_dialogs()
     {
         OpenScreen(UIScreenType.HomeScreen);
         var paid = Dialogs.GetDialog<DriverCompensationDialogBox>()!;
         SampleCareer.Show(paid);
         paid.OnContinueButton();
-        Assert.True(RunUntil(() => WalletFigure.Of(Career.CurrencyType.Tokens).IsCounting));
+        Assert.True(RunUntil(() => WalletAmount.Of(Career.CurrencyType.Tokens).IsCounting));
         Dialogs.HideAll(false);
         RunSeconds(1);
         Assert.Empty(Dialogs.openDialogs);
     }
 
     [Fact]
-    public void A_room_that_is_gone_takes_only_its_own_question_along()
+    public void A_closed_lobby_closes_only_its_own_question()
     {
-        var rooms = PlayWithFriends.instance;
-        rooms.lobbyManager.AskToLeave();
-        rooms.Reset();
-        Assert.False(Question.IsActive());
+        var lobbies = PlayWithFriends.instance;
+        lobbies.lobbyManager.ConfirmLeaving();
+        lobbies.Reset();
+        Assert.False(ConfirmationDialog.IsActive());
 
-        rooms.lobbyManager.AskToLeave();
-        Question.Show(null, "", () => { }, "Yes", "The race was abandoned.", "Called off");
-        rooms.Reset();
-        Assert.True(Question.IsActive());
+        lobbies.lobbyManager.ConfirmLeaving();
+        ConfirmationDialog.Show(null, "", () => { }, "Yes", "The race was abandoned.", "Called off");
+        lobbies.Reset();
+        Assert.True(ConfirmationDialog.IsActive());
     }
 
     [Theory]
     [InlineData("", true)]
     [InlineData("No", false)]
-    public void The_back_key_leaves_a_question_and_answers_no_notice(string cancel, bool stays)
+    public void The_back_key_closes_a_question_but_not_a_message(string cancel, bool staysOpen)
     {
-        var answers = 0;
-        Question.Show(null, cancel, () => answers++, "Yes", "The race is over.", "Over");
+        var answerCount = 0;
+        ConfirmationDialog.Show(null, cancel, () => answerCount++, "Yes", "The race is over.", "Over");
         Dialogs.OnAndroidBackButton();
-        Assert.Equal((stays, 0), (Question.IsActive(), answers));
+        Assert.Equal((staysOpen, 0), (ConfirmationDialog.IsActive(), answerCount));
     }
 
     [Fact]
-    public void What_a_page_refuses_is_not_read_on_the_next_one()
+    public void A_refusal_closes_together_with_its_page_but_other_messages_stay_open()
     {
         GmaManager.ShowBannedStratEquippedPopup();
-        Assert.True(Question.IsActive());
+        Assert.True(ConfirmationDialog.IsActive());
         OpenScreen(UIScreenType.ScoutingScreen);
-        Assert.False(Question.IsActive());
+        Assert.False(ConfirmationDialog.IsActive());
         GenericConfirmationDialogBox.ShowMessage("Race cancelled", "You have your fee back.", "OK");
         OpenScreen(UIScreenType.HomeScreen);
-        Assert.True(Question.IsActive());
+        Assert.True(ConfirmationDialog.IsActive());
     }
 
     [Fact]
-    public void Words_of_the_last_question_do_not_stay()
+    public void A_dialog_shows_no_texts_of_its_previous_question()
     {
-        Question.Show(null, "No", () => { }, "Yes", "It is expensive.", "Buy?");
-        Question.Show(null, "No", () => { }, "Yes", "", null);
-        Assert.Equal(("", ""), (Question.title.Text, Question.text.Text));
+        ConfirmationDialog.Show(null, "No", () => { }, "Yes", "It is expensive.", "Buy?");
+        ConfirmationDialog.Show(null, "No", () => { }, "Yes", "", null);
+        Assert.Equal(("", ""), (ConfirmationDialog.title.Text, ConfirmationDialog.text.Text));
     }
 
     [Fact]
-    public void What_opened_last_stays_in_front_when_another_dialog_is_made()
+    public void The_dialog_that_was_opened_last_stays_in_front_when_another_one_is_created()
     {
-        var (below, above) = (Dialogs.GetDialog<PartMaterialsDialogBox>()!, Dialogs.GetDialog<FinanceDialogBox>()!);
-        below.Show();
-        above.Show(new() { title = Texts.BuildPart, money = 95 }, null);
+        var (lowerDialog, upperDialog) = (Dialogs.GetDialog<PartMaterialsDialogBox>()!, Dialogs.GetDialog<FinanceDialogBox>()!);
+        lowerDialog.Show();
+        upperDialog.Show(new() { title = Texts.BuildPart, money = 95 }, null);
         Assert.False(Dialogs.GetDialog<StaffDialogBox>()!.IsActive());
-        Assert.True(above.Node.Index > below.Node.Index);
+        Assert.True(upperDialog.Node.Index > lowerDialog.Node.Index);
     }
 
     [Fact]
-    public void A_list_begins_at_its_top_when_its_dialog_opens_again()
+    public void A_list_starts_at_its_top_when_its_dialog_opens_again()
     {
         var unlocks = Dialogs.GetDialog<UnlocksDialogBox>()!;
         unlocks.Show(1, 0, true);
-        var list = unlocks.Node.FirstBelow<Engine.ScrollView>()!;
+        var list = unlocks.Node.GetFirstBelow<Engine.ScrollView>()!;
         list.Offset = new(0, 300);
         unlocks.Hide();
         unlocks.Show(2, 0, true);
@@ -102,19 +102,19 @@ public class DialogTests : InterfaceTest
     }
 
     [Fact]
-    public void Whoever_waits_for_an_answer_is_not_let_go_by_that_of_another_question()
+    public void The_dialog_for_waiting_is_not_closed_by_the_reply_to_another_request()
     {
-        var waiting = Dialogs.GetDialog<TalkingToPlayfabDialogBox>()!;
-        FaultyBackend.Break(FaultyBackend.Trouble.Late, 2);
+        var waitingDialog = Dialogs.GetDialog<TalkingToPlayfabDialogBox>()!;
+        FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 2);
         BackendCalls.Send(server => server.CustomEngine_MarkAsSeen(), _ => { }, blocksInput: true);
-        var isAsking = true;
-        TalkingToPlayfabDialogBox.ShowWhile(() => isAsking);
-        isAsking = false;
+        var isWaiting = true;
+        TalkingToPlayfabDialogBox.ShowWhile(() => isWaiting);
+        isWaiting = false;
         PlayFabUtils.OnErrorCallback(new() { Message = "Full.", Endpoint = "Another" });
         RunSeconds(.1f);
-        Assert.True(waiting.IsActive());
+        Assert.True(waitingDialog.IsActive());
         FaultyBackend.Repair();
-        Assert.True(RunUntil(() => !waiting.IsActive()));
+        Assert.True(RunUntil(() => !waitingDialog.IsActive()));
     }
 
     /// <summary>
@@ -122,47 +122,47 @@ public class DialogTests : InterfaceTest
     /// Otherwise a tutorial step, for example, wouldn't open, because a dialog covers the page.
     /// </summary>
     [Fact]
-    public void Whoever_hears_that_something_is_done_finds_no_dialog_in_his_way()
+    public void The_dialog_for_waiting_is_closed_before_a_reply_is_handled()
     {
-        var isHeld = new List<bool>();
-        PlayFabUtils.SendRequest(new Career.GetInventoryRequest(), _ => isHeld.Add(Dialogs.IsDialogOpen()), blocksInput: true);
+        var dialogStates = new List<bool>();
+        PlayFabUtils.SendRequest(new Career.GetInventoryRequest(), _ => dialogStates.Add(Dialogs.IsDialogOpen()), blocksInput: true);
         Assert.True(Dialogs.IsDialogOpen());
-        Assert.True(RunUntil(() => isHeld.Count == 1));
-        Manager.ChangeScreen(UIScreenType.HireStaffScreen, () => isHeld.Add(Dialogs.IsDialogOpen()));
+        Assert.True(RunUntil(() => dialogStates.Count == 1));
+        Manager.ChangeScreen(UIScreenType.HireStaffScreen, () => dialogStates.Add(Dialogs.IsDialogOpen()));
         Assert.True(Dialogs.IsDialogOpen());
-        Assert.True(RunUntil(() => isHeld.Count == 2));
-        Assert.DoesNotContain(true, isHeld);
+        Assert.True(RunUntil(() => dialogStates.Count == 2));
+        Assert.DoesNotContain(true, dialogStates);
     }
 
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void The_page_below_is_not_seen_between_a_question_and_the_next_one_that_its_answer_brings(bool waits)
+    public void The_page_behind_is_not_visible_between_a_question_and_the_one_that_follows_from_its_answer(bool isInputBlocked)
     {
-        var wasSeen = false;
-        FaultyBackend.Break(FaultyBackend.Trouble.Late, .06f);
-        Question.Show(null, "No", () =>
+        var wasPageVisible = false;
+        FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, .06f);
+        ConfirmationDialog.Show(null, "No", () =>
         {
-            PlayFabUtils.SendRequest(new Career.GetInventoryRequest(), _ => Question.Show(null, "No", null, "Yes", "It has become dearer.", "Still?"), blocksInput: waits);
+            PlayFabUtils.SendRequest(new Career.GetInventoryRequest(), _ => ConfirmationDialog.Show(null, "No", null, "Yes", "It has become dearer.", "Still?"), blocksInput: isInputBlocked);
         }, "Yes", "Sell the car?", "Sell?");
         Dialogs.OnContinueButton();
         Assert.True(RunUntil(() =>
         {
-            wasSeen |= !Question.IsActive() && !Run.World.IsPictureHeld;
-            return Question.IsActive();
+            wasPageVisible |= !ConfirmationDialog.IsActive() && !Run.World.IsFrameHeld;
+            return ConfirmationDialog.IsActive();
         }));
-        Assert.False(wasSeen);
+        Assert.False(wasPageVisible);
     }
 
     /// <summary>An offer may end while the machine sleeps. Its dialog then closes in the very long frame after that.</summary>
     [Fact]
-    public void What_lies_behind_a_dialog_is_seen_a_frame_later_however_long_the_last_one_took()
+    public void The_page_behind_a_closed_dialog_appears_in_the_next_frame_even_after_a_very_long_one()
     {
-        Question.Show(null, "", null, "OK", "The race is over.", "Over");
-        Run.World.Frame(600);
+        ConfirmationDialog.Show(null, "", null, "OK", "The race is over.", "Over");
+        Run.World.RunFrame(600);
         Dialogs.OnContinueButton();
-        Run.World.Frame();
-        Assert.False(Run.World.IsPictureHeld);
+        Run.World.RunFrame();
+        Assert.False(Run.World.IsFrameHeld);
     }
 
     [Fact]
@@ -171,10 +171,10 @@ public class DialogTests : InterfaceTest
         OpenScreen(UIScreenType.ScoutingScreen);
         static bool Seen() => Manager.currentScreen!.canvases.All(canvas => canvas.Enabled);
         var unlocks = Dialogs.GetDialog<UnlocksDialogBox>()!;
-        (unlocks.hideScreenCanvases, Question.hideScreenCanvases) = (true, true);
+        (unlocks.hideScreenCanvases, ConfirmationDialog.hideScreenCanvases) = (true, true);
         SampleDialogs.Show(typeof(UnlocksDialogBox));
-        Question.Show(null, "No", () => { }, "Yes", "", "Sure?");
-        Question.Show(null, "No", () => { }, "Yes", "", "Quite sure?");
+        ConfirmationDialog.Show(null, "No", () => { }, "Yes", "", "Sure?");
+        ConfirmationDialog.Show(null, "No", () => { }, "Yes", "", "Quite sure?");
         Assert.Equal(2, Dialogs.openDialogs.Count);
         Assert.False(Seen());
 
@@ -187,6 +187,6 @@ public class DialogTests : InterfaceTest
     }
 
     [Fact]
-    public void Every_dialog_with_a_way_back_takes_it() => Assert.All(UIScenes.DialogClasses.Values.Where(type => Dialogs.GetDialog(type)!.backButtons.Length > 0),
+    public void Every_dialog_with_a_back_button_reacts_to_it() => Assert.All(UIScenes.DialogClasses.Values.Where(type => Dialogs.GetDialog(type)!.backButtons.Length > 0),
         type => Assert.NotEqual(typeof(UIDialogBox), type.GetMethod(nameof(UIDialogBox.OnBackButton))!.DeclaringType));
 }

@@ -10,9 +10,9 @@ namespace Tests.Interface;
 public abstract class InterfaceTest : IDisposable
 {
     protected readonly InterfaceRun Run = new(language: "English");
-    protected readonly List<LogLine> Lines = [];
+    protected readonly List<LogLine> LogLines = [];
 
-    protected InterfaceTest() => Log.Received += Lines.Add;
+    protected InterfaceTest() => Log.Received += LogLines.Add;
 
     protected static UIManager Manager => UIManager.instance;
     protected static UIDialogBoxManager Dialogs => Manager.dialogBoxManager;
@@ -33,15 +33,15 @@ public abstract class InterfaceTest : IDisposable
     protected void ReloadCards()
     {
         var cards = Game.instance.inventoryManager;
-        InventoryReply? stored = null;
-        PlayFabUtils.SendRequest(new GetInventoryRequest(), reply => stored = reply);
-        Assert.True(RunUntil(() => stored != null));
-        cards.LoadInventoryData(stored!.Inventory, stored.VirtualCurrency);
+        InventoryReply? inventory = null;
+        PlayFabUtils.SendRequest(new GetInventoryRequest(), reply => inventory = reply);
+        Assert.True(RunUntil(() => inventory != null));
+        cards.LoadInventoryData(inventory!.Inventory, inventory.VirtualCurrency);
         cards.ParseInventoryData();
     }
 
     /// <summary>Creates a component on an empty page.</summary>
-    protected static T Put<T>() where T : UIElement, new()
+    protected static T AddToEmptyPage<T>() where T : UIElement, new()
     {
         var canvas = new Node("Test");
         canvas.Add<Canvas>();
@@ -52,7 +52,7 @@ public abstract class InterfaceTest : IDisposable
     public void Dispose()
     {
         Run.Dispose();
-        Assert.DoesNotContain(Lines, line => line.Text.StartsWith(SpecialStringsGenderTable.SaidOfNobody, StringComparison.Ordinal));
+        Assert.DoesNotContain(LogLines, line => line.Text.StartsWith(SpecialStringsGenderTable.MissingPersonWarning, StringComparison.Ordinal));
         GC.SuppressFinalize(this);
     }
 }

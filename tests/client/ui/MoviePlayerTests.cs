@@ -3,19 +3,19 @@ namespace Tests.Interface;
 public class MoviePlayerTests : InterfaceTest
 {
     [Fact]
-    public void Whoever_waits_for_a_film_hears_of_its_end_once()
+    public void The_end_of_a_film_is_reported_only_once_even_if_the_film_loops()
     {
-        var ends = 0;
-        MoviePlayer.instance.Play("intro", () => ends++, inLoop: true);
+        var endCount = 0;
+        MoviePlayer.instance.Play("intro", () => endCount++, inLoop: true);
         RunSeconds(5);
-        Assert.True(ends == 1 && MoviePlayer.HasInstance);
+        Assert.True(endCount == 1 && MoviePlayer.HasInstance);
         MoviePlayer.instance.Stop();
         Assert.False(MoviePlayer.HasInstance);
 
-        MoviePlayer.instance.Play("intro", () => ends++);
+        MoviePlayer.instance.Play("intro", () => endCount++);
         RunSeconds(1);
-        Assert.Equal(1, ends);
+        Assert.Equal(1, endCount);
         RunSeconds(1.5f);
-        Assert.True(ends == 2 && !MoviePlayer.HasInstance);
+        Assert.True(endCount == 2 && !MoviePlayer.HasInstance);
     }
 }

@@ -10,129 +10,129 @@ public class PageTests : InterfaceTest
     [InlineData("English", true)]
     [InlineData("German", false)]
     [InlineData("Russian", true)]
-    public void Every_page_is_complete_and_its_texts_fit_stand_out_and_are_true(string language, bool isBusy)
+    public void Every_page_is_complete_and_legible_and_shows_true_values(string language, bool isBusy)
     {
         Run.Dispose();
         SampleFactory.IsBusy = isBusy;
         using var run = new InterfaceRun(language: language);
-        Log.Received += Lines.Add;
-        var complaints = ContactSheet.Open(run).SelectMany(page => page.Complaints).ToArray();
+        Log.Received += LogLines.Add;
+        var pageFaults = ContactSheet.Open(run).SelectMany(page => page.Faults).ToArray();
         SampleFactory.IsBusy = false;
-        Assert.Empty(complaints);
+        Assert.Empty(pageFaults);
     }
 
     [Fact]
-    public void A_page_that_asks_as_it_opens_is_seen_with_the_answer()
+    public void A_page_that_requests_data_when_it_opens_becomes_visible_together_with_the_data()
     {
         Manager.ChangeScreen(UIScreenType.LeaderboardScreen);
         Assert.True(RunUntil(() => Manager.currentScreen is LeaderboardScreen));
-        Assert.True(Run.World.IsPictureHeld);
-        Assert.True(RunUntil(() => !Run.World.IsPictureHeld));
+        Assert.True(Run.World.IsFrameHeld);
+        Assert.True(RunUntil(() => !Run.World.IsFrameHeld));
         Assert.Equal(0, Services.Current.BackendCalls.Open);
     }
 
     [Fact]
-    public void A_page_that_only_leads_on_is_not_seen_while_the_next_one_loads()
+    public void A_page_that_only_leads_to_another_one_is_not_visible_while_that_one_loads()
     {
         Game.instance.tournamentManager.SetupTournamentData(new() { Active = false });
-        var (was, seen) = (false, false);
+        var (wasOpen, wasVisible) = (false, false);
         Manager.ChangeScreen(UIScreenType.MastersEventScreen);
         Assert.True(RunUntil(() =>
         {
-            var isThere = Manager.currentScreen is MastersEventScreen;
-            (was, seen) = (was || isThere, seen || isThere && !Run.World.IsPictureHeld);
+            var isOpen = Manager.currentScreen is MastersEventScreen;
+            (wasOpen, wasVisible) = (wasOpen || isOpen, wasVisible || isOpen && !Run.World.IsFrameHeld);
             return Manager.currentScreen is MastersStoreScreen;
         }));
-        Assert.Equal((true, false), (was, seen));
-        Assert.True(RunUntil(() => !Run.World.IsPictureHeld));
+        Assert.Equal((true, false), (wasOpen, wasVisible));
+        Assert.True(RunUntil(() => !Run.World.IsFrameHeld));
     }
 
     /// <summary>A page may be refreshed at any time, even at the moment when everything that it shows has expired.</summary>
     [Fact]
-    public void A_page_that_is_drawn_anew_asks_nothing_opens_nothing_and_leads_nowhere()
+    public void Refreshing_a_page_sends_no_requests_opens_no_dialogs_and_changes_to_no_other_page()
     {
         var faults = new List<string>();
-        foreach (var page in UIScenes.Pages)
+        foreach (var page in UIScenes.PageTypes)
         {
             Run.Open($"{page}");
             Services.Current.Clock.Move(TimeSpan.FromDays(8));
             Game.instance.tournamentManager.Update();
-            var (asked, open) = (new List<object>(), Dialogs.openDialogs.Count);
-            FaultyBackend.Current.Asked += asked.Add;
+            var (requests, open) = (new List<object>(), Dialogs.openDialogs.Count);
+            FaultyBackend.Current.RequestSent += requests.Add;
             Manager.currentScreen!.Refresh();
-            FaultyBackend.Current.Asked -= asked.Add;
-            if (asked.Count > 0 || Dialogs.openDialogs.Count != open || Manager.currentScreen.screenType != page || Manager.isChangingScreen) faults.Add($"{page} {string.Join(", ", asked)}");
+            FaultyBackend.Current.RequestSent -= requests.Add;
+            if (requests.Count > 0 || Dialogs.openDialogs.Count != open || Manager.currentScreen.screenType != page || Manager.isChangingScreen) faults.Add($"{page} {string.Join(", ", requests)}");
             Services.Current.Clock.Move(TimeSpan.FromDays(-8));
         }
         Assert.Equal("", string.Join('\n', faults));
     }
 
     [Fact]
-    public void A_page_keeps_up_with_its_window()
+    public void A_page_looks_the_same_whether_it_was_resized_or_opened_at_that_size()
     {
         var faults = new List<string>();
-        foreach (var page in UIScenes.Pages)
+        foreach (var page in UIScenes.PageTypes)
         {
             Run.World.Resize(1280, 720);
             Run.Open($"{page}");
             Run.World.Resize(2560, 1080);
-            var changed = Places();
+            var resizedLabels = GetLabelPositions();
             Run.Open($"{page}");
-            var opened = Places();
-            if (changed.Find(place => opened.Exists(other => other.Path == place.Path && other.Text == place.Text && Vector2.Distance(other.At, place.At) > 4)) is { Path: not null } moved)
-                faults.Add($"{moved} {opened.Find(other => other.Path == moved.Path)}");
+            var openedLabels = GetLabelPositions();
+            if (resizedLabels.Find(place => openedLabels.Exists(other => other.Path == place.Path && other.Text == place.Text && Vector2.Distance(other.At, place.At) > 4)) is { Path: not null } movedLabel)
+                faults.Add($"{movedLabel} {openedLabels.Find(other => other.Path == movedLabel.Path)}");
         }
         Assert.Equal("", string.Join('\n', faults));
 
-        List<(string Path, string Text, Vector2 At)> Places()
+        List<(string Path, string Text, Vector2 At)> GetLabelPositions()
         {
             RunSeconds(2);
             // A countdown's changing digits move the labels beside it, so labels are only compared if the texts beside them are the same.
-            return [.. Manager.currentScreen!.Node.Below<Label>(alsoInactive: false).Where(label => Run.World.IsInSight(label.Node))
-                .Select(label => (ScreenInspector.PathOf(label.Node), string.Join(' ', label.Node.Parent!.Below<Label>(alsoInactive: false).Select(beside => beside.Text)), label.Node.Rect.ScreenPosition))];
+            return [.. Manager.currentScreen!.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Where(label => Run.World.IsMiddleVisible(label.Node))
+                .Select(label => (ScreenInspector.GetPath(label.Node), string.Join(' ', label.Node.Parent!.GetAllBelow<Label>(shouldIncludeInactive: false).Select(neighbour => neighbour.Text)), label.Node.Rect.ScreenPosition))];
         }
     }
 
-    public static TheoryData<string> GalleryPages => [.. Gallery.Names];
+    public static TheoryData<string> GalleryPages => [.. Gallery.PageNames];
 
     [Theory]
     [MemberData(nameof(GalleryPages))]
     public void Every_page_of_the_gallery_opens(string name)
     {
         Run.Open(name);
-        Assert.NotEmpty(Scenes.Loaded.SelectMany(scene => scene.Roots).First(root => root.Name == name).Below<Label>(alsoInactive: false));
+        Assert.NotEmpty(Scenes.LoadedScenes.SelectMany(scene => scene.Roots).First(root => root.Name == name).GetAllBelow<Label>(shouldIncludeInactive: false));
     }
 
     [Fact]
-    public void Nothing_on_a_page_is_gone_for_a_moment_when_it_is_drawn_anew()
+    public void Nothing_on_a_page_flickers_when_the_page_is_refreshed()
     {
-        foreach (var type in UIScenes.Pages)
+        foreach (var type in UIScenes.PageTypes)
         {
             Run.Open($"{type}");
             Dialogs.HideAll(true);
-            Stays();
+            CheckFlicker();
         }
         var driver = Game.instance.inventoryManager.Drivers.Find(card => card.parentTeam == null)!;
         Game.instance.userDataManager.UpdateDriverCooldownList([new DriverCooldownData { DriverID = driver.itemId, RacesRemaining = 3 }]);
         DriverDetailsScreen.OpenWithDriver(driver);
-        Stays();
+        CheckFlicker();
         driver = Game.instance.player.team.driver1!;
         (driver.state.ContractRaceCount, driver.state.Renew) = (0, false);
         DriverDetailsScreen.OpenWithDriver(driver);
-        Stays();
+        CheckFlicker();
 
-        void Stays()
+        void CheckFlicker()
         {
             RunSeconds(1);
-            Assert.Null(Invariants.Blinks(Manager.currentScreen!));
+            Assert.Null(Invariants.FindBlinkingControl(Manager.currentScreen!));
         }
     }
 
     /// <summary>A refreshed page must show the same texts as one that was just opened, even if everything on it has expired.</summary>
     [Fact]
-    public void A_page_that_is_drawn_anew_tells_all_that_whoever_comes_in_would_read()
+    public void A_refreshed_page_shows_the_same_texts_as_a_page_that_was_just_opened()
     {
-        var (game, more) = (Game.instance, 3);
+        var (game, difference) = (Game.instance, 3);
         foreach (var type in new[]
         {
             UIScreenType.CarDetailsScreen, UIScreenType.ComparisonScreen, UIScreenType.ContractNegotiationScreen, UIScreenType.DriverDetailsScreen, UIScreenType.DriverScreen, UIScreenType.EngineerApplicationsScreen,
@@ -142,18 +142,18 @@ public class PageTests : InterfaceTest
         {
             Run.Open($"{type}");
             var page = Manager.currentScreen!;
-            Change(more = -more);
+            ChangeCareer(difference = -difference);
             page.Refresh();
             RunSeconds(3);
-            var told = Invariants.Look(page);
+            var refreshedTexts = Invariants.CountPageContent(page);
             page.OnExit();
             page.OnEnter();
             page.Refresh();
             RunSeconds(3);
-            Assert.Equal(told, Invariants.Look(page));
+            Assert.Equal(refreshedTexts, Invariants.CountPageContent(page));
         }
 
-        void Change(int by)
+        void ChangeCareer(int by)
         {
             foreach (var driver in game.inventoryManager.Drivers)
             {
@@ -172,14 +172,14 @@ public class PageTests : InterfaceTest
     }
 
     [Fact]
-    public void Nobody_is_sent_to_an_update_without_a_page()
+    public void Without_a_download_page_the_update_dialog_has_no_update_button()
     {
         Run.Open(nameof(UpdateClientDialogBox));
-        Assert.False(UIManager.instance.dialogBoxManager.GetDialog<UpdateClientDialogBox>()!.updateNowButton.Node.ActiveSelf);
+        Assert.False(UIManager.instance.dialogBoxManager.GetDialog<UpdateClientDialogBox>()!.updateNowButton.Node.IsSwitchedOn);
     }
 
     [Fact]
-    public void A_film_says_at_once_that_a_button_is_closed()
+    public void A_film_reports_at_once_that_a_button_is_disabled()
     {
         var folder = Directory.CreateTempSubdirectory("film");
         var script = Path.Combine(folder.FullName, "closed.film");

@@ -16,13 +16,13 @@ public sealed class CareerCommand : ISimCommand
     public int Run(Arguments arguments)
     {
         var races = arguments.Number("races", 200);
-        var player = arguments.Choice("player", PlayerType.Average);
+        var player = arguments.EnumValue("player", PlayerType.Average);
         var seed = arguments.Number("seed", 1);
-        var evening = arguments.Number("evening", CareerRun.Evening);
+        var racesPerDay = arguments.Number("evening", CareerRun.UsualRacesPerDay);
         var profile = arguments.Text("keep");
         arguments.RequireAllRead();
 
-        using var career = new CareerRun((ulong)seed, PlayerHabits.Of(player), Console.Out, evening, profile);
+        using var career = new CareerRun((ulong)seed, PlayerHabits.Of(player), Console.Out, racesPerDay, profile);
         career.Play(races);
         return 0;
     }
@@ -43,29 +43,29 @@ public sealed class CareerPaceCommand : ISimCommand
     public int Run(Arguments arguments)
     {
         var races = arguments.Number("races", 200);
-        var careers = arguments.Number("careers", 3);
-        var types = arguments.Has("player") ? [arguments.Choice("player", PlayerType.Average)] : Enum.GetValues<PlayerType>();
-        var evening = arguments.Number("evening", CareerRun.Evening);
-        var cores = arguments.Number("cores", 2);
+        var careersPerPlayerType = arguments.Number("careers", 3);
+        var types = arguments.HasOption("player") ? [arguments.EnumValue("player", PlayerType.Average)] : Enum.GetValues<PlayerType>();
+        var racesPerDay = arguments.Number("evening", CareerRun.UsualRacesPerDay);
+        var maxParallelCareers = arguments.Number("cores", 2);
         arguments.RequireAllRead();
 
         Console.WriteLine("player   promoted after  series reached after races           first 20 races: best, middle, worst place  wins  least money  free staff  broke  sponsor content  too rich  aimless  wins held, middle of each 50 races                  tournaments: best % of the board");
-        var all = types.SelectMany(type => Enumerable.Range(1, careers), (type, seed) => (type, seed)).ToArray();
-        Parallel.ForEach(all, new() { MaxDegreeOfParallelism = cores }, run =>
+        var allRuns = types.SelectMany(type => Enumerable.Range(1, careersPerPlayerType), (type, seed) => (type, seed)).ToArray();
+        Parallel.ForEach(allRuns, new() { MaxDegreeOfParallelism = maxParallelCareers }, run =>
         {
-            using var career = new CareerRun((ulong)run.seed, PlayerHabits.Of(run.type), TextWriter.Null, evening);
+            using var career = new CareerRun((ulong)run.seed, PlayerHabits.Of(run.type), TextWriter.Null, racesPerDay);
             career.Play(races);
             var pace = career.Pace;
-            var places = pace.FirstPlaces.Order().ToArray();
-            var arrivals = string.Join(' ', pace.Arrivals.Skip(1).Select(race => $"{(race == 0 ? "-" : race),4}"));
-            Console.WriteLine($"{run.type,-8} {pace.FirstPromotion,14}  {arrivals,35}  {places[0],30} {places[places.Length / 2],5} {places[^1],4}  "
-                + $"{places.Count(place => place == 1),4}  {pace.LowestMoney,11}  {pace.FewestFreeStaff,10}  {pace.TimesBroke,5}  {100 * pace.TargetsMet / races,14} %  {pace.LongestRich,8}  {pace.LongestAimless,7}  {string.Join(' ', pace.Wins.Chunk(50).Select(wins => $"{wins.Order().ElementAt(wins.Length / 2),4:0.0}")),-53}  {string.Join(' ', pace.Tournaments)}");
+            var places = pace.PlacesInFirstRaces.Order().ToArray();
+            var racesUntilSeries = string.Join(' ', pace.RacesUntilSeries.Skip(1).Select(race => $"{(race == 0 ? "-" : race),4}"));
+            Console.WriteLine($"{run.type,-8} {pace.RacesUntilFirstPromotion,14}  {racesUntilSeries,35}  {places[0],30} {places[places.Length / 2],5} {places[^1],4}  "
+                + $"{places.Count(place => place == 1),4}  {pace.LowestMoney,11}  {pace.FewestFreeStaff,10}  {pace.TimesOutOfMoney,5}  {100 * pace.SponsorTargetsMet / races,14} %  {pace.LongestStreakWithTooMuchMoney,8}  {pace.LongestStreakWithoutGoal,7}  {string.Join(' ', pace.Wins.Chunk(50).Select(wins => $"{wins.Order().ElementAt(wins.Length / 2),4:0.0}")),-53}  {string.Join(' ', pace.TournamentPlacePercentages)}");
         });
         return 0;
     }
 }
 
-public sealed class FieldCommand : ISimCommand
+public sealed class FieldStrengthCommand : ISimCommand
 {
     public string Name => "career field";
     public string Summary => "Races a team of average strength in every championship, and prints its places.";

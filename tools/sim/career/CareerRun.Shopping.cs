@@ -6,7 +6,7 @@ namespace SimTool;
 /// <summary>What a player who uses the shop buys there, as long as he has tokens.</summary>
 public sealed partial class CareerRun
 {
-    private const int KeptTokens = 10;
+    private const int MinTokensKept = 10;
 
     /// <summary>Once a day: collects what the membership pays, buys the deals and materials at half price, and renews the membership.</summary>
     private void VisitShop(PlayerChampionshipData progress)
@@ -15,9 +15,9 @@ public sealed partial class CareerRun
         Refresh();
         foreach (var deal in CallGranted(server => server.Store_GetDailyDeals())) Buy(deal.ItemID, deal.StoreID);
         var championship = _content.Championship(progress.Championship)!.IDString;
-        var offers = _backend.Server.TitleData.MaterialOffers(Calendar.DayIndex(_clock.UtcNow)).DevItems.GetValueOrDefault(championship) ?? [];
+        var offers = _backend.Server.TitleData.CreateMaterialOffers(Calendar.DayIndex(_clock.UtcNow)).DevItems.GetValueOrDefault(championship) ?? [];
         for (var i = 0; i + 1 < offers.Length; i += 2)
-            if (_balances["PT"] > 2 * KeptTokens && TryCall(server => server.DevItems_PurchaseDevItem(new() { DevItem = offers[i], Amount = offers[i + 1] }))) Refresh();
+            if (_balances["PT"] > 2 * MinTokensKept && TryCall(server => server.DevItems_PurchaseDevItem(new() { DevItem = offers[i], Amount = offers[i + 1] }))) Refresh();
         if (!_items.Exists(item => item.ItemId.StartsWith("viptoken") && item.Expiration > _clock.UtcNow))
         {
             Buy("viptoken", ShopRules.DefaultStore);
@@ -26,11 +26,11 @@ public sealed partial class CareerRun
     }
 
     /// <summary>Buys tokens with spare money. They replace materials that are missing for the next levels of parts.</summary>
-    private void SpareMoneyForTokens(int series)
+    private void BuyTokensWithSpareMoney(int series)
     {
         var pack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
             .Where(item => item.Details.B?.PT > 0 && item.Prices.ContainsKey("MN") && item.Details.IsAvailableForRank(series)).MaxBy(item => item.Prices["MN"])!;
-        while (CanSpare(pack.Prices["MN"] + Plenty * Win))
+        while (CanSpend(pack.Prices["MN"] + ShoppingMoneyInWins * PrizeForWin))
         {
             SendRequest(new PurchaseItemRequest(pack.ItemId, "MN", pack.Prices["MN"]));
             Count("tokens for money");
@@ -45,13 +45,13 @@ public sealed partial class CareerRun
     private bool Buy(StoreItem item, string store)
     {
         var (currency, price) = item.VirtualCurrencyPrices.FirstOrDefault();
-        if (currency is not ("PT" or "EC") || _balances[currency] - price < (currency == "PT" ? KeptTokens : 0)) return false;
+        if (currency is not ("PT" or "EC") || _balances[currency] - price < (currency == "PT" ? MinTokensKept : 0)) return false;
         // Tries to buy an item. The shop refuses it if the player can't use it, or has no right to it yet.
-        var bought = false;
-        _backend.Send(new PurchaseItemRequest(item.ItemId, currency, (int)price, store), _ => bought = true, _ => { });
+        var hasBought = false;
+        _backend.Send(new PurchaseItemRequest(item.ItemId, currency, (int)price, store), _ => hasBought = true, _ => { });
         _backend.Update();
-        if (bought) Count(currency == "PT" ? "bought" : item.ItemId);
+        if (hasBought) Count(currency == "PT" ? "bought" : item.ItemId);
         Refresh();
-        return bought;
+        return hasBought;
     }
 }

@@ -13,27 +13,27 @@ public sealed partial class CareerRun : IDisposable
     private const string Login = "5EED0000CAFE0000CAFE0000CAFE0000";
 
     /// <summary>The usual number of races per day.</summary>
-    public const int Evening = 20;
+    public const int UsualRacesPerDay = 20;
 
     private static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 18, 0, 0, TimeSpan.Zero);
 
     private readonly string _folder;
-    private readonly bool _keep;
-    private readonly int _evening;
+    private readonly bool _isKept;
+    private readonly int _racesPerDay;
     private readonly GameClock _clock = new();
     private readonly EmbeddedBackend _backend;
     private readonly CareerContent _content;
     private readonly Dice _random;
-    private readonly PlayerHabits _player;
+    private readonly PlayerHabits _playerHabits;
     private readonly TextWriter _output;
-    private readonly string _id;
-    private readonly Dictionary<string, int> _done = [], _refusals = [];
+    private readonly string _playerId;
+    private readonly Dictionary<string, int> _activityCounts = [], _refusalCounts = [];
 
-    private sealed class Account { public (long In, long Out) Money, Materials; }
+    private sealed class PaymentTotals { public (long In, long Out) Money, Materials; }
 
     /// <summary>The money and materials that the player has gained and spent, by server function.</summary>
-    private readonly Dictionary<string, Account> _ledger = [];
-    private int _money, _materials;
+    private readonly Dictionary<string, PaymentTotals> _accountsByFunction = [];
+    private int _previousMoney, _previousMaterials;
 
     private Dictionary<string, int> _balances = [];
     private Dictionary<string, string> _data = [];
@@ -41,12 +41,12 @@ public sealed partial class CareerRun : IDisposable
 
     public CareerPace Pace { get; } = new();
 
-    /// <param name="evening">The number of races per day.</param>
+    /// <param name="racesPerDay">The number of races per day.</param>
     /// <param name="profile">The game folder in which the career is stored, so that it can be played on; null to delete it at the end.</param>
-    public CareerRun(ulong seed, PlayerHabits player, TextWriter output, int evening = Evening, string? profile = null)
+    public CareerRun(ulong seed, PlayerHabits player, TextWriter output, int racesPerDay = UsualRacesPerDay, string? profile = null)
     {
-        _evening = evening;
-        _keep = profile != null;
+        _racesPerDay = racesPerDay;
+        _isKept = profile != null;
         _folder = profile == null ? Directory.CreateTempSubdirectory("career-run-").FullName : Path.Combine(profile, "career");
         if (profile != null)
         {
@@ -54,87 +54,87 @@ public sealed partial class CareerRun : IDisposable
             Directory.CreateDirectory(_folder);
             File.WriteAllText(Path.Combine(profile, "account.key"), Login);
         }
-        (_player, _output) = (player, output);
+        (_playerHabits, _output) = (player, output);
         _random = new(seed);
         _clock.Hold(FirstDay);
         _backend = new(new BackendOptions(_folder) { Clock = _clock, Seed = seed, Log = output.WriteLine });
         _content = _backend.Server.Content;
-        _id = SendRequest(new LoginRequest(Login)).PlayerId;
+        _playerId = SendRequest(new LoginRequest(Login)).PlayerId;
     }
 
     public void Play(int races)
     {
         _output.WriteLine("race  place            money  wins  next purchase           tokens  points/race  cars       car and drivers against the field  levels  parts  spare materials");
-        int points = 0, better = 0, worse = 0;
+        int points = 0, betterPlaceSum = 0, worsePlaceSum = 0;
         for (var race = 1; race <= races; race++)
         {
-            var (day, today) = Math.DivRem(race - 1, _evening);
-            if (today == 0) BeginDay(day);
-            var result = (_player.Collects && today < TournamentRaces ? RaceInTournament() : null) ?? Race();
+            var (day, today) = Math.DivRem(race - 1, _racesPerDay);
+            if (today == 0) StartDay(day);
+            var result = (_playerHabits.IsCollectingRewards && today < TournamentRacesPerDay ? RaceInTournament() : null) ?? Race();
             points += result.Pts;
-            better += Math.Min(result.D1P, result.D2P);
-            worse += Math.Max(result.D1P, result.D2P);
-            if (race <= 20) Pace.FirstPlaces.Add(Math.Min(result.D1P, result.D2P));
-            if (result.Promoted && Pace.FirstPromotion == 0) Pace.FirstPromotion = race;
+            betterPlaceSum += Math.Min(result.D1P, result.D2P);
+            worsePlaceSum += Math.Max(result.D1P, result.D2P);
+            if (race <= 20) Pace.PlacesInFirstRaces.Add(Math.Min(result.D1P, result.D2P));
+            if (result.Promoted && Pace.RacesUntilFirstPromotion == 0) Pace.RacesUntilFirstPromotion = race;
             Repair();
             // A player with plenty of money checks after every race what he can buy.
-            if (_random.Next() < _player.Care || Pace.Wins.LastOrDefault() > Plenty) LookAfterTeam();
+            if (_random.Next() < _playerHabits.TeamCareShare || Pace.Wins.LastOrDefault() > ShoppingMoneyInWins) LookAfterTeam();
             _clock.Move(TimeSpan.FromMinutes(2.5));
             Refresh();
             Pace.LowestMoney = Math.Min(Pace.LowestMoney, _balances["MN"]);
-            Pace.FewestFreeStaff = Math.Min(Pace.FewestFreeStaff, _backend.Server.RunAs(_id, FactoryFunctions.FreeStaff));
+            Pace.FewestFreeStaff = Math.Min(Pace.FewestFreeStaff, _backend.Server.RunAs(_playerId, FactoryFunctions.GetFreeStaff));
             var progress = CareerProgress;
-            if (progress.Series > 0 && Pace.Arrivals[progress.Series] == 0) Pace.Arrivals[progress.Series] = race;
-            CountPurse(progress, result.RewardsDelta.MN ?? 0);
+            if (progress.Series > 0 && Pace.RacesUntilSeries[progress.Series] == 0) Pace.RacesUntilSeries[progress.Series] = race;
+            CheckMoney(progress, result.RewardsDelta.MN ?? 0);
             if (race % 10 != 0) continue;
 
             var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(progress.Championship))!.ID;
             var name = $"{series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(progress.Championship)!.Class]} ({progress.Championship})";
-            _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {Pace.Wins[^1],4:0.0}  {(NextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {better / 10.0,4:0.0} {worse / 10.0,4:0.0}  {AgainstField(progress),33}  {Take("level"),6}  {Take("part"),5}  {string.Join(' ', Materials)}");
-            (points, better, worse) = (0, 0, 0);
+            _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {Pace.Wins[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {betterPlaceSum / 10.0,4:0.0} {worsePlaceSum / 10.0,4:0.0}  {DescribeLeadOverField(progress),33}  {TakeActivityCount("level"),6}  {TakeActivityCount("part"),5}  {string.Join(' ', Materials)}");
+            (points, betterPlaceSum, worsePlaceSum) = (0, 0, 0);
         }
-        _output.WriteLine($"from tier 4 on: held more than {TooRich} wins' worth for {Pace.LongestRich} races in a row, and could afford nothing soon for {Pace.LongestAimless}");
-        _output.WriteLine($"points in events: {string.Join(", ", Pace.Events.Select(entry => $"{entry.Key.Name} {entry.Value}"))}");
-        _output.WriteLine(string.Join(", ", _done.Select(entry => $"{entry.Key} {entry.Value}")));
+        _output.WriteLine($"from tier 4 on: held more than {MaxMoneyInWins} wins' worth for {Pace.LongestStreakWithTooMuchMoney} races in a row, and could afford nothing soon for {Pace.LongestStreakWithoutGoal}");
+        _output.WriteLine($"points in events: {string.Join(", ", Pace.EventPoints.Select(entry => $"{entry.Key.Name} {entry.Value}"))}");
+        _output.WriteLine(string.Join(", ", _activityCounts.Select(entry => $"{entry.Key} {entry.Value}")));
         _output.WriteLine("    money in          out   materials in     out");
-        foreach (var (function, account) in _ledger.OrderByDescending(entry => entry.Value.Money.In + entry.Value.Money.Out))
-            if (account.Money != default || account.Materials != default)
-                _output.WriteLine($"{account.Money.In,12:#,0} {account.Money.Out,12:#,0}   {account.Materials.In,12:#,0} {account.Materials.Out,7:#,0}   {function}");
-        foreach (var (refusal, count) in _refusals.OrderByDescending(entry => entry.Value)) _output.WriteLine($"{count,5} × {refusal}");
+        foreach (var (function, paymentTotals) in _accountsByFunction.OrderByDescending(entry => entry.Value.Money.In + entry.Value.Money.Out))
+            if (paymentTotals.Money != default || paymentTotals.Materials != default)
+                _output.WriteLine($"{paymentTotals.Money.In,12:#,0} {paymentTotals.Money.Out,12:#,0}   {paymentTotals.Materials.In,12:#,0} {paymentTotals.Materials.Out,7:#,0}   {function}");
+        foreach (var (refusal, count) in _refusalCounts.OrderByDescending(entry => entry.Value)) _output.WriteLine($"{count,5} × {refusal}");
     }
 
     /// <summary>
     /// How far the team's cars and drivers are above the middle of the
     /// championship's ranges, as text: points of performance, and of rating.
     /// </summary>
-    private string AgainstField(PlayerChampionshipData progress)
+    private string DescribeLeadOverField(PlayerChampionshipData progress)
     {
         var championship = _content.Championship(progress.Championship)!;
-        var own = CallGranted(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = _id }] }));
+        var own = CallGranted(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = _playerId }] }));
         var stats = Json.Read<TeamRaceStats>(own[0].RaceDeck);
         var car = (stats.Car1Stats!.PERF + stats.Car2Stats!.PERF - championship.PerformanceMin - championship.PerformanceMax) / 2.0;
         var drivers = (stats.Driver1Stats!.OR + stats.Driver2Stats!.OR - championship.DriverOVRMin - championship.DriverOVRMax) / 2.0;
         return $"{car:+0;-0} {drivers:+0;-0}";
     }
 
-    private void BeginDay(int day)
+    private void StartDay(int day)
     {
         _clock.Hold(FirstDay.AddDays(day));
         // Loads today's races of the last series, which change every day, as the game does.
-        var races = _backend.Server.TitleData.StoredKey("ChampionshipsT7Races");
+        var races = _backend.Server.TitleData.GetStoredKey("ChampionshipsT7Races");
         foreach (var today in Json.Read<ChampionshipData.Tier7ChampionshipData[]>(SendRequest(new GetTitleDataRequest([races])).Data[races]))
             _content.Championship(today.championshipID)!.Races = today.races;
-        if (_player.Collects)
+        if (_playerHabits.IsCollectingRewards)
         {
-            CollectPrizes();
-            for (var race = 0; race < EventRacesADay; race++) RaceInEvent();
+            CollectDailyPrizes();
+            for (var race = 0; race < EventRacesPerDay; race++) RaceInEvent();
         }
-        if (!_player.Shops) return;
+        if (!_playerHabits.IsUsingShop) return;
         Refresh();
         VisitShop(CareerProgress);
     }
 
-    private int Take(string activity) => _done.Remove(activity, out var count) ? count : 0;
+    private int TakeActivityCount(string activity) => _activityCounts.Remove(activity, out var count) ? count : 0;
 
     // ---- a race ----
 
@@ -142,57 +142,57 @@ public sealed partial class CareerRun : IDisposable
     {
         Refresh();
         var progress = CareerProgress;
-        if (!progress.HasJoinedSeries || progress.Promoted) Join(progress);
+        if (!progress.HasJoinedSeries || progress.Promoted) JoinChampionship(progress);
         progress = CareerProgress;
 
-        FillSeats(progress.Series);
-        if (_balances["MN"] < _content.Championship(progress.Championship)!.RaceEntryFee) FindMoney(progress.Series);
-        ObeyBans();
+        EnsureDriversUnderContract(progress.Series);
+        if (_balances["MN"] < _content.Championship(progress.Championship)!.RaceEntryFee) BuyMoneyForEntryFee(progress.Series);
+        ReplaceBannedStrategies();
         CallGranted(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         // Chooses races that the player hasn't driven yet first, and then any of them.
         var (championship, count) = (_content.Championship(progress.Championship)!, _content.Championship(progress.Championship)!.Races.Count);
-        var race = progress.Driven(championship) is var next && next < count ? next : _random.Next(count);
+        var race = progress.GetDrivenRaceCount(championship) is var next && next < count ? next : _random.Next(count);
         CallGranted(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
-        string[] teams = [_id, .. ComputerTeams.Ids(progress.Championship)];
+        string[] teams = [_playerId, .. ComputerTeams.Ids(progress.Championship)];
         var order = CallGranted(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. teams] }));
-        var target = SponsorTarget.Of(order, _id, _content.Championship(progress.Championship)!.SponsorObjectiveOffset);
+        var target = SponsorTarget.GetTargetPlace(order, _playerId, _content.Championship(progress.Championship)!.SponsorObjectiveOffset);
         var decks = CallGranted(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] }));
-        decks = Drive(decks);
+        decks = AddPitWallSkill(decks);
         var grid = CallGranted(server => server.Qualifying_GetQualifyingResults(new() { players = [.. teams.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] }));
 
         var result = SimulatedRace.Run(_content, _content.Championship(progress.Championship)!, race, decks, grid,
             _random.Next(1 << 30));
         CallGranted(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(result) }));
         var rewards = CallGranted(server => server.PostRace_ProcessResults()).RewardsResult;
-        if (Math.Min(rewards.D1P, rewards.D2P) <= target) Pace.TargetsMet++;
+        if (Math.Min(rewards.D1P, rewards.D2P) <= target) Pace.SponsorTargetsMet++;
         return rewards;
     }
 
     /// <summary>Buys money for the entry fee with tokens. A player without enough tokens races with the money that he has left.</summary>
-    private void FindMoney(int series)
+    private void BuyMoneyForEntryFee(int series)
     {
         var pack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
             .Where(item => item.Details.B?.MN > 0 && item.Prices.ContainsKey("PT") && item.Details.IsAvailableForRank(series))
             .MinBy(item => item.Prices["PT"])!;
         if (_balances["PT"] >= pack.Prices["PT"]) SendRequest(new PurchaseItemRequest(pack.ItemId, "PT", pack.Prices["PT"]));
-        else Pace.TimesBroke++;
+        else Pace.TimesOutOfMoney++;
     }
 
     /// <summary>
     /// Makes the player's cars faster or slower, depending on how good his decisions at
     /// the pit wall are. The simulation itself decides for all teams in the same way.
     /// </summary>
-    private List<PlayFabTeamStats.JsonEntry> Drive(List<PlayFabTeamStats.JsonEntry> decks)
+    private List<PlayFabTeamStats.JsonEntry> AddPitWallSkill(List<PlayFabTeamStats.JsonEntry> decks)
     {
-        var own = decks.Find(deck => deck.id == _id)!;
+        var own = decks.Find(deck => deck.id == _playerId)!;
         var stats = Json.Read<TeamRaceStats>(own.RaceDeck);
-        stats.Car1Stats!.PERF01 += _player.Craft;
-        stats.Car2Stats!.PERF01 += _player.Craft;
+        stats.Car1Stats!.PERF01 += _playerHabits.PitWallSkill;
+        stats.Car2Stats!.PERF01 += _playerHabits.PitWallSkill;
         own.RaceDeck = Json.Write(stats);
         return decks;
     }
 
-    private void Join(PlayerChampionshipData progress)
+    private void JoinChampionship(PlayerChampionshipData progress)
     {
         var open = _content.Series(progress.Series)!.Championships
             .Select(id => _content.Championship(id)!).First(championship => progress.CanJoin(_content, championship));
@@ -203,7 +203,7 @@ public sealed partial class CareerRun : IDisposable
 
     // ---- talking to the server ----
 
-    private void Count(string activity) => _done[activity] = _done.GetValueOrDefault(activity) + 1;
+    private void Count(string activity) => _activityCounts[activity] = _activityCounts.GetValueOrDefault(activity) + 1;
 
     private void Refresh()
     {
@@ -214,7 +214,7 @@ public sealed partial class CareerRun : IDisposable
 
     // The championship data as of the last refresh.
     private PlayerChampionshipData CareerProgress => Read<PlayerChampionshipData>("ChampionshipData");
-    private TeamSerialized Deck => Read<TeamSerialized>("Team");
+    private TeamSerialized CurrentTeam => Read<TeamSerialized>("Team");
     private HeadquartersData Factory => Read<HeadquartersData>("Headquarters");
     private int[] Materials => Read<DevelopmentCurency>("DevelopmentCurrency").DevItems;
     private IEnumerable<ItemInstance> Drivers => _items.Where(static item => item.ItemClass[0] == 'D');
@@ -223,30 +223,30 @@ public sealed partial class CareerRun : IDisposable
 
     private TReply SendRequest<TReply>(BackendRequest<TReply> request) where TReply : class
     {
-        TReply? answer = null;
-        _backend.Send(request, reply => answer = reply, error => throw new InvalidOperationException(error.ToString()));
+        TReply? result = null;
+        _backend.Send(request, reply => result = reply, error => throw new InvalidOperationException(error.ToString()));
         _backend.Update();
-        return answer!;
+        return result!;
     }
 
     private FunctionReply Send(Action<IServerFunctions> function)
     {
-        var reply = SendRequest(FunctionCall.Of(function).AsRequest());
+        var reply = SendRequest(FunctionCall.Of(function).ToRequest());
         if (reply.Error != null) throw new InvalidOperationException($"{reply.FunctionName} broke: {reply.Error.Message}");
-        Book(reply.FunctionName);
+        RecordPayments(reply.FunctionName);
         return reply;
     }
 
     private T? Call<T>(Func<IServerFunctions, T> function) where T : class =>
         Send(server => function(server)) is var reply && reply.GetRefusal() == null ? Json.Read<T>(reply.FunctionResult!) : null;
 
-    private void Book(string function)
+    private void RecordPayments(string function)
     {
-        var (money, materials) = _backend.Server.RunAs(_id, call => (call.Player.Money, call.Materials.DevItems.Sum()));
-        if (!_ledger.TryGetValue(function, out var account)) _ledger[function] = account = new();
-        account.Money = Add(account.Money, money - _money);
-        account.Materials = Add(account.Materials, materials - _materials);
-        (_money, _materials) = (money, materials);
+        var (money, materials) = _backend.Server.RunAs(_playerId, call => (call.Player.Money, call.Materials.DevItems.Sum()));
+        if (!_accountsByFunction.TryGetValue(function, out var paymentTotals)) _accountsByFunction[function] = paymentTotals = new();
+        paymentTotals.Money = Add(paymentTotals.Money, money - _previousMoney);
+        paymentTotals.Materials = Add(paymentTotals.Materials, materials - _previousMaterials);
+        (_previousMoney, _previousMaterials) = (money, materials);
 
         static (long, long) Add((long In, long Out) sum, int change) => (sum.In + Math.Max(change, 0), sum.Out + Math.Max(-change, 0));
     }
@@ -256,14 +256,14 @@ public sealed partial class CareerRun : IDisposable
         var reply = Send(function);
         if (reply.GetRefusal() is not { } reason) return true;
         var refusal = $"{reply.FunctionName}: {(reason.StartsWith("That costs") ? "That costs too much." : reason)}";
-        _refusals[refusal] = _refusals.GetValueOrDefault(refusal) + 1;
+        _refusalCounts[refusal] = _refusalCounts.GetValueOrDefault(refusal) + 1;
         return false;
     }
 
-    private T CallGranted<T>(Func<IServerFunctions, T> function) => Json.Read<T>(Granted(server => function(server)));
-    private void CallGranted(Action<IServerFunctions> function) => Granted(function);
+    private T CallGranted<T>(Func<IServerFunctions, T> function) => Json.Read<T>(CallAndGetResult(server => function(server)));
+    private void CallGranted(Action<IServerFunctions> function) => CallAndGetResult(function);
 
-    private string Granted(Action<IServerFunctions> function)
+    private string CallAndGetResult(Action<IServerFunctions> function)
     {
         var reply = Send(function);
         return reply.GetRefusal() is { } reason ? throw new InvalidOperationException($"{reply.FunctionName} refused: {reason}") : reply.FunctionResult!;
@@ -272,6 +272,6 @@ public sealed partial class CareerRun : IDisposable
     public void Dispose()
     {
         _backend.Dispose();
-        if (!_keep) Directory.Delete(_folder, recursive: true);
+        if (!_isKept) Directory.Delete(_folder, recursive: true);
     }
 }

@@ -27,7 +27,7 @@ public static class FieldStrengthTest
                     {
                         foreach (var team in result.Results)
                         {
-                            var row = team.ID == FieldWithReferenceTeam.Own ? 0 : ComputerTeams.TryParse(team.ID, out _, out var rival)
+                            var row = team.ID == FieldWithReferenceTeam.ReferenceTeamId ? 0 : ComputerTeams.TryParse(team.ID, out _, out var rival)
                                 ? 1 + ComputerTeams.StrengthRank(id, rival) : throw new InvalidDataException(team.ID);
                             places[row, 0] += Math.Min(team.D1Pos, team.D2Pos) / (double)races;
                             places[row, 1] += Math.Max(team.D1Pos, team.D2Pos) / (double)races;
@@ -35,10 +35,10 @@ public static class FieldStrengthTest
                         }
                     }
                 });
-                Console.WriteLine($"{content.Ladder.Series.IndexOf(series) + 1}{ChampionshipData.ChampionshipClassLetter[(int)championship.Class]} ({id,2})     {Row(0),20}   {Row(9),12} {Row(5),12} {Row(1),12}   {points,6:0.0}");
+                Console.WriteLine($"{content.Ladder.Series.IndexOf(series) + 1}{ChampionshipData.ChampionshipClassLetter[(int)championship.Class]} ({id,2})     {FormatPlaces(0),20}   {FormatPlaces(9),12} {FormatPlaces(5),12} {FormatPlaces(1),12}   {points,6:0.0}");
 
-                string Row(int row) => $"{places[row, 0]:0.0} {places[row, 1]:0.0}";
-                int Points(int place) => content.Points(Career.GameEnums.PointsDistribution.All)!.PointsFor(place);
+                string FormatPlaces(int row) => $"{places[row, 0]:0.0} {places[row, 1]:0.0}";
+                int Points(int place) => content.Points(Career.GameEnums.PointsDistribution.All)!.GetPoints(place);
             }
     }
 

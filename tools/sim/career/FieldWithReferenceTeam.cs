@@ -9,7 +9,7 @@ namespace SimTool;
 /// </summary>
 public sealed class FieldWithReferenceTeam
 {
-    public const string Own = "own";
+    public const string ReferenceTeamId = "own";
 
     private readonly CareerContent _content;
     private readonly ChampionshipData _championship;
@@ -28,10 +28,10 @@ public sealed class FieldWithReferenceTeam
         var performance = (championship.PerformanceMin + championship.PerformanceMax) / 2 + ahead;
         var rating = (championship.DriverOVRMin + championship.DriverOVRMax) / 2;
         foreach (var car in new[] { own.Car1Stats, own.Car2Stats })
-            (car.PERF, car.PERF01) = (performance, RaceTeam.Normalise(performance, content.Performance[series].PerformanceRange));
+            (car.PERF, car.PERF01) = (performance, RaceTeam.NormalisePerformance(performance, content.Performance[series].PerformanceRange));
         (own.Driver1Stats, own.Driver2Stats) = (Driver(), Driver());
         own.Q1 = own.Q2 = (int)Math.Round(100 * own.Car1Stats.PERF01) + rating;
-        Teams = [(Own, own), .. rivals];
+        Teams = [(ReferenceTeamId, own), .. rivals];
 
         TeamRaceStats.DriverRaceStats Driver() =>
             new() { OR = rating, OV = rating, DF = rating, SM = rating, SP = rating, QL = rating, RS = rating };
@@ -44,7 +44,7 @@ public sealed class FieldWithReferenceTeam
     {
         var random = new Dice("trial", _championship.ID, _seed);
         var grid = Teams.SelectMany(team => new[] { (team.Id, Car: 1, Power: team.Stats.Q1), (team.Id, Car: 2, Power: team.Stats.Q2) })
-            .OrderByDescending(car => car.Power + random.Around(6))
+            .OrderByDescending(car => car.Power + random.NextDeviation(6))
             .Select((car, place) => new PlayfabQualifyingPlayerResult
             {
                 playfabID = car.Id, carID = (short)car.Car,

@@ -3,19 +3,19 @@ namespace SimTool;
 public enum PlayerType { Good, Average, Weak, Buyer, Purist }
 
 /// <summary>How a simulated player plays.</summary>
-/// <param name="Craft">How much pace the player's decisions in races gain, as a share of the range from the worst car to the best.</param>
-/// <param name="Care">The share of races after which the player looks after his team.</param>
-/// <param name="Wisdom">The share of useful purchases that the player actually makes.</param>
-/// <param name="Collects">Whether the player collects free rewards, prizes and the season pass, and races in tournaments and events.</param>
-/// <param name="Shops">Whether the player uses the shop.</param>
-public sealed record PlayerHabits(float Craft, double Care, double Wisdom, bool Collects = true, bool Shops = false)
+/// <param name="PitWallSkill">How much pace the player's decisions in races gain, as a share of the range from the worst car to the best.</param>
+/// <param name="TeamCareShare">The share of races after which the player looks after his team.</param>
+/// <param name="WisePurchaseShare">The share of useful purchases that the player actually makes.</param>
+/// <param name="IsCollectingRewards">Whether the player collects free rewards, prizes and the season pass, and races in tournaments and events.</param>
+/// <param name="IsUsingShop">Whether the player uses the shop.</param>
+public sealed record PlayerHabits(float PitWallSkill, double TeamCareShare, double WisePurchaseShare, bool IsCollectingRewards = true, bool IsUsingShop = false)
 {
     public static PlayerHabits Of(PlayerType type) => type switch
     {
         PlayerType.Good => new(0.08f, 0.95, 1),
         PlayerType.Weak => new(-0.1f, 0.22, 0.5),
-        PlayerType.Buyer => new(0, 0.5, 0.8, Shops: true),
-        PlayerType.Purist => new(0, 0.5, 0.8, Collects: false),
+        PlayerType.Buyer => new(0, 0.5, 0.8, IsUsingShop: true),
+        PlayerType.Purist => new(0, 0.5, 0.8, IsCollectingRewards: false),
         _ => new(0, 0.5, 0.8),
     };
 }
@@ -23,26 +23,26 @@ public sealed record PlayerHabits(float Craft, double Care, double Wisdom, bool 
 /// <summary>The results of a simulated career, by which the economy is balanced.</summary>
 public sealed class CareerPace
 {
-    public int FirstPromotion, LowestMoney = int.MaxValue, FewestFreeStaff = int.MaxValue, TimesBroke, TargetsMet;
+    public int RacesUntilFirstPromotion, LowestMoney = int.MaxValue, FewestFreeStaff = int.MaxValue, TimesOutOfMoney, SponsorTargetsMet;
 
     /// <summary>
     /// The longest series of races, from tier 4 on, during which the team had
     /// too much money, and during which it could afford no useful purchase soon.
     /// </summary>
-    public int LongestRich, LongestAimless;
+    public int LongestStreakWithTooMuchMoney, LongestStreakWithoutGoal;
 
     /// <summary>The team's money after each race, in prizes for a win.</summary>
     public readonly List<double> Wins = [];
 
     /// <summary>The number of races after which each series was reached; 0 if it wasn't.</summary>
-    public readonly int[] Arrivals = new int[7];
+    public readonly int[] RacesUntilSeries = new int[7];
 
     /// <summary>The finishing places of the team's better car in the first twenty races.</summary>
-    public readonly List<int> FirstPlaces = [];
+    public readonly List<int> PlacesInFirstRaces = [];
 
     /// <summary>The final place in each tournament, in per cent of the teams on its leaderboard.</summary>
-    public readonly List<int> Tournaments = [];
+    public readonly List<int> TournamentPlacePercentages = [];
 
     /// <summary>The points won in each event. An event that is held again has another number.</summary>
-    public readonly Dictionary<(int Number, string Name), int> Events = [];
+    public readonly Dictionary<(int Number, string Name), int> EventPoints = [];
 }

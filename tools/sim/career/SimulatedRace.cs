@@ -11,9 +11,9 @@ public static class SimulatedRace
     public static PlayfabPlayerResults Run(CareerContent content, ChampionshipData championship, int race,
         List<PlayFabTeamStats.JsonEntry> teams, List<PlayfabQualifyingPlayerResult> grid, int seed)
     {
-        var simulated = Prepare(content, championship, race, teams, grid, seed);
-        simulated.RunToEnd();
-        return simulated.BuildResults();
+        var headlessRace = Prepare(content, championship, race, teams, grid, seed);
+        headlessRace.RunToEnd();
+        return headlessRace.BuildResults();
     }
 
     /// <summary>Prepares a race of a career without running it, for callers that need to follow what happens.</summary>
@@ -50,15 +50,15 @@ public static class SimulatedRace
     /// <summary>Runs a match as a match server would, but without any player giving orders.</summary>
     public static PlayfabPlayerResults Run(MatchPlan match, RSPPlayerQualifyingData[] grid)
     {
-        var simulated = new HeadlessRace(match.CreateConfig(), new()
+        var headlessRace = new HeadlessRace(match.CreateConfig(), new()
         {
-            playersJsonData = match.Decks, playersSkillLevel = match.Skills, playerData = Array.ConvertAll(match.Teams, ByComputer), qualifyingResults = grid,
-            gameModeID = (short)match.Wish.Mode, tier = (short)match.Wish.Series, championshipID = (short)match.Wish.Championship, eventID = -1,
+            playersJsonData = match.TeamsJson, playersSkillLevel = match.SkillLevels, playerData = Array.ConvertAll(match.Teams, AsComputerTeam), qualifyingResults = grid,
+            gameModeID = (short)match.Criteria.Mode, tier = (short)match.Criteria.Series, championshipID = (short)match.Criteria.Championship, eventID = -1,
         }, (int)(match.Seed & int.MaxValue));
-        simulated.RunToEnd();
-        return simulated.BuildResults();
+        headlessRace.RunToEnd();
+        return headlessRace.BuildResults();
 
-        static RSPPlayerData ByComputer(RSPPlayerData team) => new()
+        static RSPPlayerData AsComputerTeam(RSPPlayerData team) => new()
         {
             playerPlayfabID = team.playerPlayfabID, isBot = true, playerTeamIndex = team.playerTeamIndex, rivalTeamIndex = team.rivalTeamIndex,
         };

@@ -11,12 +11,12 @@ public sealed class CircuitListCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        foreach (var venue in CircuitArguments.AllVenues()) Console.WriteLine(CircuitArguments.Describe(venue));
+        foreach (var venue in CircuitArguments.ReadAllVenues()) Console.WriteLine(CircuitArguments.DescribeVenue(venue));
         return 0;
     }
 }
 
-public sealed class CircuitMakeCommand : ISimCommand
+public sealed class CircuitBuildCommand : ISimCommand
 {
     public string Name => "circuit make";
     public string Summary => "Generates the circuit data that races use.";
@@ -24,14 +24,14 @@ public sealed class CircuitMakeCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        var venue = arguments.Venue();
+        var venue = arguments.ReadVenue();
         var file = arguments.Next();
         arguments.RequireAllRead();
 
         if (CircuitCheckCommand.Report(venue) > 0) return 1;
-        var blob = Serializer.Serialize(CircuitBuilder.Build(venue));
-        if (file != null) File.WriteAllBytes(file, blob);
-        Console.WriteLine($"{blob.Length / 1024.0:0} KB{(file == null ? "" : $" in {file}")}");
+        var circuitData = Serializer.Serialize(CircuitBuilder.Build(venue));
+        if (file != null) File.WriteAllBytes(file, circuitData);
+        Console.WriteLine($"{circuitData.Length / 1024.0:0} KB{(file == null ? "" : $" in {file}")}");
         return 0;
     }
 }
@@ -59,8 +59,8 @@ public sealed class CircuitDrawCommand : ISimCommand
         else
         {
             var (venue, layout) = CircuitArguments.FindLayout(name);
-            CircuitPicture.Save(
-                file, width, height, canvas => new CircuitPicture(venue, layout).DrawSheet(canvas, width, height));
+            CircuitDrawing.SavePng(
+                file, width, height, canvas => new CircuitDrawing(venue, layout).DrawFullPage(canvas, width, height));
         }
         Console.WriteLine(file);
         return 0;
@@ -70,13 +70,13 @@ public sealed class CircuitDrawCommand : ISimCommand
     {
         const int columns = 6, width = 330, height = 330;
 
-        var layouts = CircuitArguments.AllVenues()
-            .SelectMany(venue => venue.Layouts.Select((_, layout) => new CircuitPicture(venue, layout))).ToArray();
+        var layouts = CircuitArguments.ReadAllVenues()
+            .SelectMany(venue => venue.Layouts.Select((_, layout) => new CircuitDrawing(venue, layout))).ToArray();
         var rows = (layouts.Length + columns - 1) / columns;
-        CircuitPicture.Save(file, columns * width, rows * height, canvas =>
+        CircuitDrawing.SavePng(file, columns * width, rows * height, canvas =>
         {
             for (var i = 0; i < layouts.Length; i++)
-                layouts[i].DrawCard(canvas, SKRect.Create(i % columns * width, i / columns * height, width, height));
+                layouts[i].DrawThumbnail(canvas, SKRect.Create(i % columns * width, i / columns * height, width, height));
         });
     }
 }
@@ -90,9 +90,9 @@ public sealed class CircuitCheckCommand : ISimCommand
     public int Run(Arguments arguments)
     {
         var venues = new List<Venue>();
-        while (arguments.Next() is { } name) venues.Add(CircuitArguments.Find(name));
+        while (arguments.Next() is { } name) venues.Add(CircuitArguments.FindVenue(name));
         arguments.RequireAllRead();
-        if (venues.Count == 0) venues.AddRange(CircuitArguments.AllVenues());
+        if (venues.Count == 0) venues.AddRange(CircuitArguments.ReadAllVenues());
 
         var faults = venues.Sum(Report);
         Console.WriteLine(faults == 0 ? "All good." : $"{faults} faults.");
@@ -101,8 +101,8 @@ public sealed class CircuitCheckCommand : ISimCommand
 
     internal static int Report(Venue venue)
     {
-        var faults = CircuitCheck.FindFaults(venue);
-        Console.WriteLine(CircuitArguments.Describe(venue));
+        var faults = CircuitChecker.FindFaults(venue);
+        Console.WriteLine(CircuitArguments.DescribeVenue(venue));
         foreach (var fault in faults) Console.WriteLine($"   {fault}");
         return faults.Count;
     }
@@ -110,35 +110,35 @@ public sealed class CircuitCheckCommand : ISimCommand
 
 internal static class CircuitArguments
 {
-    public static Venue Venue(this Arguments arguments) => Find(arguments.Next("the circuit"));
+    public static Venue ReadVenue(this Arguments arguments) => FindVenue(arguments.Next("the circuit"));
 
-    public static IEnumerable<Venue> AllVenues() =>
+    public static IEnumerable<Venue> ReadAllVenues() =>
         Enum.GetValues<Circuit.ECircuit>()
             .Where(circuit => File.Exists(ContentFolder.Path("circuits", $"{circuit}.json")))
-            .Select(CircuitBuilder.Venue);
+            .Select(CircuitBuilder.GetVenue);
 
-    public static string Describe(Venue venue)
+    public static string DescribeVenue(Venue venue)
     {
         var layouts = venue.Layouts.Select((layout, i) =>
             $"{Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)i)} {new TrackShape(venue, layout).Length / 1000:0.00} km");
         return $"{(int)venue.Circuit,2} {venue.Circuit,-13} {string.Join(", ", layouts)}";
     }
 
-    public static Venue Find(string name)
+    public static Venue FindVenue(string name)
     {
         if (!name.EndsWith(".json", StringComparison.OrdinalIgnoreCase))
-            return CircuitBuilder.Venue(Arguments.ParseCircuit(name));
+            return CircuitBuilder.GetVenue(Arguments.ParseCircuit(name));
 
-        Enum.TryParse<Circuit.ECircuit>(Path.GetFileNameWithoutExtension(name), true, out var drawn);
-        return CircuitBuilder.ReadVenue(name, drawn);
+        Enum.TryParse<Circuit.ECircuit>(Path.GetFileNameWithoutExtension(name), true, out var circuit);
+        return CircuitBuilder.ReadVenue(name, circuit);
     }
 
     public static (Venue Venue, int Layout) FindLayout(string name)
     {
-        var at = name.LastIndexOf('/');
-        if (at != name.Length - 2) return (Find(name), 0);
+        var slashIndex = name.LastIndexOf('/');
+        if (slashIndex != name.Length - 2) return (FindVenue(name), 0);
 
-        var venue = Find(name[..at]);
+        var venue = FindVenue(name[..slashIndex]);
         var layout = char.ToUpperInvariant(name[^1]) - 'A';
         return layout >= 0 && layout < venue.Layouts.Length
             ? (venue, layout)

@@ -6,10 +6,10 @@ namespace SimTool;
 public sealed class BenchCommand : ISimCommand
 {
     private const int Races = 50;
-    private const int ColdRaces = 10;
+    private const int ColdRaceCount = 10;
 
     /// <summary>How many races a new process needs until all code that runs often has been fully optimised.</summary>
-    private const int WarmUps = 60;
+    private const int WarmUpRaceCount = 60;
 
     public string Name => "bench";
     public string Summary => "Measures how many races a second this machine simulates, on one core and on all.";
@@ -25,34 +25,34 @@ public sealed class BenchCommand : ISimCommand
         arguments.RequireAllRead();
 
         var start = ProcessorSeconds;
-        Measure(1000);
-        var firstSeconds = ProcessorSeconds - start;
-        for (var i = 1; i < ColdRaces; i++) Measure(1000 + i);
-        var coldSeconds = ProcessorSeconds - start;
-        for (var i = ColdRaces; i < WarmUps; i++) Measure(1000 + i);
+        MeasureRace(1000);
+        var firstRaceSeconds = ProcessorSeconds - start;
+        for (var i = 1; i < ColdRaceCount; i++) MeasureRace(1000 + i);
+        var coldRacesSeconds = ProcessorSeconds - start;
+        for (var i = ColdRaceCount; i < WarmUpRaceCount; i++) MeasureRace(1000 + i);
 
         start = ProcessorSeconds;
-        var single = new Measurement();
-        for (var seed = 1; seed <= Races; seed++) single += Measure(seed);
-        var singleSeconds = ProcessorSeconds - start;
+        var oneCoreMeasurement = new Measurement();
+        for (var seed = 1; seed <= Races; seed++) oneCoreMeasurement += MeasureRace(seed);
+        var oneCoreSeconds = ProcessorSeconds - start;
 
         // Half as many races for each core as for the single one.
         var cores = Environment.ProcessorCount;
-        var clock = Stopwatch.StartNew();
-        Parallel.For(0, Races * cores / 2, new ParallelOptions { MaxDegreeOfParallelism = cores }, i => Measure(1 + i % Races));
-        var allSeconds = clock.Elapsed.TotalSeconds;
+        var stopwatch = Stopwatch.StartNew();
+        Parallel.For(0, Races * cores / 2, new ParallelOptions { MaxDegreeOfParallelism = cores }, i => MeasureRace(1 + i % Races));
+        var allCoresSeconds = stopwatch.Elapsed.TotalSeconds;
 
         var result = new
         {
-            firstRaceSeconds = Math.Round(firstSeconds, 2),
-            racesPerSecondCold = Math.Round(ColdRaces / coldSeconds, 2),
-            racesPerSecond = Math.Round(Races / singleSeconds, 2),
-            racesPerSecondAllCores = Math.Round(Races * cores / 2 / allSeconds, 2),
+            firstRaceSeconds = Math.Round(firstRaceSeconds, 2),
+            racesPerSecondCold = Math.Round(ColdRaceCount / coldRacesSeconds, 2),
+            racesPerSecond = Math.Round(Races / oneCoreSeconds, 2),
+            racesPerSecondAllCores = Math.Round(Races * cores / 2 / allCoresSeconds, 2),
             cores,
-            stepsPerSecond = Math.Round(single.Steps / single.RunSeconds),
-            nsPerCarStep = Math.Round(single.RunSeconds * 1e9 / single.Steps / VehicleManager.maxVehicleCount),
-            bytesPerStep = Math.Round((double)single.Bytes / single.Steps, 1),
-            setupMs = Math.Round(single.SetupSeconds * 1000 / Races, 1),
+            stepsPerSecond = Math.Round(oneCoreMeasurement.StepCount / oneCoreMeasurement.RunSeconds),
+            nsPerCarStep = Math.Round(oneCoreMeasurement.RunSeconds * 1e9 / oneCoreMeasurement.StepCount / VehicleManager.maxVehicleCount),
+            bytesPerStep = Math.Round((double)oneCoreMeasurement.AllocatedBytes / oneCoreMeasurement.StepCount, 1),
+            setupMs = Math.Round(oneCoreMeasurement.SetupSeconds * 1000 / Races, 1),
         };
         if (printsJson)
         {
@@ -72,21 +72,21 @@ public sealed class BenchCommand : ISimCommand
 
     private static double ProcessorSeconds => Environment.CpuUsage.TotalTime.TotalSeconds;
 
-    private static Measurement Measure(int seed)
+    private static Measurement MeasureRace(int seed)
     {
         var start = ProcessorSeconds;
-        var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 10 }, new FieldOfTeams(), seed);
+        var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 10 }, new TeamGeneratorOptions(), seed);
         var setup = ProcessorSeconds - start;
 
         start = ProcessorSeconds;
-        var before = GC.GetAllocatedBytesForCurrentThread();
+        var bytesBefore = GC.GetAllocatedBytesForCurrentThread();
         race.RunToEnd();
-        return new(setup, ProcessorSeconds - start, race.Steps, GC.GetAllocatedBytesForCurrentThread() - before);
+        return new(setup, ProcessorSeconds - start, race.StepCount, GC.GetAllocatedBytesForCurrentThread() - bytesBefore);
     }
 
-    private readonly record struct Measurement(double SetupSeconds, double RunSeconds, long Steps, long Bytes)
+    private readonly record struct Measurement(double SetupSeconds, double RunSeconds, long StepCount, long AllocatedBytes)
     {
         public static Measurement operator +(Measurement a, Measurement b) =>
-            new(a.SetupSeconds + b.SetupSeconds, a.RunSeconds + b.RunSeconds, a.Steps + b.Steps, a.Bytes + b.Bytes);
+            new(a.SetupSeconds + b.SetupSeconds, a.RunSeconds + b.RunSeconds, a.StepCount + b.StepCount, a.AllocatedBytes + b.AllocatedBytes);
     }
 }

@@ -19,26 +19,26 @@ public sealed class RaceCommand : ISimCommand
         var printsLapTimes = arguments.Flag("lap-times");
         arguments.RequireAllRead();
 
-        var clock = Stopwatch.StartNew();
+        var stopwatch = Stopwatch.StartNew();
         var race = RaceMode.Start(setup, mode, seed);
         var recorder = new RaceRecorder(race);
         race.RunToEnd(() =>
         {
             RaceMode.CastVotes(race);
-            recorder.Look();
+            recorder.Update();
         });
-        clock.Stop();
+        stopwatch.Stop();
 
         using var _ = race.Context.Enter();
         var report = new RaceReport(race, recorder);
-        Console.WriteLine(TerminalColours.Bold($"\n{setup.Describe(race.Session.lapCount)}") + TerminalColours.Faint($"   seed {seed}, computed in {clock.Elapsed.TotalSeconds:0.00} s\n"));
+        Console.WriteLine(TerminalColours.FormatBold($"\n{setup.DescribeSetup(race.Session.lapCount)}") + TerminalColours.FormatFaint($"   seed {seed}, computed in {stopwatch.Elapsed.TotalSeconds:0.00} s\n"));
         report.PrintGrid();
         report.PrintLaps();
-        report.PrintMoments();
+        report.PrintRaceEvents();
         if (printsLapTimes) report.PrintLapTimes();
         report.PrintClassification();
         report.PrintSummary();
-        foreach (var complaint in race.Complaints) Console.Error.WriteLine(complaint);
+        foreach (var complaint in race.LoggedProblems) Console.Error.WriteLine(complaint);
         return 0;
     }
 }

@@ -22,16 +22,16 @@ public static class RaceOptions
         if (laps is < 1 or > 100) throw new CommandException("--laps must be between 1 and 100.");
 
         mode = arguments.Text("mode") ?? SimContent.StandardRules;
-        var special = RaceMode.All.GetValueOrDefault(mode);
+        var raceMode = RaceMode.All.GetValueOrDefault(mode);
         return new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), length ?? RaceSessionLength.Medium)
         {
             Laps = laps,
-            WeatherCurve = (arguments.Text("weather") ?? special?.Weather) is { } weather ? FindWeather(weather) : -1,
-            RuleSet = special?.RuleSet ?? FindRules(mode),
+            WeatherCurve = (arguments.Text("weather") ?? raceMode?.Weather) is { } weather ? FindWeather(weather) : -1,
+            RuleSet = raceMode?.RuleSet ?? FindRules(mode),
         };
     }
 
-    public static string Describe(this RaceSetup race, int laps)
+    public static string DescribeSetup(this RaceSetup race, int laps)
     {
         var weather = race.WeatherCurve < 0 ? "dry" : SimContent.WeatherCurveNames[race.WeatherCurve].ToLowerInvariant();
         var layout = Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)race.Layout);
@@ -56,5 +56,5 @@ public static class RaceOptions
 
     public static string FindRules(string text) =>
         SimContent.RuleSets.Keys.FirstOrDefault(name => name.Equals(text, StringComparison.OrdinalIgnoreCase))
-        ?? throw new CommandException($"Unknown mode '{text}'. Choose one of:\n{string.Join('\n', SimContent.RuleSets.Select(rules => $"  {rules.Key,-14}{rules.Value}"))}\n{string.Join('\n', RaceMode.All.Select(special => $"  {special.Key,-14}{special.Value.Text}"))}");
+        ?? throw new CommandException($"Unknown mode '{text}'. Choose one of:\n{string.Join('\n', SimContent.RuleSets.Select(rules => $"  {rules.Key,-14}{rules.Value}"))}\n{string.Join('\n', RaceMode.All.Select(raceMode => $"  {raceMode.Key,-14}{raceMode.Value.Text}"))}");
 }

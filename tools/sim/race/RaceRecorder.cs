@@ -5,17 +5,17 @@ namespace SimTool;
 /// <summary>Records what happens in a simulated race, such as passes and boosts.</summary>
 public sealed class RaceRecorder
 {
-    public readonly record struct Moment(int Lap, float Seconds, string What);
+    public readonly record struct RaceEvent(int Lap, float Seconds, string Description);
 
     private readonly HeadlessRace _race;
-    private const float SecondsToKeep = 6;
-    private const float SecondsUntilSeen = 2;
-    private readonly Pair[] _pairs = new Pair[VehicleManager.maxVehicleCount * VehicleManager.maxVehicleCount];
-    private float _lastLook, _flagSince;
-    private readonly HashSet<(int Car, string Boost)> _boosted = [];
-    private readonly HashSet<(int Car, int Other)> _close = [];
+    private const float SecondsAheadForPass = 6;
+    private const float PlaceDelaySeconds = 2;
+    private readonly Pair[] _carPairs = new Pair[VehicleManager.maxVehicleCount * VehicleManager.maxVehicleCount];
+    private float _lastUpdate, _flagStartTime;
+    private readonly HashSet<(int Car, string Boost)> _boostedCars = [];
+    private readonly HashSet<(int Car, int Other)> _closePairs = [];
     private readonly bool[] _isOut = new bool[VehicleManager.maxVehicleCount];
-    private SessionManager.Flag _flag = SessionManager.Flag.Green;
+    private SessionManager.Flag _currentFlag = SessionManager.Flag.Green;
     private RacingVehicle? _leader;
 
     public RaceRecorder(HeadlessRace race)
@@ -24,14 +24,14 @@ public sealed class RaceRecorder
         PassesByLap = new int[race.Session.lapCount + 1];
         foreach (var car in Cars)
             foreach (var other in Cars)
-                _pairs[car.id * VehicleManager.maxVehicleCount + other.id].IsAhead = car.standingsPosition < other.standingsPosition;
+                _carPairs[car.id * VehicleManager.maxVehicleCount + other.id].IsAhead = car.standingsPosition < other.standingsPosition;
         _leader = race.Session.GetLeader();
         GridNames = [.. race.Session.standings.Select(Name)];
     }
 
     public IReadOnlyList<string> GridNames { get; }
 
-    public List<Moment> Moments { get; } = [];
+    public List<RaceEvent> RaceEvents { get; } = [];
 
     /// <summary>
     /// The number of passes on the track, by the lap of the car that passed; 0 is the
@@ -41,46 +41,46 @@ public sealed class RaceRecorder
 
     public int[] PassesByCar { get; } = new int[VehicleManager.maxVehicleCount];
 
-    public int SafetyCars { get; private set; }
+    public int SafetyCarCount { get; private set; }
 
     /// <summary>How often cars were boosted, by the kind of boost.</summary>
-    public SortedDictionary<string, int> Boosts { get; } = [];
+    public SortedDictionary<string, int> BoostCounts { get; } = [];
 
     /// <summary>How often two cars came so close that their collision circles overlapped.</summary>
-    public int Duels { get; private set; }
+    public int CloseDuels { get; private set; }
 
     /// <summary>The smallest distance between the centres of two cars, in metres.</summary>
-    public float Closest { get; private set; } = float.MaxValue;
+    public float SmallestDistance { get; private set; } = float.MaxValue;
 
     /// <summary>Passes under a yellow flag, which forbids them. Passing a car with a serious problem is allowed and doesn't count.</summary>
     public int PassesUnderYellow { get; private set; }
 
     public int PassesUnderSafetyCar { get; private set; }
 
-    public int Yellows { get; private set; }
+    public int YellowFlags { get; private set; }
 
     public int LeadChanges { get; private set; }
 
     public int Retirements => _race.Session.standings.Count(car => car.behaviourManager.isRetired);
 
     /// <summary>Passes after the first lap, in which the field is still sorting itself out.</summary>
-    public int Passes => PassesByLap.Skip(1).Sum();
+    public int PassCount => PassesByLap.Skip(1).Sum();
 
     private ReadOnlySpan<RacingVehicle> Cars => _race.Race.vehicleManager.vehicles;
 
     public static string Name(RacingVehicle car) => $"{car.driver.GetTeam()!.playfabID} {car.carID + 1}";
 
     /// <summary>Records new events in the race. Call after every frame.</summary>
-    public void Look()
+    public void Update()
     {
         var session = _race.Session;
-        if (session.flag != _flag)
+        if (session.flag != _currentFlag)
         {
-            _flag = session.flag;
-            _flagSince = _race.Seconds;
-            if (_flag == SessionManager.Flag.VirtualSafetyCar) SafetyCars++;
-            if (_flag == SessionManager.Flag.Yellow) Yellows++;
-            if (Describe(_flag) is { } what) AddMoment(what);
+            _currentFlag = session.flag;
+            _flagStartTime = _race.Seconds;
+            if (_currentFlag == SessionManager.Flag.VirtualSafetyCar) SafetyCarCount++;
+            if (_currentFlag == SessionManager.Flag.Yellow) YellowFlags++;
+            if (DescribeFlag(_currentFlag) is { } description) AddRaceEvent(description);
         }
 
         foreach (var car in Cars)
@@ -88,7 +88,7 @@ public sealed class RaceRecorder
             if (!_isOut[car.id] && car.behaviourManager.isOutOfRace)
             {
                 _isOut[car.id] = true;
-                AddMoment($"{Name(car)} {(car.behaviourManager.isEliminated ? "is eliminated" : "retires")}, P{car.standingsPosition}");
+                AddRaceEvent($"{Name(car)} {(car.behaviourManager.isEliminated ? "is eliminated" : "retires")}, P{car.standingsPosition}");
             }
         }
 
@@ -98,10 +98,10 @@ public sealed class RaceRecorder
         if (session.GetLeader() is { } leader && leader != _leader)
         {
             _leader = leader;
-            if (leader.timer.lap > 0 && _flag != SessionManager.Flag.Chequered)
+            if (leader.timer.lap > 0 && _currentFlag != SessionManager.Flag.Chequered)
             {
                 LeadChanges++;
-                AddMoment($"{Name(leader)} takes the lead");
+                AddRaceEvent($"{Name(leader)} takes the lead");
             }
         }
     }
@@ -118,8 +118,8 @@ public sealed class RaceRecorder
 
             void Count(string boost, bool isBoosted)
             {
-                if (!isBoosted) _boosted.Remove((car.id, boost));
-                else if (_boosted.Add((car.id, boost))) Boosts[boost] = Boosts.GetValueOrDefault(boost) + 1;
+                if (!isBoosted) _boostedCars.Remove((car.id, boost));
+                else if (_boostedCars.Add((car.id, boost))) BoostCounts[boost] = BoostCounts.GetValueOrDefault(boost) + 1;
             }
         }
     }
@@ -129,12 +129,12 @@ public sealed class RaceRecorder
         foreach (var car in Cars)
             foreach (var other in Cars[..car.id])
             {
-                var (mine, others) = (car.collisionBounds, other.collisionBounds);
-                if (!IsRacing(car) || !IsRacing(other) || !CollisionDetection.Intersects(mine, others).intersecting) _close.Remove((car.id, other.id));
+                var (ownBounds, otherBounds) = (car.collisionBounds, other.collisionBounds);
+                if (!IsRacing(car) || !IsRacing(other) || !CollisionDetection.Intersects(ownBounds, otherBounds).intersecting) _closePairs.Remove((car.id, other.id));
                 else
                 {
-                    Closest = Math.Min(Closest, CollisionDetection.GetCollisionResponseMagnitude(mine, others) + mine.GetRadius() + others.GetRadius());
-                    if (_close.Add((car.id, other.id))) Duels++;
+                    SmallestDistance = Math.Min(SmallestDistance, CollisionDetection.GetCollisionResponseMagnitude(ownBounds, otherBounds) + ownBounds.GetRadius() + otherBounds.GetRadius());
+                    if (_closePairs.Add((car.id, other.id))) CloseDuels++;
                 }
             }
     }
@@ -145,14 +145,14 @@ public sealed class RaceRecorder
     /// </summary>
     private void CountPasses()
     {
-        var step = _race.Seconds - _lastLook;
-        _lastLook = _race.Seconds;
+        var step = _race.Seconds - _lastUpdate;
+        _lastUpdate = _race.Seconds;
         foreach (var car in Cars)
         {
             foreach (var other in Cars)
             {
                 if (car.id == other.id) continue;
-                ref var pair = ref _pairs[car.id * VehicleManager.maxVehicleCount + other.id];
+                ref var pair = ref _carPairs[car.id * VehicleManager.maxVehicleCount + other.id];
                 var isAhead = car.standingsPosition < other.standingsPosition;
                 if (!IsRacing(car) || !IsRacing(other))
                 {
@@ -164,9 +164,9 @@ public sealed class RaceRecorder
                 }
                 else
                 {
-                    if (pair.Seconds == 0) pair.Flag = FlagOfPass(other);
-                    if ((pair.Seconds += step) < SecondsToKeep) continue;
-                    if (isAhead && _flag != SessionManager.Flag.Chequered) CountPass(car, pair.Flag);
+                    if (pair.Seconds == 0) pair.Flag = GetFlagOfPass(other);
+                    if ((pair.Seconds += step) < SecondsAheadForPass) continue;
+                    if (isAhead && _currentFlag != SessionManager.Flag.Chequered) CountPass(car, pair.Flag);
                     pair = new(isAhead);
                 }
             }
@@ -177,10 +177,10 @@ public sealed class RaceRecorder
     /// The flag under which a car was passed. Places are up to a second old, so
     /// a pass that is noticed right after a change of flag happened before it.
     /// </summary>
-    private SessionManager.Flag FlagOfPass(RacingVehicle passed) =>
-        _race.Seconds - _flagSince < SecondsUntilSeen || passed.performance.IsExperiencingCriticalIssue()
+    private SessionManager.Flag GetFlagOfPass(RacingVehicle passedCar) =>
+        _race.Seconds - _flagStartTime < PlaceDelaySeconds || passedCar.performance.IsExperiencingCriticalIssue()
             ? SessionManager.Flag.Green
-            : _flag;
+            : _currentFlag;
 
     private void CountPass(RacingVehicle car, SessionManager.Flag flag)
     {
@@ -190,8 +190,8 @@ public sealed class RaceRecorder
         if (flag is SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding) PassesUnderSafetyCar++;
     }
 
-    private void AddMoment(string text) =>
-        Moments.Add(new(Math.Max(_race.Session.lap, 1), _race.Seconds, text));
+    private void AddRaceEvent(string text) =>
+        RaceEvents.Add(new(Math.Max(_race.Session.lap, 1), _race.Seconds, text));
 
     /// <summary>Which of two cars has been ahead since the start or the last pass, and for how many seconds the other one is in front now.</summary>
     private record struct Pair(bool IsAhead)
@@ -203,7 +203,7 @@ public sealed class RaceRecorder
     private static bool IsRacing(RacingVehicle car) =>
         !car.behaviourManager.isOutOfRace && car.pathController.currentPathType == PathController.PathType.Track;
 
-    private static string? Describe(SessionManager.Flag flag) => flag switch
+    private static string? DescribeFlag(SessionManager.Flag flag) => flag switch
     {
         SessionManager.Flag.Yellow => "yellow flag: debris on the track",
         SessionManager.Flag.VirtualSafetyCar => "virtual safety car",

@@ -10,7 +10,7 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
 
     public void PrintGrid()
     {
-        Console.WriteLine(TerminalColours.Accent("Grid"));
+        Console.WriteLine(TerminalColours.FormatAccent("Grid"));
         for (var i = 0; i < recorder.GridNames.Count; i += 2)
         {
             var second = i + 1 < recorder.GridNames.Count ? $"{i + 2,4}  {recorder.GridNames[i + 1]}" : "";
@@ -21,42 +21,42 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
 
     public void PrintLaps()
     {
-        Console.WriteLine(TerminalColours.Accent("Laps") + TerminalColours.Faint("  leader           ahead by   fastest                 passes   stops"));
+        Console.WriteLine(TerminalColours.FormatAccent("Laps") + TerminalColours.FormatFaint("  leader           ahead by   fastest                 passes   stops"));
         for (var lap = 1; lap <= _session.lapCount; lap++)
         {
             // The order in which the cars crossed the line at the end of the lap.
             if (_session.GetStartFinishGate()?.lapData is not { } gate) break;
-            var crossings = gate[lap - 1];
-            if (crossings.index == 0) continue;
+            var carsAtLapEnd = gate[lap - 1];
+            if (carsAtLapEnd.index == 0) continue;
 
-            var leader = crossings.entries[0];
-            var gap = crossings.index > 1 ? $"{crossings.entries[1].time - leader.time,6:0.0} s" : "";
-            var fastest = _standings.Where(car => car.timer.lap >= lap).MinBy(car => car.timer.lapData[lap - 1].time);
-            var fastestText = fastest == null ? "" : $"{Format.Time(fastest.timer.lapData[lap - 1].time)} {RaceRecorder.Name(fastest)}";
+            var leader = carsAtLapEnd.entries[0];
+            var gap = carsAtLapEnd.index > 1 ? $"{carsAtLapEnd.entries[1].time - leader.time,6:0.0} s" : "";
+            var fastestCar = _standings.Where(car => car.timer.lap >= lap).MinBy(car => car.timer.lapData[lap - 1].time);
+            var fastestText = fastestCar == null ? "" : $"{Format.Time(fastestCar.timer.lapData[lap - 1].time)} {RaceRecorder.Name(fastestCar)}";
             var stops = _standings.Sum(car => car.timer.pitstopData.Count(stop => stop.lapNumber == lap));
             Console.WriteLine($"{lap,4}  {RaceRecorder.Name(leader.vehicle),-14} {gap,10}   {fastestText,-22}{recorder.PassesByLap[lap - 1],7}{(stops > 0 ? stops.ToString() : ""),8}");
         }
         Console.WriteLine();
     }
 
-    public void PrintMoments()
+    public void PrintRaceEvents()
     {
-        if (recorder.Moments.Count == 0) return;
-        Console.WriteLine(TerminalColours.Accent("Moments"));
-        foreach (var (lap, _, what) in recorder.Moments) Console.WriteLine($"{lap,4}  {what}");
+        if (recorder.RaceEvents.Count == 0) return;
+        Console.WriteLine(TerminalColours.FormatAccent("Moments"));
+        foreach (var (lap, _, description) in recorder.RaceEvents) Console.WriteLine($"{lap,4}  {description}");
         Console.WriteLine();
     }
 
     public void PrintLapTimes()
     {
-        Console.WriteLine(TerminalColours.Accent("Lap times"));
+        Console.WriteLine(TerminalColours.FormatAccent("Lap times"));
         foreach (var car in _standings)
         {
             var laps = car.timer.lapData.Select((lap, i) =>
             {
                 var text = $"{Format.Time(lap.time),7}";
                 if (lap == car.timer.fastestLap) return TerminalColours.Best(text);
-                return car.timer.pitstopData.Exists(stop => stop.lapNumber == i + 1) ? TerminalColours.Faint(text) : text;
+                return car.timer.pitstopData.Exists(stop => stop.lapNumber == i + 1) ? TerminalColours.FormatFaint(text) : text;
             });
             Console.WriteLine($"{car.standingsPosition,4}  {RaceRecorder.Name(car),-12}{string.Concat(laps)}");
         }
@@ -65,19 +65,19 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
 
     public void PrintClassification()
     {
-        Console.WriteLine(TerminalColours.Accent("Classification") + TerminalColours.Faint("      grid        gap      best  passes  tyres, laps on each"));
+        Console.WriteLine(TerminalColours.FormatAccent("Classification") + TerminalColours.FormatFaint("      grid        gap      best  passes  tyres, laps on each"));
         foreach (var car in _standings)
         {
-            var gained = car.stats.qualifyingPosition - car.standingsPosition;
-            var change = gained switch
+            var placesGained = car.stats.qualifyingPosition - car.standingsPosition;
+            var change = placesGained switch
             {
-                > 0 => TerminalColours.Good($"+{gained,-3}"),
-                < 0 => TerminalColours.Bad($"{gained,-4}"),
+                > 0 => TerminalColours.Good($"+{placesGained,-3}"),
+                < 0 => TerminalColours.Bad($"{placesGained,-4}"),
                 _ => "    ",
             };
             var best = $"{Format.Time(car.timer.GetFastestLapTime()),8}";
             if (car == _session.GetVehicleWithFastestLap()) best = TerminalColours.Best(best);
-            Console.WriteLine($"{car.standingsPosition,4}  {RaceRecorder.Name(car),-14}{car.stats.qualifyingPosition,4} {change}{Gap(car),9}  {best}{recorder.PassesByCar[car.id],8}  {Tyres(car)}");
+            Console.WriteLine($"{car.standingsPosition,4}  {RaceRecorder.Name(car),-14}{car.stats.qualifyingPosition,4} {change}{DescribeGap(car),9}  {best}{recorder.PassesByCar[car.id],8}  {Tyres(car)}");
         }
         Console.WriteLine();
     }
@@ -85,13 +85,13 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
     public void PrintSummary()
     {
         var stops = _standings.Sum(car => car.timer.stops);
-        Console.WriteLine($"{stops} stops, {recorder.Passes} overtakes after the first lap ({recorder.PassesByLap[0]} in it), {Count(recorder.SafetyCars, "virtual safety car")}, {Count(recorder.Retirements, "retirement")}.");
-        if (recorder.Duels > 0) Console.WriteLine($"Cars came close to each other {recorder.Duels} times, at least {recorder.Closest:0.0} m apart.");
-        if (recorder.Boosts.Count > 0)
-            Console.WriteLine($"Boosts: {string.Join(", ", recorder.Boosts.Select(boost => $"{boost.Value} times {boost.Key}"))}.");
+        Console.WriteLine($"{stops} stops, {recorder.PassCount} overtakes after the first lap ({recorder.PassesByLap[0]} in it), {Count(recorder.SafetyCarCount, "virtual safety car")}, {Count(recorder.Retirements, "retirement")}.");
+        if (recorder.CloseDuels > 0) Console.WriteLine($"Cars came close to each other {recorder.CloseDuels} times, at least {recorder.SmallestDistance:0.0} m apart.");
+        if (recorder.BoostCounts.Count > 0)
+            Console.WriteLine($"Boosts: {string.Join(", ", recorder.BoostCounts.Select(boost => $"{boost.Value} times {boost.Key}"))}.");
     }
 
-    private string Gap(RacingVehicle car)
+    private string DescribeGap(RacingVehicle car)
     {
         if (car.behaviourManager.isEliminated) return "out";
         if (car.behaviourManager.isOutOfRace) return "retired";
@@ -104,5 +104,5 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
     private static string Tyres(RacingVehicle car) => string.Join(' ', car.stints.GetStintsForSession(SessionDetails.SessionType.Race)
         .Select(stint => TerminalColours.Tyre(stint.tyreCompound, $"{stint.tyreCompound} {stint.lapCount}")));
 
-    private static string Count(int count, string what) => $"{(count == 0 ? "no" : count)} {what}{(count == 1 ? "" : "s")}";
+    private static string Count(int count, string noun) => $"{(count == 0 ? "no" : count)} {noun}{(count == 1 ? "" : "s")}";
 }

@@ -5,17 +5,17 @@ namespace SimTool;
 /// <summary>Colours text in a terminal. Output to a file or a pipe stays plain.</summary>
 public static class TerminalColours
 {
-    private static readonly bool IsColoured = !Console.IsOutputRedirected && Environment.GetEnvironmentVariable("NO_COLOR") == null;
+    private static readonly bool CanShowColours = !Console.IsOutputRedirected && Environment.GetEnvironmentVariable("NO_COLOR") == null;
 
-    public static string Bold(string text) => Colour(text, "1");
+    public static string FormatBold(string text) => Colour(text, "1");
 
-    public static string Faint(string text) => Colour(text, "2");
+    public static string FormatFaint(string text) => Colour(text, "2");
 
     public static string Good(string text) => Colour(text, "32");
 
     public static string Bad(string text) => Colour(text, "31");
 
-    public static string Accent(string text) => Colour(text, "33");
+    public static string FormatAccent(string text) => Colour(text, "33");
 
     public static string Best(string text) => Colour(text, "35");
 
@@ -29,5 +29,5 @@ public static class TerminalColours
         _ => "31",
     });
 
-    private static string Colour(string text, string code) => IsColoured ? $"\e[{code}m{text}\e[0m" : text;
+    private static string Colour(string text, string code) => CanShowColours ? $"\e[{code}m{text}\e[0m" : text;
 }

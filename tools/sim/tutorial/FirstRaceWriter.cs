@@ -8,13 +8,13 @@ namespace SimTool;
 /// <summary>Converts the recorded first race of the tutorial into paths along which the game moves its cars.</summary>
 public static class FirstRaceWriter
 {
-    private const int Steps = 6, StepsPerMark = 150, StepsPerStandings = 24;
+    private const int StepsPerPoint = 6, MaxStepsPerMark = 150, MinStepsPerStandings = 24;
 
     /// <summary>
     /// The lowest speed of a car on its path, in metres per second on screen.
     /// If the recorded car was slower, the car stops and waits instead.
     /// </summary>
-    private const float Slowest = 20;
+    private const float MinSpeed = 20;
 
     private static readonly JsonSerializerOptions Options = new(Json.Options) { DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull };
 
@@ -30,30 +30,30 @@ public static class FirstRaceWriter
             """);
     }
 
-    public static ScriptedRace Write(FirstRaceFilm film) => new()
+    public static ScriptedRace Convert(FirstRaceRecording recording) => new()
     {
-        Circuit = (int)FirstRaceFilm.Venue, Laps = FirstRaceFilm.LapsBefore + FirstRaceFilm.LapsDriven, Pace = FirstRaceFilm.Pace,
-        Stages = [.. film.Takes.Select(take => new ScriptedStage
+        Circuit = (int)FirstRaceRecording.Venue, Laps = FirstRaceRecording.LapsBeforeRecording + FirstRaceRecording.RecordedLaps, Pace = FirstRaceRecording.RaceSecondsPerScreenSecond,
+        Stages = [.. recording.RecordedActs.Select(act => new ScriptedStage
         {
-            Name = take.Act.Name!, Follow = take.Act.Follow,
-            Cars = [.. Enumerable.Range(0, take.Frames[0].Length).Select(car => Write(take, car))],
+            Name = act.Act.Name!, Follow = act.Act.FollowedCar,
+            Cars = [.. Enumerable.Range(0, act.Frames[0].Length).Select(car => Convert(act, car))],
         })],
     };
 
-    private static ScriptedWay Write(FirstRaceFilm.Take take, int car)
+    private static ScriptedCarPath Convert(FirstRaceRecording.RecordedAct act, int car)
     {
         // Leaves out points at which the car has hardly moved.
-        List<int> kept = [0];
-        for (var i = Steps; i < take.Frames.Count; i += Steps)
-            if ((take.Frames[i][car].Place - take.Frames[kept[^1]][car].Place).magnitude > 1.5f) kept.Add(i);
-        var last = take.Frames.Count - 1;
-        if ((take.Frames[last][car].Place - take.Frames[kept[^1]][car].Place).magnitude > 1.5f) kept.Add(last);
+        List<int> keptFrames = [0];
+        for (var i = StepsPerPoint; i < act.Frames.Count; i += StepsPerPoint)
+            if ((act.Frames[i][car].Coordinates - act.Frames[keptFrames[^1]][car].Coordinates).magnitude > 1.5f) keptFrames.Add(i);
+        var last = act.Frames.Count - 1;
+        if ((act.Frames[last][car].Coordinates - act.Frames[keptFrames[^1]][car].Coordinates).magnitude > 1.5f) keptFrames.Add(last);
 
-        var places = kept.ConvertAll(i => take.Frames[i][car].Place);
-        var way = new ScriptedWay { X = [.. places.Select(position => MathF.Round(position.x, 2))], Z = [.. places.Select(position => MathF.Round(position.z, 2))] };
-        Mark(take, car, kept, way);
-        Pace(take, car, kept, places, way);
-        return way;
+        var places = keptFrames.ConvertAll(i => act.Frames[i][car].Coordinates);
+        var carPath = new ScriptedCarPath { X = [.. places.Select(position => MathF.Round(position.x, 2))], Z = [.. places.Select(position => MathF.Round(position.z, 2))] };
+        Mark(act, car, keptFrames, carPath);
+        SetSpeeds(act, car, keptFrames, places, carPath);
+        return carPath;
     }
 
     // ---- Speed ----
@@ -62,88 +62,88 @@ public static class FirstRaceWriter
     /// Sets the speed at each point. Between two points it changes evenly with the distance, which isn't
     /// quite how cars brake, so a car that comes late to a point drives a little faster from there.
     /// </summary>
-    private static void Pace(FirstRaceFilm.Take take, int car, List<int> kept, List<SimVector3> places, ScriptedWay way)
+    private static void SetSpeeds(FirstRaceRecording.RecordedAct act, int car, List<int> keptFrames, List<SimVector3> places, ScriptedCarPath carPath)
     {
-        const float catchesUpIn = 0.4f;
-        way.Speed = new float[kept.Count];
-        var arrives = 0f;
-        for (var i = 0; i < kept.Count; i++)
+        const float catchUpSeconds = 0.4f;
+        carPath.Speed = new float[keptFrames.Count];
+        var arrivalTime = 0f;
+        for (var i = 0; i < keptFrames.Count; i++)
         {
-            var (before, after) = (Math.Max(i - 1, 0), Math.Min(i + 1, kept.Count - 1));
+            var (previousPoint, nextPoint) = (Math.Max(i - 1, 0), Math.Min(i + 1, keptFrames.Count - 1));
             var (length, time) = (0f, 0f);
-            for (var k = before; k < after; k++)
+            for (var k = previousPoint; k < nextPoint; k++)
             {
-                if (kept[k + 1] - kept[k] > 2 * Steps) continue;
+                if (keptFrames[k + 1] - keptFrames[k] > 2 * StepsPerPoint) continue;
                 length += (places[k + 1] - places[k]).magnitude;
-                time += TimeOf(kept[k + 1]) - TimeOf(kept[k]);
+                time += GetScreenTime(keptFrames[k + 1]) - GetScreenTime(keptFrames[k]);
             }
-            var speed = time > 0 ? length / time : Slowest;
-            if (i > 0) arrives += Travel((places[i] - places[i - 1]).magnitude, way.Speed[i - 1], Math.Max(speed, Slowest));
-            var late = arrives - TimeOf(kept[i]);
-            way.Speed[i] = MathF.Round(Math.Max(speed * (1 + Math.Clamp(late / catchesUpIn, -0.15f, 0.15f)), Slowest), 1);
-            if (i + 1 == kept.Count || kept[i + 1] - kept[i] <= 2 * Steps) continue;
+            var speed = time > 0 ? length / time : MinSpeed;
+            if (i > 0) arrivalTime += GetTravelTime((places[i] - places[i - 1]).magnitude, carPath.Speed[i - 1], Math.Max(speed, MinSpeed));
+            var delay = arrivalTime - GetScreenTime(keptFrames[i]);
+            carPath.Speed[i] = MathF.Round(Math.Max(speed * (1 + Math.Clamp(delay / catchUpSeconds, -0.15f, 0.15f)), MinSpeed), 1);
+            if (i + 1 == keptFrames.Count || keptFrames[i + 1] - keptFrames[i] <= 2 * StepsPerPoint) continue;
 
-            var wait = TimeOf(kept[i + 1]) - arrives - (places[i + 1] - places[i]).magnitude / Slowest;
-            if (wait < 0.05f) continue;
-            way.Speed[i] = Slowest;
-            At(way, i).Pause = MathF.Round(wait, 2);
-            arrives += wait;
+            var waitingTime = GetScreenTime(keptFrames[i + 1]) - arrivalTime - (places[i + 1] - places[i]).magnitude / MinSpeed;
+            if (waitingTime < 0.05f) continue;
+            carPath.Speed[i] = MinSpeed;
+            At(carPath, i).Pause = MathF.Round(waitingTime, 2);
+            arrivalTime += waitingTime;
             // Pit stops are only shown in detail for the player's two cars.
-            var served = take.Frames[kept[i + 1]][car];
-            if (car < 2 && served.Tyres > take.Frames[kept[i]][car].Tyres + 0.1f)
-                At(way, i).Stop = new() { Duration = MathF.Round(wait * FirstRaceFilm.Pace, 1), Compound = served.Compound };
+            var stateAfterStop = act.Frames[keptFrames[i + 1]][car];
+            if (car < 2 && stateAfterStop.Tyres > act.Frames[keptFrames[i]][car].Tyres + 0.1f)
+                At(carPath, i).Stop = new() { Duration = MathF.Round(waitingTime * FirstRaceRecording.RaceSecondsPerScreenSecond, 1), Compound = stateAfterStop.Compound };
         }
     }
 
-    private static float TimeOf(int frame) => frame * FirstRaceFilm.Step / FirstRaceFilm.Pace;
+    private static float GetScreenTime(int frame) => frame * FirstRaceRecording.Step / FirstRaceRecording.RaceSecondsPerScreenSecond;
 
-    private static float Travel(float way, float from, float to) =>
-        MathF.Abs(to - from) < 0.1f ? way / from : way * MathF.Log(to / from) / (to - from);
+    private static float GetTravelTime(float distance, float from, float to) =>
+        MathF.Abs(to - from) < 0.1f ? distance / from : distance * MathF.Log(to / from) / (to - from);
 
     // ---- Marks: tyres, fuel, orders and standings along the path ----
 
-    private static ScriptedMark At(ScriptedWay way, int point)
+    private static ScriptedCarChange At(ScriptedCarPath carPath, int point)
     {
-        var index = way.Marks.FindIndex(mark => mark.Point >= point);
-        if (index >= 0 && way.Marks[index].Point == point) return way.Marks[index];
-        var added = new ScriptedMark { Point = point };
-        way.Marks.Insert(index < 0 ? way.Marks.Count : index, added);
+        var index = carPath.Marks.FindIndex(mark => mark.Point >= point);
+        if (index >= 0 && carPath.Marks[index].Point == point) return carPath.Marks[index];
+        var added = new ScriptedCarChange { Point = point };
+        carPath.Marks.Insert(index < 0 ? carPath.Marks.Count : index, added);
         return added;
     }
 
-    private static void Mark(FirstRaceFilm.Take take, int car, List<int> kept, ScriptedWay way)
+    private static void Mark(FirstRaceRecording.RecordedAct act, int car, List<int> keptFrames, ScriptedCarPath carPath)
     {
-        var (before, marked) = (default(FirstRaceFilm.Frame), 0);
+        var (previousState, lastMarkedFrame) = (default(FirstRaceRecording.RecordedCarState), 0);
         int[] places = [];
-        for (var (i, told) = (0, 0); i < kept.Count; i++)
+        for (var (i, lastStandingsFrame) = (0, 0); i < keptFrames.Count; i++)
         {
-            var now = take.Frames[kept[i]][car];
+            var now = act.Frames[keptFrames[i]][car];
             // The game interpolates values between marks. So there is a mark before
             // and after a tyre change, otherwise the tyres would slowly get better.
-            var hasNewTyres = i + 1 < kept.Count && take.Frames[kept[i + 1]][car].Tyres > now.Tyres + 0.1f;
-            if (i == 0 || i == kept.Count - 1 || hasNewTyres || now.Tyres > before.Tyres + 0.1f || kept[i] - marked >= StepsPerMark)
+            var hasNewTyres = i + 1 < keptFrames.Count && act.Frames[keptFrames[i + 1]][car].Tyres > now.Tyres + 0.1f;
+            if (i == 0 || i == keptFrames.Count - 1 || hasNewTyres || now.Tyres > previousState.Tyres + 0.1f || keptFrames[i] - lastMarkedFrame >= MaxStepsPerMark)
             {
-                var mark = At(way, i);
+                var mark = At(carPath, i);
                 (mark.Fuel, mark.FuelDelta) = (MathF.Round(now.Fuel, 2), MathF.Round(now.FuelDelta, 2));
                 // The tyres are new before the car leaves its box.
-                (mark.Tyres, mark.Condition) = (MathF.Round((hasNewTyres ? take.Frames[kept[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
-                if (hasNewTyres && i > 0) At(way, i - 1).Tyres = MathF.Round(before.Tyres * 100, 1);
-                marked = kept[i];
+                (mark.Tyres, mark.Condition) = (MathF.Round((hasNewTyres ? act.Frames[keptFrames[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
+                if (hasNewTyres && i > 0) At(carPath, i - 1).Tyres = MathF.Round(previousState.Tyres * 100, 1);
+                lastMarkedFrame = keptFrames[i];
             }
-            if (i == 0 || now.Path != before.Path) At(way, i).Path = now.Path;
-            if (i == 0 || now.Lap != before.Lap) At(way, i).Lap = now.Lap + FirstRaceFilm.LapsBefore;
-            if (i == 0 || now.Compound != before.Compound) At(way, i).Compound = now.Compound;
-            if (i == 0 || now.Engine != before.Engine) At(way, i).EngineMode = now.Engine;
-            if (i == 0 || now.Style != before.Style) At(way, i).DrivingStyle = now.Style;
-            before = now;
+            if (i == 0 || now.Path != previousState.Path) At(carPath, i).Path = now.Path;
+            if (i == 0 || now.Lap != previousState.Lap) At(carPath, i).Lap = now.Lap + FirstRaceRecording.LapsBeforeRecording;
+            if (i == 0 || now.Compound != previousState.Compound) At(carPath, i).Compound = now.Compound;
+            if (i == 0 || now.Engine != previousState.Engine) At(carPath, i).EngineMode = now.Engine;
+            if (i == 0 || now.Style != previousState.Style) At(carPath, i).DrivingStyle = now.Style;
+            previousState = now;
 
             // The standings of all cars are stored in the first car's marks.
-            if (car != 0 || i > 0 && i < kept.Count - 1 && kept[i] - told < StepsPerStandings) continue;
-            var all = take.Frames[kept[i]];
-            told = kept[i];
-            places = [.. all.Select(other => other.Position)];
-            var leader = all.MaxBy(other => other.Lap);
-            At(way, i).Standings = new() { Places = places, Lap = leader.Lap + FirstRaceFilm.LapsBefore + 1, Time = MathF.Round(take.Progress[kept[i]], 4) };
+            if (car != 0 || i > 0 && i < keptFrames.Count - 1 && keptFrames[i] - lastStandingsFrame < MinStepsPerStandings) continue;
+            var carStates = act.Frames[keptFrames[i]];
+            lastStandingsFrame = keptFrames[i];
+            places = [.. carStates.Select(other => other.Position)];
+            var leader = carStates.MaxBy(other => other.Lap);
+            At(carPath, i).Standings = new() { Places = places, Lap = leader.Lap + FirstRaceRecording.LapsBeforeRecording + 1, Time = MathF.Round(act.Progress[keptFrames[i]], 4) };
         }
     }
 }

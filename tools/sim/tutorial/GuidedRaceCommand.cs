@@ -6,13 +6,13 @@ namespace SimTool;
 
 public sealed class GuidedRaceCommand : ISimCommand
 {
-    private const string Own = "own";
+    private const string PlayerTeamId = "own";
 
     /// <summary>
     /// The tyre conditions, from 0 to 1, at which a kind of player calls
     /// in his first and his second car; negative if he never does.
     /// </summary>
-    private sealed record Habit(string Name, float First, float Second, TyreOption Start = TyreOption.First);
+    private sealed record PitHabit(string Name, float First, float Second, TyreOption Start = TyreOption.First);
 
     public string Name => "tutorial";
     public string Summary => "Simulates the guided first races and prints how new players do in them.";
@@ -23,45 +23,45 @@ public sealed class GuidedRaceCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        var seeds = arguments.Number("seeds", 60);
+        var racesPerHabit = arguments.Number("seeds", 60);
         arguments.RequireAllRead();
 
         var content = new CareerContent();
         var teams = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json"));
-        var warning = content.Numbers["TutorialD1TyresWarningPercentage"] / 100f;
-        var gone = content.Numbers["TutorialTyresDilemmaPercentage"] / 100f;
-        Habit[] habits =
+        var warning = content.ConfigNumbers["TutorialD1TyresWarningPercentage"] / 100f;
+        var wornTyreCondition = content.ConfigNumbers["TutorialTyresDilemmaPercentage"] / 100f;
+        PitHabit[] pitHabits =
         [
-            new("follows the prompts", warning, content.Numbers["TutorialD2TyresDilemmaPercentage"] / 100f), new("starts on hard tyres", gone, gone, TyreOption.Second), new("late", 0, 0),
+            new("follows the prompts", warning, content.ConfigNumbers["TutorialD2TyresDilemmaPercentage"] / 100f), new("starts on hard tyres", wornTyreCondition, wornTyreCondition, TyreOption.Second), new("late", 0, 0),
             new("never stops", -1, -1),
         ];
         Console.WriteLine("                              won  podium  last  better car  other car  grid");
         for (var race = 1; race <= 2; race++)
-            foreach (var habit in habits)
+            foreach (var pitHabit in pitHabits)
             {
-                var results = new PlayfabPlayerResults.TeamResults[seeds];
-                Parallel.For(0, seeds, new() { MaxDegreeOfParallelism = Math.Max(1, Environment.ProcessorCount / 2) },
-                    seed => results[seed] = Drive(content, teams.GetRange((race - 1) * TrialRace.Opponents, TrialRace.Opponents), race, habit, seed));
+                var results = new PlayfabPlayerResults.TeamResults[racesPerHabit];
+                Parallel.For(0, racesPerHabit, new() { MaxDegreeOfParallelism = Math.Max(1, Environment.ProcessorCount / 2) },
+                    seed => results[seed] = RunRace(content, teams.GetRange((race - 1) * TrialRace.OpponentCount, TrialRace.OpponentCount), race, pitHabit, seed));
                 int[] best = [.. results.Select(result => Math.Min(result.D1Pos, result.D2Pos))], other = [.. results.Select(result => Math.Max(result.D1Pos, result.D2Pos))];
-                Console.WriteLine($"race {race}, {habit.Name,-21} {best.Count(place => place == 1),4}  {best.Count(place => place <= 3),6}  {best.Count(place => place >= 19),4}  {best.Average(),10:0.0}  {other.Average(),9:0.0}  {results[0].Q1} {results[0].Q2}");
+                Console.WriteLine($"race {race}, {pitHabit.Name,-21} {best.Count(place => place == 1),4}  {best.Count(place => place <= 3),6}  {best.Count(place => place >= 19),4}  {best.Average(),10:0.0}  {other.Average(),9:0.0}  {results[0].Q1} {results[0].Q2}");
             }
         return 0;
     }
 
-    private static PlayfabPlayerResults.TeamResults Drive(CareerContent content, List<TutorialSimTeamData> opponents, int race, Habit habit, int seed)
+    private static PlayfabPlayerResults.TeamResults RunRace(CareerContent content, List<TutorialSimTeamData> opponents, int race, PitHabit pitHabit, int seed)
     {
-        var championship = content.Championship(ChampionshipData.TutorialChampionship)!;
-        List<(string Id, TeamRaceStats Stats)> teams = [(Own, TrialRace.OfPlayer(content, Newcomer(content), content.Numbers["TutorialSimPlayerPerformance"]))];
-        teams.AddRange(opponents.Select((team, i) => ($"{i + 1}", TrialRace.OfOpponent(content, team))));
+        var championship = content.Championship(ChampionshipData.TutorialChampionshipID)!;
+        List<(string Id, TeamRaceStats Stats)> teams = [(PlayerTeamId, TrialRace.GetPlayerStats(content, CreateNewTeam(content), content.ConfigNumbers["TutorialSimPlayerPerformance"]))];
+        teams.AddRange(opponents.Select((team, i) => ($"{i + 1}", TrialRace.GetOpponentStats(content, team))));
         var grid = TrialRace.Qualify(teams, (_, _) => 0);
         var config = new MSG_Wrapper_SetupTeamsConfig
         {
-            playersJsonData = Json.Write(teams.Select(team => new PlayFabTeamStats.JsonEntry { id = team.Id, B = team.Id != Own, RaceDeck = Json.Write(team.Stats) })),
+            playersJsonData = Json.Write(teams.Select(team => new PlayFabTeamStats.JsonEntry { id = team.Id, B = team.Id != PlayerTeamId, RaceDeck = Json.Write(team.Stats) })),
             playersSkillLevel = new short[teams.Count],
             playerData = [.. teams.Select((team, i) => new RSPPlayerData
             {
-                playerPlayfabID = team.Id, isBot = team.Id != Own, playerTeamIndex = (short)i, rivalTeamIndex = 1,
-                car1TyreOption = StartOf(team.Id), car2TyreOption = StartOf(team.Id),
+                playerPlayfabID = team.Id, isBot = team.Id != PlayerTeamId, playerTeamIndex = (short)i, rivalTeamIndex = 1,
+                car1TyreOption = GetStartTyres(team.Id), car2TyreOption = GetStartTyres(team.Id),
             })],
             qualifyingResults = [.. teams.Select((team, i) => new RSPPlayerQualifyingData
             {
@@ -70,35 +70,35 @@ public sealed class GuidedRaceCommand : ISimCommand
             })],
             gameModeID = (short)GameModes.Championship, championshipID = (short)championship.ID,
         };
-        var venue = championship.Races[2 * (race - 1)];
-        var setup = new RaceSetup((Circuit.ECircuit)venue.circuit, venue.layout, (RaceSessionLength)championship.RaceLength) { RuleSet = "TwoCompounds" };
-        var simulated = new HeadlessRace(SimContent.CreateConfig(setup), config, seed);
-        simulated.RunToEnd(() =>
+        var circuitAndLayout = championship.Races[2 * (race - 1)];
+        var setup = new RaceSetup((Circuit.ECircuit)circuitAndLayout.circuit, circuitAndLayout.layout, (RaceSessionLength)championship.RaceLength) { RuleSet = "TwoCompounds" };
+        var headlessRace = new HeadlessRace(SimContent.CreateConfig(setup), config, seed);
+        headlessRace.RunToEnd(() =>
         {
-            using var _ = simulated.Context.Enter();
-            foreach (var car in simulated.Race.vehicleManager.vehicles[..2])
-                if (simulated.Session.lapCount - car.timer.lap > 1 && car.strategy.status == SessionStrategy.Status.NoActionRequired
-                    && car.setup.tyreSet.GetCondition() <= (car.carID == 0 ? habit.First : habit.Second)) car.strategy.OrderPit(true, Recommended(car), false, false, 0);
+            using var _ = headlessRace.Context.Enter();
+            foreach (var car in headlessRace.Race.vehicleManager.vehicles[..2])
+                if (headlessRace.Session.lapCount - car.timer.lap > 1 && car.strategy.status == SessionStrategy.Status.NoActionRequired
+                    && car.setup.tyreSet.GetCondition() <= (car.carID == 0 ? pitHabit.First : pitHabit.Second)) car.strategy.OrderPit(true, GetRecommendedTyres(car), false, false, 0);
         });
-        return simulated.BuildResults().Results[0];
+        return headlessRace.BuildResults().Results[0];
 
-        short StartOf(string id) => (short)(id == Own ? habit.Start : TyreOption.AutoPick);
+        short GetStartTyres(string id) => (short)(id == PlayerTeamId ? pitHabit.Start : TyreOption.AutoPick);
         PlayfabQualifyingPlayerResult Car(string id, int car) => grid.Find(entry => entry.playfabID == id && entry.carID == car)!;
     }
 
     /// <summary>The tyres that the panel for a stop recommends: the softest set that reaches the flag, or else the one that lasts longest.</summary>
-    private static TyreOption Recommended(RacingVehicle car)
+    private static TyreOption GetRecommendedTyres(RacingVehicle car)
     {
         var left = (car.race.sessionManager.lapCount - car.timer.lap) * car.race.circuitScene.GetTrackPath().data.length;
         return car.strategy.GetNewTyre(TyreOption.First).GetMaxDistance() >= left ? TyreOption.First : TyreOption.Second;
     }
 
     /// <summary>The team of a new player: two drivers, one engine, and the first parts.</summary>
-    private static RaceTeam Newcomer(CareerContent content)
+    private static RaceTeam CreateNewTeam(CareerContent content)
     {
-        var (parts, engineer) = (PartsRules.Basic(content), new Engineer { pitstop = 2 });
+        var (parts, engineer) = (PartsRules.CreateBasicParts(content), new Engineer { pitstop = 2 });
         var now = new DateTime(2026, 3, 4, 10, 0, 0, DateTimeKind.Utc);
-        var cars = Backend.NewAccount.Drivers.Take(2).Select((driver, i) => PlayerDeck.Car(content, i, content.Driver(driver)!, new() { Version = 0 },
+        var cars = Backend.NewAccount.Drivers.Take(2).Select((driver, i) => RaceCarBuilder.Car(content, i, content.Driver(driver)!, new() { Version = 0 },
             content.Strategy(Backend.NewAccount.Strategies[i])!, content.Engine("EC0")!, new(), parts, content.Engineers.GetPitStopTime(engineer, new()), now)).ToArray();
         return new(content, cars[0], cars[1]);
     }

@@ -16,13 +16,13 @@ public class BuildPointsPopup : UIDialogBox
             amount.Title(out RP);
             amount.TextLine("/");
             amount.Heading(out RPCap);
-        }, 6).Tall(44).As(out var overview);
-        dialog.Content.Title(out requiredRP).As(out var missing);
-        (overviewObjects, insufficientObjects) = ([overview], [missing]);
+        }, 6).Height(44).As(out var overview);
+        dialog.Content.Title(out requiredRP).As(out var missingPoints);
+        (overviewObjects, insufficientObjects) = ([overview], [missingPoints]);
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Close).Button()];
-            continueButton = buttons.Main(Texts.Continue).Button();
+            continueButton = buttons.MainButton(Texts.Continue).Button();
         });
     });
 
@@ -41,7 +41,7 @@ public class BuildPointsPopup : UIDialogBox
     {
         base.OnContinueButton();
         Hide();
-        if (UIHomeScreenRaceButton.HasContractRunOut()) UIManager.instance.dialogBoxManager.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
+        if (UIHomeScreenRaceButton.HasExpiredContract()) UIManager.instance.dialogBoxManager.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
         else UIManager.instance.ChangeScreen(UIScreenType.RaceEventsScreen);
     }
 

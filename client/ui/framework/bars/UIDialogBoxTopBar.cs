@@ -12,7 +12,7 @@ public sealed class UIDialogBoxTopBar : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.AlongTop(80);
+        ui.Node.Rect.PlaceAlongTop(80);
         ui.Put<Graphic>("Shade", out var shade).Fill().As(out background);
         shade.CatchesTouches = false;
         shade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(.7f), Theme.Dark0.Alpha(0)));
@@ -22,23 +22,23 @@ public sealed class UIDialogBoxTopBar : UIElement
             row.Row(count =>
             {
                 count.Icon("clock", 18, TextColour.Soft);
-                count.Text(out raceCountdown, "", TextStyles.LiveM);
-            }).Pad(12, 0, 12, 0).Tall(40).On(Surface.Well).As(out raceCountdownObject);
-            moneyObject = Wallet(row, CurrencyType.Money, "cash");
-            tokensObject = Wallet(row, CurrencyType.Tokens, "token");
-            tournamentTokensObject = Wallet(row, CurrencyType.TournamentTokens, "tournament");
-            instantResearchTokensObject = Wallet(row, CurrencyType.InstantResearchTokens, "instant");
+                count.Text(out raceCountdown, "", TextStyles.LiveMedium);
+            }).Pad(12, 0, 12, 0).Height(40).On(Surface.Well).As(out raceCountdownObject);
+            moneyObject = AddWalletBox(row, CurrencyType.Money, "cash");
+            tokensObject = AddWalletBox(row, CurrencyType.Tokens, "token");
+            tournamentTokensObject = AddWalletBox(row, CurrencyType.TournamentTokens, "tournament");
+            instantResearchTokensObject = AddWalletBox(row, CurrencyType.InstantResearchTokens, "instant");
             row.Add(out staffWidget).As(out staffObject);
             row.Add<UINavBarMaterials>(out _).As(out materialsObject);
-        }, Theme.Gap, Align.End).Right(24, 20, 760, 40).Node.Add<SlidingLines>();
+        }, Theme.Gap, Align.End).Right(24, 20, 760, 40).Node.Add<SlidingRows>();
     }
 
-    private Node Wallet(Ui row, CurrencyType currency, string icon)
+    private Node AddWalletBox(Ui row, CurrencyType currency, string icon)
     {
-        var placed = row.Add<UINavBarFinanceWidget>(out var widget);
+        var element = row.Add<UINavBarFinanceWidget>(out var widget);
         widget.Setup(currency, icon);
         widgets[(int)currency] = widget;
-        return placed.Node;
+        return element.Node;
     }
 
     public void Show(bool hideBackground)
@@ -54,7 +54,7 @@ public sealed class UIDialogBoxTopBar : UIElement
             tournamentTokensObject.SetActive(settings.showTournamentToken);
             instantResearchTokensObject.SetActive(settings.showInstantResearchToken && game.SeriesId == 6);
         }
-        mIsInQueue = game.InRaceQueue;
+        mIsInQueue = game.IsInRaceQueue;
         raceCountdownObject.SetActive(mIsInQueue);
         background.SetActive(!hideBackground);
     }
@@ -63,6 +63,6 @@ public sealed class UIDialogBoxTopBar : UIElement
 
     protected override void OnFrame()
     {
-        if (mIsInQueue) UITopBar.WriteCountdown(raceCountdown, UIGame.Current.TimeToRace);
+        if (mIsInQueue) UITopBar.ShowTimeLeft(raceCountdown, UIGame.Current.TimeToRace);
     }
 }

@@ -23,7 +23,7 @@ public sealed class UINavBarCameraModeToggle : UIElement
         ui.Icon("pin", 12).Right(4, 4, 12, 12).As(out topDownObject);
         ui.Icon("helmet", 12).Right(4, 4, 12, 12).As(out carFollowObject);
         ui.Put("Slider", out slider).AlongBottom(3, 5, 8, 8);
-        slider.Node.Add<DistanceFace>().CatchesTouches = false;
+        slider.Node.Add<DistanceBar>().CatchesTouches = false;
     }
 
     protected override void OnCreate() => button.Clicked.AddPermanent(OnClick);
@@ -33,10 +33,10 @@ public sealed class UINavBarCameraModeToggle : UIElement
         carFollow = cameraController is not { type: SessionCameraController.Behaviour.Static };
         button.Interactable = true;
         transitionTimer = 0;
-        slider.Normalized = carFollow ? 0 : 1;
+        slider.NormalizedValue = carFollow ? 0 : 1;
     }
 
-    private float Place => carFollow ? SessionHUD.GetNormalizedSliderValue() : 1;
+    private float TargetSliderValue => carFollow ? SessionHUD.GetNormalizedSliderValue() : 1;
 
     public void OnClick()
     {
@@ -44,7 +44,7 @@ public sealed class UINavBarCameraModeToggle : UIElement
         button.Interactable = false;
         transitionTimer = TRANSIION_DURATION;
         carFollow = camera.type != SessionCameraController.Behaviour.CarLock;
-        previousSliderNormalizedPosition = slider.Normalized;
+        previousSliderNormalizedPosition = slider.NormalizedValue;
         camera.SetBehaviour(carFollow ? SessionCameraController.Behaviour.CarLock : SessionCameraController.Behaviour.Static, true, TRANSIION_DURATION * 2);
         UIGame.Current.PlaySound("cameraTransition");
     }
@@ -55,20 +55,20 @@ public sealed class UINavBarCameraModeToggle : UIElement
         {
             transitionTimer -= Clock.SmoothDelta;
             var progress = Math.Clamp(1 - transitionTimer / TRANSIION_DURATION, 0, 1);
-            slider.Normalized = float.Lerp(previousSliderNormalizedPosition, Place, progress);
+            slider.NormalizedValue = float.Lerp(previousSliderNormalizedPosition, TargetSliderValue, progress);
             if (transitionTimer <= 0) button.Interactable = true;
         }
         else if (cameraController is { } camera)
         {
             carFollow = camera.type == SessionCameraController.Behaviour.CarLock;
-            GameUtility.SetNormalizedSliderAmountIfDifferent(slider, Place);
+            GameUtility.SetNormalizedSliderAmountIfDifferent(slider, TargetSliderValue);
         }
         topDownObject.SetActive(!carFollow);
         carFollowObject.SetActive(carFollow);
     }
 
-    private sealed class DistanceFace : ControlFace
+    private sealed class DistanceBar : ControlFace
     {
-        protected override void Draw(SKCanvas canvas, SKRect rect) => BarArt.Paint(canvas, rect, Get<Slider>()!.Normalized, Theme.Bone);
+        protected override void Draw(SKCanvas canvas, SKRect rect) => BarArt.Paint(canvas, rect, Get<Slider>()!.NormalizedValue, Theme.Bone);
     }
 }

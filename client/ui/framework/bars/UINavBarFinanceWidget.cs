@@ -7,34 +7,34 @@ public abstract class UIWalletBox : UIElement
     private bool mIsCounting;
 
     public abstract CurrencyType Currency { get; }
-    protected abstract void Write();
+    protected abstract void ShowAmount();
 
     /// <summary>Lays out the box as a raised button, 40 high and as wide as its contents.</summary>
-    protected Button LayBox(Ui ui, Action<Ui> content)
+    protected Button LayoutBox(Ui ui, Action<Ui> layoutContents)
     {
         var button = ui.Node.Add<Button>();
         ui.Node.Add<ButtonFace>().Kind = ButtonKind.Icon;
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.PaddingLeft, row.PaddingRight, row.Spacing, row.Across, row.Stretch) = (13, 14, 8, Align.Centre, false);
+        (row.PaddingLeft, row.PaddingRight, row.Spacing, row.AlignmentAcross, row.StretchChildren) = (13, 14, 8, Align.Centre, false);
         ui.Node.Rect.Height = 40;
-        content(ui);
+        layoutContents(ui);
         // Replaces the usual animation of this name, which would fade the box in again.
         animator = ui.Node.Add<Animator>().Add("Play", Motions.Bulge);
         button.Clicked.AddPermanent(OnDialogButton);
         return button;
     }
 
-    protected override void OnActivate() => mIsCounting = WalletFigure.Of(Currency).IsCounting;
+    protected override void OnActivate() => mIsCounting = WalletAmount.Of(Currency).IsCounting;
 
     protected override void OnLateFrame()
     {
-        if (mIsCounting != (mIsCounting = WalletFigure.Of(Currency).IsCounting) && mIsCounting) animator.SetTrigger("Play");
-        Write();
+        if (mIsCounting != (mIsCounting = WalletAmount.Of(Currency).IsCounting) && mIsCounting) animator.SetTrigger("Play");
+        ShowAmount();
     }
 
     public void OnDialogButton()
     {
-        if (UIGame.Current is { State: EGameState.Frontend, InRingFence: false } game) game.OpenWallet(Currency);
+        if (UIGame.Current is { State: EGameState.Frontend, IsInRingFenceMode: false } game) game.OpenCurrencyPage(Currency);
     }
 }
 
@@ -43,35 +43,35 @@ public sealed class UINavBarFinanceWidget : UIWalletBox
 {
     public CurrencyType currencyType;
     public Label amount;
-    public Icon icon, plus;
+    public Icon icon, plusIcon;
     public Button dialogButton;
 
     public override CurrencyType Currency => currencyType;
 
-    protected override void Layout(Ui ui) => dialogButton = LayBox(ui, row =>
+    protected override void Layout(Ui ui) => dialogButton = LayoutBox(ui, row =>
     {
         row.Icon(out icon);
         row.Name(out amount);
         row.Space(4);
-        row.Icon(out plus, "plus", 14, TextColour.Soft);
+        row.Icon(out plusIcon, "plus", 14, TextColour.Soft);
     });
 
     public void Setup(CurrencyType currency, string iconName)
     {
         (currencyType, icon.Name, icon.Color) = (currency, iconName, CurrencyColours.Of(currency));
         // Tournament tokens can't be bought, only won.
-        plus.SetActive(currency != CurrencyType.TournamentTokens);
+        plusIcon.SetActive(currency != CurrencyType.TournamentTokens);
     }
 
-    protected override void Write()
+    protected override void ShowAmount()
     {
-        var figure = WalletFigure.Of(currencyType);
-        if (currencyType == CurrencyType.Money) GameUtility.SetOptionalTextIntValue(amount, figure.Shown, GameUtility.NumberMode.Money);
-        else if (currencyType == CurrencyType.TournamentTokens) GameUtility.SetOptionalTextIntValue(amount, figure.Shown, GameUtility.NumberMode.Abbreviation);
-        else Amounts.Write(amount, figure.Shown);
+        var walletAmount = WalletAmount.Of(currencyType);
+        if (currencyType == CurrencyType.Money) GameUtility.SetOptionalTextIntValue(amount, walletAmount.ShownAmount, GameUtility.NumberMode.Money);
+        else if (currencyType == CurrencyType.TournamentTokens) GameUtility.SetOptionalTextIntValue(amount, walletAmount.ShownAmount, GameUtility.NumberMode.Abbreviation);
+        else NumberLabels.ShowNumber(amount, walletAmount.ShownAmount);
         // While the amount is counting, the box only gets wider, so that the boxes beside it don't move to and fro.
-        var room = amount.Node.GetOrAdd<LayoutElement>();
-        room.MinWidth = figure.IsCounting ? Math.Max(room.MinWidth, amount.PreferredWidth) : amount.PreferredWidth;
+        var layoutElement = amount.Node.GetOrAdd<LayoutElement>();
+        layoutElement.MinWidth = walletAmount.IsCounting ? Math.Max(layoutElement.MinWidth, amount.PreferredWidth) : amount.PreferredWidth;
     }
 }
 
@@ -82,7 +82,7 @@ public sealed class UINavBarStaffWidget : UIWalletBox
 
     public override CurrencyType Currency => CurrencyType.Staff;
 
-    protected override void Layout(Ui ui) => LayBox(ui, row =>
+    protected override void Layout(Ui ui) => LayoutBox(ui, row =>
     {
         row.Icon(out var icon, "staff");
         icon.Color = CurrencyColours.Of(CurrencyType.Staff);
@@ -93,16 +93,16 @@ public sealed class UINavBarStaffWidget : UIWalletBox
     });
 
     /// <summary>Both numbers have room for the digits of their sum, so that the boxes beside them don't move when work begins or ends.</summary>
-    protected override void Write()
+    protected override void ShowAmount()
     {
-        var (free, busy) = (WalletFigure.Of(CurrencyType.Staff).Shown, WalletFigure.Busy.Shown);
+        var (free, busy) = (WalletAmount.Of(CurrencyType.Staff).ShownAmount, WalletAmount.BusyStaff.ShownAmount);
         var digits = 1 + (int)MathF.Log10(Math.Max(1, free + busy));
-        Write(amountText, free);
-        Write(busyText, busy);
+        ShowCount(amountText, free);
+        ShowCount(busyText, busy);
 
-        void Write(Label label, int count)
+        void ShowCount(Label label, int count)
         {
-            Amounts.Write(label, count);
+            NumberLabels.ShowNumber(label, count);
             label.Node.GetOrAdd<LayoutElement>().MinWidth = label.PreferredWidth / label.Text.Length * digits;
         }
     }
@@ -115,15 +115,15 @@ public sealed class UINavBarResearchPointsWidget : UIWalletBox
 
     public override CurrencyType Currency => CurrencyType.ResearchPoints;
 
-    protected override void Layout(Ui ui) => LayBox(ui, row =>
+    protected override void Layout(Ui ui) => LayoutBox(ui, row =>
     {
         row.Icon(out var icon, "research");
         icon.Color = CurrencyColours.Of(CurrencyType.ResearchPoints);
         row.Name(out currentBuildPoints);
-        row.Text(out buildPointsCap, "/ 0", TextStyles.NameS, TextColour.Faint);
+        row.Text(out buildPointsCap, "/ 0", TextStyles.NameSmall, TextColour.Faint);
     });
 
-    protected override void Write() => Amounts.Write(currentBuildPoints, WalletFigure.Of(CurrencyType.ResearchPoints).Shown);
+    protected override void ShowAmount() => NumberLabels.ShowNumber(currentBuildPoints, WalletAmount.Of(CurrencyType.ResearchPoints).ShownAmount);
 }
 
 /// <summary>The button that opens the list of the player's materials.</summary>
@@ -136,15 +136,15 @@ public sealed class UINavBarMaterials : UIElement
         ui.Icon("carbon").Centre(20, 20);
         ui.Node.Add<Button>().Clicked.AddPermanent(() =>
         {
-            if (UIGame.Current is { State: EGameState.Frontend, InRingFence: false } game) game.OpenWallet(CurrencyType.CardShards);
+            if (UIGame.Current is { State: EGameState.Frontend, IsInRingFenceMode: false } game) game.OpenCurrencyPage(CurrencyType.CardShards);
         });
     }
 }
 
 /// <summary>Writes whole numbers with separators between the thousands.</summary>
-public static class Amounts
+public static class NumberLabels
 {
-    public static void Write(Label label, long value)
+    public static void ShowNumber(Label label, long value)
     {
         Span<char> text = stackalloc char[32];
         if (value.TryFormat(text, out var length, "N0", System.Globalization.CultureInfo.CurrentCulture)) label.SetText(text[..length]);

@@ -9,7 +9,7 @@ public sealed class UINavBarToggleDriverButton : UIElement
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out button, "swap").Fill();
         activeDriverIcon = new Node[2];
-        for (var i = 0; i < 2; i++) ui.Text(out _, $"{i + 1}", TextStyles.NameS, align: Align.End).Right(5, 3, 12, 14).As(out activeDriverIcon[i]);
+        for (var i = 0; i < 2; i++) ui.Text(out _, $"{i + 1}", TextStyles.NameSmall, alignment: Align.End).Right(5, 3, 12, 14).As(out activeDriverIcon[i]);
     }
 
     protected override void OnCreate() => button.Clicked.AddPermanent(OnButton);
@@ -17,15 +17,15 @@ public sealed class UINavBarToggleDriverButton : UIElement
     /// <summary>Shows the number of the followed car, or no number while the camera follows another team's car.</summary>
     protected override void OnFrame()
     {
-        var followed = RaceDisplay.Race == null ? 0 : Array.FindIndex(Own, car => car.IsFollowed);
-        for (var i = 0; i < activeDriverIcon.Length; i++) activeDriverIcon[i].SetActive(i == followed);
+        var followedIndex = RaceDisplay.Race == null ? 0 : Array.FindIndex(OwnCars, car => car.IsFollowed);
+        for (var i = 0; i < activeDriverIcon.Length; i++) activeDriverIcon[i].SetActive(i == followedIndex);
     }
 
-    private static ICarView[] Own => RaceDisplay.Race?.PlayersCars().ToArray() ?? [];
+    private static ICarView[] OwnCars => RaceDisplay.Race?.PlayersCars().ToArray() ?? [];
 
     public void OnButton()
     {
-        if (Own is not { Length: > 0 } own) return;
+        if (OwnCars is not { Length: > 0 } own) return;
         own[(Array.FindIndex(own, car => car.IsFollowed) + 1) % own.Length].Follow();
         UIGame.Current.PlaySound("cameraTransition");
     }

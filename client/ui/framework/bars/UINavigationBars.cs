@@ -31,32 +31,32 @@ public sealed class UINavigationBars : UIElement
         ui.Add(out particleEffects).Fill();
         ui.Add<UIButtonConsole>(out _);
         ui.Box(block => block.Put<Graphic>("Block", out _).Fill()).As(out inputBlocker);
-        Lay(inputBlocker, UIScenes.Blocker);
-        Lay(particleEffects.Node, UIScenes.Payouts);
+        SetLayer(inputBlocker, UIScenes.Blocker);
+        SetLayer(particleEffects.Node, UIScenes.Payouts);
 
-        static void Lay(Node node, int order)
+        static void SetLayer(Node node, int order)
         {
             var canvas = node.Add<Canvas>();
-            (canvas.OwnOrder, canvas.SortingOrder) = (true, order);
+            (canvas.HasOwnSortingOrder, canvas.SortingOrder) = (true, order);
         }
     }
 
     public void OnStart()
     {
-        foreach (var opener in Node.Below<UINavBarMenuButton>()) opener.target = menu;
+        foreach (var menuButton in Node.GetAllBelow<UINavBarMenuButton>()) menuButton.target = menu;
         foreach (var bar in AllBars) bar.SetActive(false);
         inputBlocker.SetActive(false);
-        foreach (var rule in Node.Below<ActivateForGameState>()) rule.OnStart();
-        foreach (var rule in Node.Below<ActivateForSession>()) rule.OnStart();
-        foreach (var rule in Node.Below<ActivateForScreen>()) rule.OnStart();
-        foreach (var list in Node.Below<UIGridList>()) list.OnStart();
-        mWidgets = [.. Node.Below<UIWidget>()];
+        foreach (var rule in Node.GetAllBelow<ActivateForGameState>()) rule.OnStart();
+        foreach (var rule in Node.GetAllBelow<ActivateForSession>()) rule.OnStart();
+        foreach (var rule in Node.GetAllBelow<ActivateForScreen>()) rule.OnStart();
+        foreach (var list in Node.GetAllBelow<UIGridList>()) list.OnStart();
+        mWidgets = [.. Node.GetAllBelow<UIWidget>()];
         foreach (var widget in mWidgets) widget.OnStart();
         frontendTopBar.OnStart(false);
         preRaceTopBar.OnStart(false);
         postRaceTopBar.OnStart(false);
         bottomBar.OnStart();
-        CanvasParticles.FirstArrival.Add(WalletFigure.OnFirstParticleDeath);
+        CanvasParticles.FirstIconArrived.Add(WalletAmount.OnFirstParticleDeath);
         isReady = true;
     }
 
@@ -70,14 +70,14 @@ public sealed class UINavigationBars : UIElement
     public void OnLateUpdate()
     {
         foreach (var widget in mWidgets) widget.OnLateUpdate();
-        WalletFigure.UpdateAll(UIManager.IsBackendIdle && UIManager.instance.dialogBoxManager is { } dialogs && dialogs.openDialogs.All(static dialog => dialog.updateFinanceTopBar));
+        WalletAmount.UpdateAll(UIManager.IsBackendIdle && UIManager.instance.dialogBoxManager is { } dialogs && dialogs.openDialogs.All(static dialog => dialog.updateFinanceTopBar));
     }
 
     public void OnUnload()
     {
         isReady = false;
-        CanvasParticles.FirstArrival.Remove(WalletFigure.OnFirstParticleDeath);
-        WalletFigure.SettleAll();
+        CanvasParticles.FirstIconArrived.Remove(WalletAmount.OnFirstParticleDeath);
+        WalletAmount.EndAllCounting();
         GameUtility.RemoveAllListeners(Node);
         foreach (var widget in mWidgets) widget.OnUnload();
         foreach (var bar in AllBars) bar.OnUnload();
@@ -94,10 +94,10 @@ public sealed class UINavigationBars : UIElement
 
     /// <summary>Call when a dialog opens or closes. While a dialog covers the page, the bars can't be used.</summary>
     /// <param name="hidden">Whether the dialog takes the place of the bars, so that they are hidden.</param>
-    internal void SetBelowDialog(bool covered, bool hidden)
+    internal void SetBelowDialog(bool isCovered, bool hidden)
     {
-        mBars.Alpha = covered && hidden ? 0 : 1;
-        mBars.CatchesTouches = mBars.Interactable = !covered;
+        mBars.Alpha = isCovered && hidden ? 0 : 1;
+        mBars.CatchesTouches = mBars.Interactable = !isCovered;
     }
 
     public TopBar GetActiveTopBar() => mActiveTopBar;
@@ -123,7 +123,7 @@ public sealed class UINavigationBars : UIElement
     public void SetCalendarActive(bool on) => Active?.SetCalendarActive(on);
     public void SetCalendarInteractable(bool on) => Active?.SetCalendarInteractable(on);
     public void OnBackButton() => Active?.OnBackButton();
-    public bool IsBackActiveAndInteractable() => Active?.backButton is { Interactable: true, Node.ActiveSelf: true };
+    public bool IsBackActiveAndInteractable() => Active?.backButton is { Interactable: true, Node.IsSwitchedOn: true };
 
     public void ShowProgressErrorMessage(string? message) => postRaceTopBar.ShowProgressError(message);
     public void HideProgressError() => postRaceTopBar.HideProgressError();
@@ -133,7 +133,7 @@ public sealed class UINavigationBars : UIElement
     public void SaveTutorialMasks()
     {
         TutorialMasks.Clear();
-        Node.Below(TutorialMasks);
+        Node.GetAllBelow(TutorialMasks);
     }
 }
 
@@ -147,7 +147,7 @@ public sealed class UINavigationParticleEffects : UIElement
     }
 
     /// <returns>The icon that flies for a currency; <see cref="ParticleType.Count"/> if it has none.</returns>
-    public static ParticleType IconOf(CurrencyType currency) => currency switch
+    public static ParticleType GetParticleType(CurrencyType currency) => currency switch
     {
         CurrencyType.Money => ParticleType.Money,
         CurrencyType.Tokens => ParticleType.Tokens,
@@ -165,10 +165,10 @@ public sealed class UINavigationParticleEffects : UIElement
     private static readonly string[] Icons =
         ["CashIcon", "PassIcon", "EventCurrency", "InstantIcon", "TitaniumIcon", "SheetMetalIcon", "CogIcon", "AluminumIcon", "CircuitIcon", "CarbonFibreIcon", "SiliconeIcon", "MicroChipIcon", "GoldFoilIcon", "StaffIcon"];
 
-    protected override void Layout(Ui ui) => particleData = ui.PerValue<ParticleType, ParticleData>(type =>
+    protected override void Layout(Ui ui) => particleData = ui.CreatePerEnumValue<ParticleType, ParticleData>(type =>
     {
         ui.Put($"{type}", out CanvasParticles particles).Centre(1, 1).Hidden();
-        particles.Sprite = Content.InlineSprites!($"{Icons[(int)type]}");
+        particles.Sprite = Content.InlineSpriteFinder!($"{Icons[(int)type]}");
         return new(type, particles);
     });
 
@@ -176,17 +176,17 @@ public sealed class UINavigationParticleEffects : UIElement
     public void EmitParticles(ParticleType type, Node start, Node? target = null)
     {
         foreach (var data in particleData)
-            if (data.particleType == type) Emit(data, start, target ?? PlaceOf(type));
+            if (data.particleType == type) Emit(data, start, target ?? FindWalletBox(type));
     }
 
     /// <summary>The box in the wallet to which an icon flies. While a dialog shows a wallet of its own, the box there is used.</summary>
-    private static Node PlaceOf(ParticleType type)
+    private static Node FindWalletBox(ParticleType type)
     {
-        var (bars, above) = (UIManager.instance.navigationBars, UIManager.instance.dialogBoxManager.topBar.Node);
-        var wallet = above.Active ? above : bars.GetTopBar(bars.GetActiveTopBar())!.Node;
-        var place = wallet.Below<UIWalletBox>().FirstOrDefault(box => IconOf(box.Currency) == type)?.Node ?? wallet.FirstBelow<UINavBarMaterials>()!.Node;
+        var (bars, dialogBar) = (UIManager.instance.navigationBars, UIManager.instance.dialogBoxManager.topBar.Node);
+        var wallet = dialogBar.Active ? dialogBar : bars.GetTopBar(bars.GetActiveTopBar())!.Node;
+        var place = wallet.GetAllBelow<UIWalletBox>().FirstOrDefault(box => GetParticleType(box.Currency) == type)?.Node ?? wallet.GetFirstBelow<UINavBarMaterials>()!.Node;
         // Show the box even if the page below hides it.
-        if (above.Active) place.SetActive(true);
+        if (dialogBar.Active) place.SetActive(true);
         return place;
     }
 
@@ -209,7 +209,7 @@ public sealed class UINavigationParticleEffects : UIElement
         data.particleSystem.Node.SetActive(false);
         var scale = Node.GetAbove<Canvas>()?.Scale ?? 1;
         mOffset = (start.Rect.Middle - data.particleSystem.Node.Rect.ScreenPosition) / scale;
-        data.particleSystem.Offset = mOffset;
+        data.particleSystem.StartOffset = mOffset;
         data.particleSystem.Target = target;
         data.particleSystem.Tag = (int)data.particleType;
         data.particleSystem.Node.SetActive(true);

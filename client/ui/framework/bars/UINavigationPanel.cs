@@ -8,8 +8,8 @@ public sealed class UINavigationPanel : UIElement
     public UINavPanelButton[] allButtons;
 
     /// <summary>One animation for each visible entry, so that they appear one after the other.</summary>
-    private readonly Motion[] animations = [.. Enumerable.Range(0, 5).Select(static place => Motion.Frames(7 + 2 * place, Ease.Linear,
-        (node, t) => Motions.Enter.Pose(node, Math.Max(0, t * (7 + 2 * place) - 2 * place) / 7)))];
+    private readonly Motion[] animations = [.. Enumerable.Range(0, 5).Select(static place => Motion.FromFrames(7 + 2 * place, Ease.Linear,
+        (node, t) => Motions.SlideIn.ApplyPose(node, Math.Max(0, t * (7 + 2 * place) - 2 * place) / 7)))];
 
     protected override void Layout(Ui ui)
     {
@@ -20,23 +20,23 @@ public sealed class UINavigationPanel : UIElement
         ui.Column(panel =>
         {
             panel.Heading(out playerName);
-            playerName.Plain = true;
+            playerName.IsPlainText = true;
             panel.Small(out Team);
-            Team.Plain = true;
+            Team.IsPlainText = true;
             panel.Space(8);
-            preferencesButton = Entry(panel, Texts.Preferences, "settings", false);
-            mainMenuButton = Entry(panel, Texts.MainMenu, "home", false);
-            facebookButton = Entry(panel, Texts.FriendsPage, "friends", true);
-            twitterButton = Entry(panel, Texts.NewsPage, "news", true);
-            debugConsoleButton = Entry(panel, "Console", "edit", true);
+            preferencesButton = AddMenuButton(panel, Texts.Preferences, "settings", false);
+            mainMenuButton = AddMenuButton(panel, Texts.MainMenu, "home", false);
+            facebookButton = AddMenuButton(panel, Texts.FriendsPage, "friends", true);
+            twitterButton = AddMenuButton(panel, Texts.NewsPage, "news", true);
+            debugConsoleButton = AddMenuButton(panel, "Console", "edit", true);
             panel.Space();
             panel.Small(out playFabID, "", TextColour.Faint);
         }, 8).Pad(24).AlongRight(320, 0, 0, 0).On(Surface.Panel).With(out animator);
         animator.DefaultState = "Enter";
-        allButtons = [.. ui.Node.Below<UINavPanelButton>()];
+        allButtons = [.. ui.Node.GetAllBelow<UINavPanelButton>()];
     }
 
-    private static Button Entry(Ui panel, string text, string icon, bool onlyInFrontend)
+    private static Button AddMenuButton(Ui panel, string text, string icon, bool onlyInFrontend)
     {
         panel.Button(out var button, text, icon).With<UINavPanelButton>(entry => entry.onlyOnInFrontend = onlyInFrontend);
         return button;
@@ -51,7 +51,7 @@ public sealed class UINavigationPanel : UIElement
         twitterButton.Clicked.AddPermanent(() => UIGame.Current.OpenPage(InfoPage.News));
         debugConsoleButton.Clicked.AddPermanent(OnDebugConsoleButton);
         debugConsoleButton.SetActive(false);
-        animator.At("Close", 1, Close, always: true);
+        animator.At("Close", 1, Close, isAlwaysRaised: true);
         UIManager.OnScreenChange += OnScreenChange;
     }
 
@@ -63,16 +63,16 @@ public sealed class UINavigationPanel : UIElement
     protected override void OnActivate()
     {
         var game = UIGame.Current;
-        var frontend = game is { IsActive: true, State: EGameState.Frontend };
-        foreach (var button in allButtons) button.SetActive(frontend || !button.onlyOnInFrontend);
-        facebookButton.SetActive(frontend && game.HasPage(InfoPage.Friends));
-        twitterButton.SetActive(frontend && game.HasPage(InfoPage.News));
+        var isInFrontend = game is { IsActive: true, State: EGameState.Frontend };
+        foreach (var button in allButtons) button.SetActive(isInFrontend || !button.onlyOnInFrontend);
+        facebookButton.SetActive(isInFrontend && game.HasPage(InfoPage.Friends));
+        twitterButton.SetActive(isInFrontend && game.HasPage(InfoPage.News));
         debugConsoleButton.SetActive(false);
-        foreach (var (place, button) in allButtons.Where(static button => button.Node.ActiveSelf).Index()) button.Setup(animations[place]);
+        foreach (var (place, button) in allButtons.Where(static button => button.Node.IsSwitchedOn).Index()) button.Setup(animations[place]);
         (playerName.Text, Team.Text, playFabID.Text) = (game.PlayerName, game.TeamName, game.PlayerId);
         // Most teams are named after their player. That name isn't shown twice.
         Team.SetActive(game.TeamName != game.PlayerName);
-        if (game.IsActive && !frontend)
+        if (game.IsActive && !isInFrontend)
         {
             game.StopSound("ambienceCars");
             game.StopSound("driveBy");

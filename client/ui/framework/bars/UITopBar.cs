@@ -42,9 +42,9 @@ public class UITopBar : UIBarBase
             shade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Sky[0].Alpha(.55f), Theme.Sky[0].Alpha(0)));
             bar.Row(row => Left = new(row.Node), Theme.Space, name: "Left").At(24, 16, 700, 48);
             bar.Row(row => Right = new(row.Node), Theme.Gap, Align.End, name: "Right").Right(24, 20, 760, 40);
-            LayLeft(Left);
-            LayRight(Right);
-            LayFoot(bar);
+            LayoutLeft(Left);
+            LayoutRight(Right);
+            LayoutFooter(bar);
             bar.Column(banner =>
             {
                 banner.Row(row =>
@@ -54,10 +54,10 @@ public class UITopBar : UIBarBase
                 });
             }).Pad(16, 10, 16, 10).Fit().BottomRight(24, 88, 420, 44).On(Surface.Panel).Hidden().As(out progressErrorContainer);
         }).As(out topLevelObject);
-        tutorialTransforms = [.. ui.Node.Below<TutorialTransform>()];
+        tutorialTransforms = [.. ui.Node.GetAllBelow<TutorialTransform>()];
     }
 
-    protected virtual void LayLeft(Ui row)
+    protected virtual void LayoutLeft(Ui row)
     {
         row.IconButton(out backButton, "back").With<CanvasGroup>();
         row.Title(out titleText);
@@ -66,45 +66,45 @@ public class UITopBar : UIBarBase
         row.Heading(out tutorialHeaderText).Hidden().As(out tutorialHeader);
     }
 
-    protected virtual void LayRight(Ui row)
+    protected virtual void LayoutRight(Ui row)
     {
         row.Add(out assistantButton);
         row.Row(online =>
         {
             online.Icon("friends", 18, TextColour.Good);
-            online.Text(out numPlayersOnline, "", TextStyles.NameS, TextColour.Soft);
-        }, along: Align.End).IgnoreLayout().Right(0, 43, 120, 20).Hidden().As(out playersOnlineObject);
+            online.Text(out numPlayersOnline, "", TextStyles.NameSmall, TextColour.Soft);
+        }, alignment: Align.End).IgnoreLayout().Right(0, 43, 120, 20).Hidden().As(out playersOnlineObject);
         row.Row(clock => clock.Row(count =>
         {
             count.Row(ready => ready.Icon("flag", 18, TextColour.Good)).Hidden().As(out raceCountdownReadyObject);
             count.Row(notReady => notReady.Icon("clock", 18, TextColour.Soft)).As(out raceCountdownNotReadyObject);
-            count.Text(out raceCountdown, "", TextStyles.LiveM);
-        }).Pad(12, 0, 12, 0).Tall(40).On(Surface.Well).Hidden().As(out raceCountdownObject)).As(out var clock);
+            count.Text(out raceCountdown, "", TextStyles.LiveMedium);
+        }).Pad(12, 0, 12, 0).Height(40).On(Surface.Well).Hidden().As(out raceCountdownObject)).As(out var clock);
         row.Add(out tournamentTimer);
         tournamentTimer.hideOnShowObjects = [clock];
 
         financeWidgets = new UINavBarFinanceWidget?[5];
-        moneyObject = Wallet(row, CurrencyType.Money, "cash");
-        tokensObject = Wallet(row, CurrencyType.Tokens, "token");
-        tournamentTokensObject = Wallet(row, CurrencyType.TournamentTokens, "tournament");
-        instantResearchTokensObject = Wallet(row, CurrencyType.InstantResearchTokens, "instant");
+        moneyObject = AddWalletBox(row, CurrencyType.Money, "cash");
+        tokensObject = AddWalletBox(row, CurrencyType.Tokens, "token");
+        tournamentTokensObject = AddWalletBox(row, CurrencyType.TournamentTokens, "tournament");
+        instantResearchTokensObject = AddWalletBox(row, CurrencyType.InstantResearchTokens, "instant");
         row.Add(out staffWidget).As(out staffObject);
         row.Add(out researchPointsWiget).As(out buildPointsObject);
         row.Add<UINavBarMaterials>(out _).As(out materialsObject);
 
-        Shortcut(row, "crown", out vipButton, static () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip));
-        Shortcut(row, "paint", out cosmeticstoreButtonObject).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.LiveryStoreScreen));
-        Shortcut(row, "podium", out tournamentStandingsObject).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.MastersLeaderboardScreen));
-        row.Button(out lobbyCancelButton, Texts.LeaveLobby, kind: ButtonKind.Quiet).Tall(40).Hidden();
+        AddShortcut(row, "crown", out vipButton, static () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip));
+        AddShortcut(row, "paint", out cosmeticstoreButtonObject).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.LiveryStoreScreen));
+        AddShortcut(row, "podium", out tournamentStandingsObject).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.MastersLeaderboardScreen));
+        row.Button(out lobbyCancelButton, Texts.LeaveLobby, kind: ButtonKind.Quiet).Height(40).Hidden();
         row.IconButton(out newsButton, "news", 40);
-        Shortcut(row, "settings", out settingsButton).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.PreferencesScreen));
+        AddShortcut(row, "settings", out settingsButton).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.PreferencesScreen));
         row.IconButton(out calendarButton, "trophy", 40);
-        Shortcut(row, "swap", out teamOrdersObject);
-        Shortcut(row, "camera", out cameraToggle);
-        Shortcut(row, "speed", out dataCenterObject);
-        Shortcut(row, "chat", out chatWidget);
-        Shortcut(row, "play", out replayKitButton);
-        Shortcut(row, "menu", out menuButton).With<UINavBarMenuButton>();
+        AddShortcut(row, "swap", out teamOrdersObject);
+        AddShortcut(row, "camera", out cameraToggle);
+        AddShortcut(row, "speed", out dataCenterObject);
+        AddShortcut(row, "chat", out chatWidget);
+        AddShortcut(row, "play", out replayKitButton);
+        AddShortcut(row, "menu", out menuButton).With<UINavBarMenuButton>();
         // The home button is added last, so that it is in the corner of every page.
         row.IconButton(out homeButton, "home", 40);
         row.Box().Size(0, 0).IgnoreLayout().As(out replayKit);
@@ -113,28 +113,28 @@ public class UITopBar : UIBarBase
         driverStrategyObjects = [];
     }
 
-    private static Placed Shortcut(Ui row, string icon, out Node node, Action? press = null)
+    private static PlacedElement AddShortcut(Ui row, string icon, out Node node, Action? press = null)
     {
-        var placed = row.IconButton(out var button, icon, 40).Hidden().As(out node);
+        var element = row.IconButton(out var button, icon, 40).Hidden().As(out node);
         if (press != null) button.Clicked.AddPermanent(press);
-        return placed;
+        return element;
     }
 
-    private Node Wallet(Ui row, CurrencyType currency, string icon)
+    private Node AddWalletBox(Ui row, CurrencyType currency, string icon)
     {
-        var placed = row.Add<UINavBarFinanceWidget>(out var widget);
+        var element = row.Add<UINavBarFinanceWidget>(out var widget);
         widget.Setup(currency, icon);
         financeWidgets[(int)currency] = widget;
-        return placed.Node;
+        return element.Node;
     }
 
-    protected virtual void LayFoot(Ui bar)
+    protected virtual void LayoutFooter(Ui bar)
     {
         bar.Row(footer =>
         {
-            footer.Pay(out raceButtonWithCost, "", true).AtLeast(260).Hidden();
-            footer.Main(out raceButton, "").AtLeast(220).Hidden();
-            footer.Main(out continueButton, "").AtLeast(220).Label(out continueButtonText);
+            footer.Pay(out raceButtonWithCost, "", true).MinSize(260).Hidden();
+            footer.MainButton(out raceButton, "").MinSize(220).Hidden();
+            footer.MainButton(out continueButton, "").MinSize(220).Label(out continueButtonText);
         }, 24, Align.End, name: "Foot").BottomRight(24, 16, 700, 56);
     }
 
@@ -164,20 +164,20 @@ public class UITopBar : UIBarBase
     public virtual void Setup(NavigationBarSettings settings)
     {
         if (settings.showTopBar) Show(settings);
-        foreach (var anchor in tutorialTransforms) anchor.OnStart();
+        foreach (var tutorialTransform in tutorialTransforms) tutorialTransform.OnStart();
         UpdateBackButtonState();
     }
 
     private void Show(NavigationBarSettings settings)
     {
         var game = UIGame.Current;
-        var free = !game.InRingFence;
-        var masters = game.SeriesId == 6;
+        var free = !game.IsInRingFenceMode;
+        var isMastersSeries = game.SeriesId == 6;
         topLevelObject.SetActive(true);
         debugButton.SetActive(false);
         menuButton.SetActive(settings.showMenu);
         titleText.SetActive(settings.showTitle);
-        titleText.SetLocalisedText(UIManager.instance.currentScreen?.screenName ?? "", UIManager.instance.currentScreen?.spokenOf);
+        titleText.SetLocalisedText(UIManager.instance.currentScreen?.screenName ?? "", UIManager.instance.currentScreen?.titleSubject);
         backgroundObject.SetActive(settings.showBackground);
         buttonGridBackgroundObject.SetActive(settings.showButtonGridBackground);
         dataCenterObject.SetActive(settings.showDataCenterButton);
@@ -201,7 +201,7 @@ public class UITopBar : UIBarBase
         tokensObject.SetActive(settings.showTokens);
         tournamentTokensObject.SetActive(settings.showTournamentToken);
         tournamentStandingsObject.SetActive(settings.showTournamentStandings);
-        instantResearchTokensObject.SetActive(settings.showInstantResearchToken && masters);
+        instantResearchTokensObject.SetActive(settings.showInstantResearchToken && isMastersSeries);
         staffObject.SetActive(settings.showStaff && game.SeriesId >= game.StaffUnlockTier);
         materialsObject.SetActive(settings.showMaterials);
         buildPointsObject.SetActive(settings.showBuildPoints);
@@ -215,27 +215,27 @@ public class UITopBar : UIBarBase
         SetCalendarInteractable(true);
         SetSessionDataObjectsActive(settings.showSessionData);
         SetContinueButtonTextLocalise(settings.defaultContinueButtonLabel);
-        raceCountdownObject.SetActive(settings.showRaceCountdown && HasPlaceForCountdown && (game.InRaceQueue || game.RaceQueueNotifies));
+        raceCountdownObject.SetActive(settings.showRaceCountdown && HasRoomForCountdown && (game.IsInRaceQueue || game.IsRaceReminderOn));
         playersOnlineObject.SetActive(settings.showPlayersOnline && game.PlayersOnline > 200);
-        if (playersOnlineObject.ActiveSelf) GameUtility.SetOptionalTextIntValue(numPlayersOnline, game.PlayersOnline);
+        if (playersOnlineObject.IsSwitchedOn) GameUtility.SetOptionalTextIntValue(numPlayersOnline, game.PlayersOnline);
     }
 
     /// <summary>Shows the back button. If there is nothing to go back to, it is hidden and takes up no room.</summary>
     private void UpdateBackButtonState()
     {
-        foreach (var anchor in tutorialTransforms) anchor.OnLateUpdate();
+        foreach (var tutorialTransform in tutorialTransforms) tutorialTransform.OnLateUpdate();
         var manager = UIManager.instance;
-        var usable = (manager.backStackLength > 0 || manager.hasBackStackAction) && manager.currentScreen is { showCoreNavigation: true };
-        backButton.Interactable = usable;
-        mBackButtonLayoutElement.IgnoreLayout = !usable;
-        mBackButtonCanvasGroup.Alpha = usable ? 1 : 0;
-        mBackButtonCanvasGroup.Interactable = mBackButtonCanvasGroup.CatchesTouches = usable;
+        var canGoBack = (manager.backStackLength > 0 || manager.hasBackStackAction) && manager.currentScreen is { showCoreNavigation: true };
+        backButton.Interactable = canGoBack;
+        mBackButtonLayoutElement.IgnoreLayout = !canGoBack;
+        mBackButtonCanvasGroup.Alpha = canGoBack ? 1 : 0;
+        mBackButtonCanvasGroup.Interactable = mBackButtonCanvasGroup.CatchesTouches = canGoBack;
     }
 
     protected override void OnFrame()
     {
         var game = UIGame.Current;
-        if (game.IsActive && (game.InRaceQueue || game.RaceQueueNotifies)) UpdateCountdown();
+        if (game.IsActive && (game.IsInRaceQueue || game.IsRaceReminderOn)) UpdateCountdown();
     }
 
     // ---- Buttons ----
@@ -250,12 +250,12 @@ public class UITopBar : UIBarBase
             return;
         }
         var offered = UIGame.Current is { IsPlaying: true, IsActive: true };
-        var handled = offered && manager.OnContinueButton();
+        var isHandled = offered && manager.OnContinueButton();
         if (manager.currentScreen is { screenType: UIScreenType.PreferencesScreen } preferences)
         {
-            if (!handled) preferences.OnContinueButton();
+            if (!isHandled) preferences.OnContinueButton();
         }
-        else if (offered && !handled) UIGame.Current.Continue();
+        else if (offered && !isHandled) UIGame.Current.Continue();
     }
 
     public void OnBackButton()
@@ -293,7 +293,7 @@ public class UITopBar : UIBarBase
     public void SetContinueButtonTextLocalise(Enum inEnum) => continueButtonText.SetLocalisedText(Localisation.GetEnumLocalisationID(inEnum));
     public void SetSessionDataObjectsActive(bool on) => GameUtility.SetActive(driverStrategyObjects, on);
     public void SetActive(bool on, bool _ = true) => topLevelObject.SetActive(on);
-    public bool IsActive() => topLevelObject.ActiveSelf;
+    public bool IsActive() => topLevelObject.IsSwitchedOn;
 
     public void UpdateContinueButtonState()
     {
@@ -343,18 +343,18 @@ public class UITopBar : UIBarBase
     public void ShowRaceCountdownNotReady() => ShowCountdown(false);
     public void HideRaceCountdown() => raceCountdownObject.SetActive(false);
 
-    private static bool HasPlaceForCountdown => UIManager.instance.currentScreen is not ({ navBarSettings.showRaceCountdown: false } or { hasRaceClock: true });
+    private static bool HasRoomForCountdown => UIManager.instance.currentScreen is not ({ navBarSettings.showRaceCountdown: false } or { hasRaceCountdown: true });
 
     private void ShowCountdown(bool ready)
     {
-        raceCountdownObject.SetActive(HasPlaceForCountdown);
+        raceCountdownObject.SetActive(HasRoomForCountdown);
         raceCountdownReadyObject.SetActive(ready);
         raceCountdownNotReadyObject.SetActive(!ready);
         UpdateCountdown();
     }
 
-    private void UpdateCountdown() => WriteCountdown(raceCountdown, UIGame.Current.TimeToRace);
+    private void UpdateCountdown() => ShowTimeLeft(raceCountdown, UIGame.Current.TimeToRace);
 
     /// <summary>Writes the minutes and seconds that are left, without the hours.</summary>
-    internal static void WriteCountdown(Label label, TimeSpan left) => label.Text = $"{Math.Abs(left.Minutes):00}:{Math.Abs(left.Seconds):00}";
+    internal static void ShowTimeLeft(Label label, TimeSpan left) => label.Text = $"{Math.Abs(left.Minutes):00}:{Math.Abs(left.Seconds):00}";
 }

@@ -11,9 +11,9 @@ public sealed class UITopBarPreRace : UITopBar
     private bool mShowTimers;
     private int mTimerValue, mLastShowSecond = int.MaxValue;
 
-    protected override void LayLeft(Ui row)
+    protected override void LayoutLeft(Ui row)
     {
-        base.LayLeft(row);
+        base.LayoutLeft(row);
         row.Row(info =>
         {
             info.Flag(out trackFlag, 26);
@@ -24,14 +24,14 @@ public sealed class UITopBarPreRace : UITopBar
         raceInfoObjects = [info];
     }
 
-    protected override void LayRight(Ui row)
+    protected override void LayoutRight(Ui row)
     {
-        base.LayRight(row);
-        row.Row(plate => mForecast = new(plate), 10).Pad(14, 0, 14, 0).Tall(40).On(Surface.Tile).Hidden().As(out var weather);
+        base.LayoutRight(row);
+        row.Row(plate => mForecast = new(plate), 10).Pad(14, 0, 14, 0).Height(40).On(Surface.Tile).Hidden().As(out var weather);
         row.Space(24);
         weatherObjects = [weather];
         row.TextLine(out _, Texts.CarsToGrid).Hidden().As(out preparingGrid);
-        row.Clock(out timeText).Hidden().As(out var timer);
+        row.Countdown(out timeText).Hidden().As(out var timer);
         timerObjects = [timer];
     }
 
@@ -39,9 +39,9 @@ public sealed class UITopBarPreRace : UITopBar
     {
         base.Setup(settings);
         preparingGrid.SetActive(false);
-        var mine = settings.topBar == UINavigationBars.TopBar.PreRace;
-        GameUtility.SetActive(raceInfoObjects, mine);
-        if (!mine)
+        var isPreRaceBar = settings.topBar == UINavigationBars.TopBar.PreRace;
+        GameUtility.SetActive(raceInfoObjects, isPreRaceBar);
+        if (!isPreRaceBar)
         {
             GameUtility.SetActive(timerObjects, false);
             return;
@@ -59,7 +59,7 @@ public sealed class UITopBarPreRace : UITopBar
         ShowTimer();
     }
 
-    private void SetupTrack(RaceHead race)
+    private void SetupTrack(RaceHeaderData race)
     {
         trackName.SetLocalisedText(race.CircuitNameKey ?? Texts.UnknownCircuit);
         if (race.CircuitNameKey == null) return;
@@ -111,15 +111,15 @@ public sealed class UITopBarPostRace : UITopBar
     public Label trackName;
     public ChatWidget chat;
 
-    protected override void LayRight(Ui row)
+    protected override void LayoutRight(Ui row)
     {
         row.Add(out chat).Hidden();
-        base.LayRight(row);
+        base.LayoutRight(row);
     }
 
-    protected override void LayLeft(Ui row)
+    protected override void LayoutLeft(Ui row)
     {
-        base.LayLeft(row);
+        base.LayoutLeft(row);
         row.Row(info =>
         {
             info.Flag(out trackFlag, 26);

@@ -2,11 +2,11 @@
 public class ApplyGlow : Component
 {
     public Graphic? image;
-    private UIMaterial? _glow;
+    private UIMaterial? _glowMaterial;
 
     protected override void OnBegin()
     {
         image ??= Get<Graphic>();
-        if (image != null) EffectLook.On(image.Node).Material = _glow ??= new UIMaterial("UI/Glow") { Name = "Glow Instance" };
+        if (image != null) EffectOverlay.On(image.Node).Material = _glowMaterial ??= new UIMaterial("UI/Glow") { Name = "Glow Instance" };
     }
 }

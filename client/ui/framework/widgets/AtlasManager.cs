@@ -11,20 +11,20 @@ public sealed class AtlasManager
     private static readonly string[] TyreNames = ["Ultras", "SSoft", "Soft", "Medium", "Hard", "Inters", "Wets", "HyperSoft", "SuperHard", "FormulaE"];
 
     /// <summary>The names of the countries, in the order of their numbers.</summary>
-    public string[] Countries { get; set; } = [.. FlagArt.Names];
+    public string[] Countries { get; set; } = [.. FlagArt.CountryNames];
 
     public void OnStart()
     {
-        Content.InlineSprites = InlineIcons.Get;
+        Content.InlineSpriteFinder = InlineIcons.Get;
         Content.AddSprites(nameof(Atlas.RichTextIcons), InlineIcons.Get);
-        Content.AddSprites(nameof(Atlas.Flags), name => name.Replace("Flags-", "") is var country && FlagArt.Has(country)
+        Content.AddSprites(nameof(Atlas.Flags), name => name.Replace("Flags-", "") is var country && FlagArt.HasFlag(country)
             ? new DrawnSprite(30, 21, (canvas, rect, _) => FlagArt.Draw(canvas, country, rect)) { Name = name } : null);
-        Content.AddSprites(nameof(Atlas.SessionHud1), name => Tyre(name, name.Contains("Standing")) ?? IconNamed(name));
-        Content.AddSprites(nameof(Atlas.ButtonsShapes), name => Tyre(name, true) ?? IconNamed(name));
+        Content.AddSprites(nameof(Atlas.SessionHud1), name => Tyre(name, name.Contains("Standing")) ?? FindIcon(name));
+        Content.AddSprites(nameof(Atlas.ButtonsShapes), name => Tyre(name, true) ?? FindIcon(name));
         Content.AddSprites(nameof(Atlas.Cosmetics), ProfileArt.Get);
         foreach (var atlas in new[] { Atlas.Frontend, Atlas.Frontend2, Atlas.Frontend3, Atlas.Store, Atlas.Store2, Atlas.Engines, Atlas.CarParts, Atlas.EngineerBonuses, Atlas.Trophies })
-            Content.AddSprites(atlas.ToString(), IconNamed);
-        Content.AddSprites(nameof(Atlas.Logos), CupArt.Named);
+            Content.AddSprites(atlas.ToString(), FindIcon);
+        Content.AddSprites(nameof(Atlas.Logos), CupArt.FindEmblem);
     }
 
     private static Sprite? Tyre(string name, bool small)
@@ -36,11 +36,11 @@ public sealed class AtlasManager
     }
 
     /// <summary>Finds the icon whose name is part of the given one: "Icons-CashIcon" is the icon "cash".</summary>
-    private static Sprite? IconNamed(string name)
+    private static Sprite? FindIcon(string name)
     {
-        if (InlineIcons.Get(name[(name.LastIndexOf('-') + 1)..]) is { } inline) return inline;
-        var plain = name.ToLowerInvariant();
-        var best = IconArt.Names.Where(plain.Contains).MaxBy(icon => icon.Length);
+        if (InlineIcons.Get(name[(name.LastIndexOf('-') + 1)..]) is { } inlineIcon) return inlineIcon;
+        var lowerCaseName = name.ToLowerInvariant();
+        var best = IconArt.IconNames.Where(lowerCaseName.Contains).MaxBy(icon => icon.Length);
         return best == null ? null : new DrawnSprite(24, 24, (canvas, rect, tint) => IconArt.Draw(canvas, best, rect, tint)) { Name = name };
     }
 

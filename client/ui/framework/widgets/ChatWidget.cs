@@ -2,7 +2,7 @@
 public class ChatWidget : UIElement
 {
     /// <summary>The number of smileys that are shown at the same time.</summary>
-    private const int Shown = 3;
+    private const int MaxShownSmileys = 3;
 
     public Button chatButton;
     public Node chatSelectionWidget, chatEntryOptionsRoot, playerChatEntryOptionsRoot;
@@ -14,14 +14,14 @@ public class ChatWidget : UIElement
     /// How far below the button's upper edge, and how far to the right of the button,
     /// smileys are listed one below the other. Null to show them in a row beside the button.
     /// </summary>
-    public (float Top, float Right)? Below
+    public (float Top, float Right)? ListOffset
     {
         get;
         set
         {
             if (field == value) return;
             field = value;
-            Arrange();
+            LayoutEntries();
         }
     }
 
@@ -35,8 +35,8 @@ public class ChatWidget : UIElement
     {
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out chatButton, "chat").Fill();
-        ui.Box(last => mPlayerChatEntries = last.Many<PlayerChatEntry>(10), "Last").Fill().As(out playerChatEntryOptionsRoot);
-        playerChatEntryOptionsRoot.Add<SlidingLines>();
+        ui.Box(last => mPlayerChatEntries = last.AddMany<PlayerChatEntry>(10), "Last").Fill().As(out playerChatEntryOptionsRoot);
+        playerChatEntryOptionsRoot.Add<SlidingRows>();
         ui.Row(panel =>
         {
             for (var smiley = SimChatEntry.SmileyAngry; smiley < SimChatEntry.Count; smiley++)
@@ -79,21 +79,21 @@ public class ChatWidget : UIElement
                 Show(i, RandomUtility.GetRandom((int)SimChatEntry.SmileyAngry, (int)SimChatEntry.SmileyVeryHappy));
     }
 
-    public void OnChatButton() => OpenSelection(!chatSelectionWidget.ActiveSelf);
+    public void OnChatButton() => OpenSelection(!chatSelectionWidget.IsSwitchedOn);
     public void CloseSelection() => OpenSelection(false);
 
     /// <summary>
     /// Opens or closes the choice of smileys. While it is open, received smileys
     /// beside the button are hidden, because they would stick out from behind it.
     /// </summary>
-    private void OpenSelection(bool opens)
+    private void OpenSelection(bool isOpening)
     {
-        chatSelectionWidget.SetActive(opens);
-        playerChatEntryOptionsRoot.GetOrAdd<CanvasGroup>().Alpha = opens && Below == null ? 0 : 1;
-        if (opens) return;
+        chatSelectionWidget.SetActive(isOpening);
+        playerChatEntryOptionsRoot.GetOrAdd<CanvasGroup>().Alpha = isOpening && ListOffset == null ? 0 : 1;
+        if (isOpening) return;
         // Hides smileys that have almost faded away, because they would only flash up again.
-        foreach (var said in mPlayerChatEntries)
-            if (said.animator.Time > .7f) said.SetActive(false);
+        foreach (var chatEntry in mPlayerChatEntries)
+            if (chatEntry.animator.Time > .7f) chatEntry.SetActive(false);
     }
 
     /// <summary>Sends a smiley. The player sees his own at once, without waiting for the match server.</summary>
@@ -116,17 +116,17 @@ public class ChatWidget : UIElement
     {
         if ((uint)team >= (uint)mPlayerChatEntries.Length || Teams.ElementAtOrDefault(team) is not { } sender) return;
         mPlayerChatEntries[team].SetEntry(entry, sender);
-        Arrange();
+        LayoutEntries();
     }
 
-    private void Arrange()
+    private void LayoutEntries()
     {
         var place = 0;
-        foreach (var said in mPlayerChatEntries.Where(said => said.Node.ActiveSelf).OrderByDescending(said => said.timeAtLastChange))
+        foreach (var chatEntry in mPlayerChatEntries.Where(chatEntry => chatEntry.Node.IsSwitchedOn).OrderByDescending(chatEntry => chatEntry.timeAtLastChange))
         {
-            if (place >= Shown) said.SetActive(false);
-            else if (Below is var (top, right)) said.Node.Rect.TopRight(-right, top + place * (PlayerChatEntry.Height + 4), PlayerChatEntry.Width, PlayerChatEntry.Height);
-            else said.Node.Rect.TopRight(56 + place * (PlayerChatEntry.Width + 8), 6, PlayerChatEntry.Width, PlayerChatEntry.Height);
+            if (place >= MaxShownSmileys) chatEntry.SetActive(false);
+            else if (ListOffset is var (top, right)) chatEntry.Node.Rect.PlaceTopRight(-right, top + place * (PlayerChatEntry.Height + 4), PlayerChatEntry.Width, PlayerChatEntry.Height);
+            else chatEntry.Node.Rect.PlaceTopRight(56 + place * (PlayerChatEntry.Width + 8), 6, PlayerChatEntry.Width, PlayerChatEntry.Height);
             place++;
         }
     }
@@ -137,21 +137,21 @@ public class ChatEntry : UIElement
 {
     public Button button;
     public int chatEntry;
-    private SmileyLook mLook = null!;
+    private SmileyGraphic mSmiley = null!;
     private ChatWidget? mChatWidget;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(38, 38);
         ui.IconButton(out button, "", 38, ButtonKind.Bare).Fill();
-        ui.Put("Smiley", out mLook).Centre(30, 30);
+        ui.Put("Smiley", out mSmiley).Centre(30, 30);
         button.Clicked.AddPermanent(OnButtonClick);
     }
 
     public void Setup(ChatWidget widget, int entry)
     {
         mChatWidget = widget;
-        mLook.Entry = chatEntry = entry;
+        mSmiley.SmileyIndex = chatEntry = entry;
     }
 
     public void OnButtonClick() => mChatWidget?.OnChatEntrySelected(chatEntry);
@@ -163,16 +163,16 @@ public class PlayerChatEntry : UIElement
     public Label playerNameLabel;
     public Animator animator;
     /// <summary>The animation of a received smiley: it pops up, and fades away after some seconds.</summary>
-    private static readonly Motion Said = new(4, static (node, t) =>
+    private static readonly Motion SmileyAnimation = new(4, static (node, t) =>
     {
-        Motions.Pop.Pose(node, Math.Min(1, t * 15));
+        Motions.Pop.ApplyPose(node, Math.Min(1, t * 15));
         if (t > .9f) node.Rect.Fade = (1 - t) * 10;
     });
 
     public const float Width = 160, Height = 36;
 
-    private SmileyLook mLook = null!;
-    private Graphic mRival = null!;
+    private SmileyGraphic mSmiley = null!;
+    private Graphic mRivalMark = null!;
     private int mChatEntry;
 
     public float timeAtLastChange { get; private set; }
@@ -180,15 +180,15 @@ public class PlayerChatEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
-        ui.Put("Rival", out mRival).Fill();
-        mRival.Painter = BoardRowLook.MarkRival;
-        ui.Put("Smiley", out mLook).At(6, 4, 28, 28);
-        ui.Text(out playerNameLabel, "", TextStyles.NameS).Fill(42, 0, 8).ShrinkToFit(12);
+        ui.Put("Rival", out mRivalMark).Fill();
+        mRivalMark.Painter = BoardRowBackground.PaintRivalBackground;
+        ui.Put("Smiley", out mSmiley).At(6, 4, 28, 28);
+        ui.Text(out playerNameLabel, "", TextStyles.NameSmall).Fill(42, 0, 8).ShrinkToFit(12);
 
         // Plain text, because other players choose these names.
-        playerNameLabel.Plain = true;
+        playerNameLabel.IsPlainText = true;
         animator = ui.Node.Add<Animator>();
-        animator.Add("Pop", Said);
+        animator.Add("Pop", SmileyAnimation);
     }
 
     protected override void OnCreate()
@@ -196,7 +196,7 @@ public class PlayerChatEntry : UIElement
         if (mChatEntry == 0) Node.SetActive(false);
     }
 
-    public bool IsAvailable() => !Node.ActiveSelf || animator.Time >= 1;
+    public bool IsAvailable() => !Node.IsSwitchedOn || animator.Time >= 1;
 
     /// <summary>Hides a smiley that has faded away, because it would still take up the place of another.</summary>
     protected override void OnFrame()
@@ -206,9 +206,9 @@ public class PlayerChatEntry : UIElement
 
     public void SetEntry(int entry, Team team)
     {
-        mLook.Entry = mChatEntry = entry;
+        mSmiley.SmileyIndex = mChatEntry = entry;
         playerNameLabel.Text = team.teamName;
-        mRival.SetActive(team.isRival);
+        mRivalMark.SetActive(team.isRival);
         var available = IsAvailable();
         Node.SetActive(true);
         if (!available) return;
@@ -218,23 +218,23 @@ public class PlayerChatEntry : UIElement
 }
 
 /// <summary>The faces of all smileys.</summary>
-public sealed class SmileyLook : Graphic
+public sealed class SmileyGraphic : Graphic
 {
-    private static readonly string[] Mouths =
+    private static readonly string[] MouthPaths =
         ["M8 17Q12 13 16 17", "M7.5 14Q12 19 16.5 14", "M8 17.5Q12 14 16 17.5", "M7 13.5Q12 21 17 13.5Z", "M8 16H16", "M7 13Q12 21 17 13Z", "M8.5 15.5Q12 18 15.5 15", "M8 14.5Q12 18 16 14.5M12.5 16.6V19", "M6.5 14H17.5Q16 19 12 19 8 19 6.5 14Z", "M9 17H15"];
 
-    public SmileyLook() => CatchesTouches = false;
+    public SmileyGraphic() => CatchesTouches = false;
 
-    public int Entry { get; set { field = value; Repaint(); } }
+    public int SmileyIndex { get; set { field = value; Repaint(); } }
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        if ((SimChatEntry)Entry is <= SimChatEntry.None or >= SimChatEntry.Count) return;
+        if ((SimChatEntry)SmileyIndex is <= SimChatEntry.None or >= SimChatEntry.Count) return;
         canvas.Scale(rect.Width / 24);
-        canvas.Disc(12, 12, 11, (SimChatEntry)Entry is SimChatEntry.SmileyAngry or SimChatEntry.SmileyBorderlineAngry ? Theme.Hex("F0755A") : Theme.Amber);
-        using var mouth = SkiaSharp.SKPath.ParseSvgPathData(Mouths[Entry - 1])!;
+        canvas.Disc(12, 12, 11, (SimChatEntry)SmileyIndex is SimChatEntry.SmileyAngry or SimChatEntry.SmileyBorderlineAngry ? Theme.Hex("F0755A") : Theme.Amber);
+        using var mouth = SkiaSharp.SKPath.ParseSvgPathData(MouthPaths[SmileyIndex - 1])!;
         canvas.Stroke(mouth, Theme.OnAmber, 1.6f);
-        if ((SimChatEntry)Entry == SimChatEntry.SmileySunglasses) canvas.Fill(Shapes.At(5, 7.5f, 14, 4), Theme.OnAmber, 2);
+        if ((SimChatEntry)SmileyIndex == SimChatEntry.SmileySunglasses) canvas.Fill(Shapes.At(5, 7.5f, 14, 4), Theme.OnAmber, 2);
         else
         {
             canvas.Disc(8.4f, 9.5f, 1.5f, Theme.OnAmber);

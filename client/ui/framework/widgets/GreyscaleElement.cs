@@ -4,23 +4,23 @@ public class GreyscaleElement : Component
     public float value = 1;
     public bool affectChildren;
     private readonly UIMaterial _material = new("UI/Greyscale");
-    private float _written = float.NaN;
-    private bool? _children;
+    private float _shownValue = float.NaN;
+    private bool? _areChildrenAffected;
 
-    protected override void OnCreate() => EffectLook.On(Node).Material = _material;
+    protected override void OnCreate() => EffectOverlay.On(Node).Material = _material;
 
     protected override void OnFrame()
     {
-        var look = EffectLook.On(Node);
-        if (_written != value)
+        var overlay = EffectOverlay.On(Node);
+        if (_shownValue != value)
         {
-            _written = value;
+            _shownValue = value;
             _material.Set("_SliderValue", value);
-            look.Repaint();
+            overlay.Repaint();
         }
-        if (_children == affectChildren) return;
-        _children = affectChildren;
-        if (affectChildren) look.Node.MoveToFront();
-        else look.Node.MoveToBack();
+        if (_areChildrenAffected == affectChildren) return;
+        _areChildrenAffected = affectChildren;
+        if (affectChildren) overlay.Node.MoveToFront();
+        else overlay.Node.MoveToBack();
     }
 }

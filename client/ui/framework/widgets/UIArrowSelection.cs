@@ -26,21 +26,21 @@ public class UIArrowSelection : UIWidget
         };
         ui.IconButton(out decrementButton, "back", 44, ButtonKind.Bare).AlongLeft(44, 2, 2, 2);
         ui.IconButton(out incrementButton, "forward", 44, ButtonKind.Bare).AlongRight(44, 2, 2, 2);
-        ui.Text(out var text, "", TextStyles.Button, align: Align.Centre).Fill(48, 0, 48, 6);
+        ui.Text(out var text, "", TextStyles.Button, alignment: Align.Centre).Fill(48, 0, 48, 6);
         displayText = [text];
         (pipContainers, pips) = (new Node[8], new Node[8]);
         ui.Row(row =>
         {
             for (var i = 0; i < pips.Length; i++)
             {
-                var at = i;
+                var pipIndex = i;
                 row.Box(pip =>
                 {
                     pip.Put<Graphic>("Empty", out var empty).Fill();
-                    empty.Painter = static (canvas, rect) => { using var piece = Shapes.LeanBox(rect, .5f); canvas.Fill(piece, Theme.Bone.Alpha(.2f)); };
-                    pip.Put<Graphic>("Filled", out var filled).Fill().As(out pips[at]);
-                    filled.Painter = static (canvas, rect) => { using var piece = Shapes.LeanBox(rect, .5f); canvas.Fill(piece, Theme.Bone); };
-                }).Size(10, 3).As(out pipContainers[at]);
+                    empty.Painter = static (canvas, rect) => { using var pipShape = Shapes.SlantedBox(rect, .5f); canvas.Fill(pipShape, Theme.Bone.Alpha(.2f)); };
+                    pip.Put<Graphic>("Filled", out var filled).Fill().As(out pips[pipIndex]);
+                    filled.Painter = static (canvas, rect) => { using var pipShape = Shapes.SlantedBox(rect, .5f); canvas.Fill(pipShape, Theme.Bone); };
+                }).Size(10, 3).As(out pipContainers[pipIndex]);
             }
         }, 4, Align.Centre).AlongBottom(3, 7, 48, 48);
     }
@@ -50,7 +50,7 @@ public class UIArrowSelection : UIWidget
         currentEntries = inValues.Count;
         for (var i = 0; i < pipContainers.Length; i++) pipContainers[i].SetActive(i < currentEntries);
         GameUtility.SetActive(pips, false);
-        mDisplayStrings = inDisplayStrings ?? [.. inValues.Select(value => value is Enum named ? Localisation.Localise(named) : value?.ToString() ?? "")];
+        mDisplayStrings = inDisplayStrings ?? [.. inValues.Select(value => value is Enum enumValue ? Localisation.Localise(enumValue) : value?.ToString() ?? "")];
         mOnChange = inOnChange;
         mValues = inValues.ToList();
         SetToIndex(inDefaultIndex, true);
@@ -58,9 +58,9 @@ public class UIArrowSelection : UIWidget
         decrementButton.Clicked.RemoveAll();
         incrementButton.Clicked.Add(IncrementValue);
         decrementButton.Clicked.Add(DecrementValue);
-        var arrows = !turnOffButtonsIfSingular || currentEntries > 1;
-        incrementButton.SetActive(arrows);
-        decrementButton.SetActive(arrows);
+        var hasArrows = !turnOffButtonsIfSingular || currentEntries > 1;
+        incrementButton.SetActive(hasArrows);
+        decrementButton.SetActive(hasArrows);
     }
 
     public T GetValue<T>() => (T)mValues![mCurrentIndex]!;

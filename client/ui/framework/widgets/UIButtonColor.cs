@@ -25,8 +25,8 @@ public class UIButtonColor : Component
     private void Apply()
     {
         (mCurrentMode, mCurrentAlpha) = (mode, alpha);
-        if (Get<ButtonFace>() is not { } face) return;
-        face.Kind = mode switch
+        if (Get<ButtonFace>() is not { } buttonFace) return;
+        buttonFace.Kind = mode switch
         {
             ColorMode.Confirm or ColorMode.Continue or ColorMode.Tutorial => ButtonKind.Main,
             ColorMode.Cancel => ButtonKind.Danger,

@@ -28,7 +28,7 @@ public class UIButtonConsole : UIElement
                 tabs.Tab(out weatherToggle, "Weather");
                 tabs.Tab(out buildToggle, "Build");
                 tabs.Tab(out latencyToggle, "Latency");
-            }).Tall(40);
+            }).Height(40);
             area.Scroll(out var view, _ => { }).Grow();
             table = view.Content;
             area.TextLine(out toggleOuput);
@@ -43,14 +43,14 @@ public class UIButtonConsole : UIElement
         if (Input.WasPressed(toggleKey)) Toggle();
     }
 
-    public void Toggle() => consoleArea.SetActive(!consoleArea.ActiveSelf);
+    public void Toggle() => consoleArea.SetActive(!consoleArea.IsSwitchedOn);
 
     public void StartGroup(string title, int gameState, int analyticsGroup)
     {
         // The first group needs no heading if it has no title.
-        var bare = mButtons.Count == 0 && title.Length == 0;
+        var isWithoutHeading = mButtons.Count == 0 && title.Length == 0;
         new Ui(table).Add(out UIConsoleButtonGroup group);
-        group.Setup(title, !bare);
+        group.Setup(title, !isWithoutHeading);
         mCurrentButtonGroup = group.Node;
         mButtons.Add(new(group.Node, gameState, analyticsGroup));
     }
@@ -70,18 +70,18 @@ public class UIButtonConsole : UIElement
     private T? Add<T>(string text, int gameState, Command command, UIButtonColor.ColorMode colour, string[] arguments) where T : UIConsoleCommandButton, new()
     {
         if (mCurrentButtonGroup == null) return null;
-        new Ui(mCurrentButtonGroup).Add(out T made);
-        made.Setup(text, command, SetConsoleOutput, colour, arguments);
-        mButtons.Add(new(made.Node, gameState, 0));
-        return made;
+        new Ui(mCurrentButtonGroup).Add(out T commandButton);
+        commandButton.Setup(text, command, SetConsoleOutput, colour, arguments);
+        mButtons.Add(new(commandButton.Node, gameState, 0));
+        return commandButton;
     }
 
     public void SetConsoleOutput(string text) => toggleOuput.Text = mOutput = text;
 
     public BottomBarMode GetBottomBarMode()
     {
-        Toggle[] modes = [playfabToggle, networkToggle, weatherToggle, buildToggle, latencyToggle];
-        return (BottomBarMode)(Array.FindIndex(modes, toggle => toggle.On) + 1);
+        Toggle[] modeToggles = [playfabToggle, networkToggle, weatherToggle, buildToggle, latencyToggle];
+        return (BottomBarMode)(Array.FindIndex(modeToggles, toggle => toggle.On) + 1);
     }
 
     /// <summary>The flags with which the game was built.</summary>
@@ -103,15 +103,15 @@ public sealed class UIConsoleButtonGroup : UIElement
     protected override void Layout(Ui ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
-        (column.Spacing, column.Stretch) = (Theme.Gap, true);
-        ui.Box().Tall(8).As(out Spacing);
+        (column.Spacing, column.StretchChildren) = (Theme.Gap, true);
+        ui.Box().Height(8).As(out Spacing);
         ui.Heading(out HeaderText).As(out Header);
     }
 
-    public void Setup(string title, bool hasHead)
+    public void Setup(string title, bool hasHeading)
     {
         HeaderText.Text = title;
-        GameUtility.SetActive([Header, Spacing], hasHead);
+        GameUtility.SetActive([Header, Spacing], hasHeading);
     }
 }
 

@@ -13,9 +13,9 @@ public class UICanvasAlphaAsActive : Component
 
     public bool IsActive => mHasRunAwake && mCanvasGroup.Alpha == mOnAlpha;
 
-    protected override void OnCreate() => Remember();
+    protected override void OnCreate() => SaveDefaults();
 
-    private void Remember()
+    private void SaveDefaults()
     {
         if (mHasRunAwake) return;
         mHasRunAwake = true;
@@ -29,7 +29,7 @@ public class UICanvasAlphaAsActive : Component
     /// <summary>Can be called before this component was ever active.</summary>
     public new void SetActive(bool active)
     {
-        Remember();
+        SaveDefaults();
         if (!mHasSetActive)
         {
             mHasSetActive = true;

@@ -18,7 +18,7 @@ public class UICar : UIWidget
         carImage.Livery = TeamAppearance.LiveryOf(team);
     }
 
-    public void TurnSponsorsObjectsOff() => carImage.Sponsors = false;
+    public void TurnSponsorsObjectsOff() => carImage.ShowsSponsors = false;
 }
 
 /// <summary>A part of a screen in which the studio's live car is drawn.</summary>
@@ -36,9 +36,9 @@ public class CarRenderWidget : UIElement
     public void Setup(Career.LiveryPropertiesEntry? livery, int background)
     {
         if (!UIGame.Current.IsComplete) return;
-        (mLivery, mBackground, mCarRenderCorners) = (livery, background, PixelRect());
+        (mLivery, mBackground, mCarRenderCorners) = (livery, background, MeasureCarCorners());
         Cars.Enable();
-        Cars.carDisplay?.ShowRealtime((FrontendCarDisplay.BackgroundType)mBackground, true, mLivery, Frame, false);
+        Cars.carDisplay?.ShowRealtime((FrontendCarDisplay.BackgroundType)mBackground, true, mLivery, CarViewport, false);
     }
 
     public void SetupPlayerVehicle(int background) => Setup(Cars.GetPlayerLiveryWithTextures(), background);
@@ -50,12 +50,12 @@ public class CarRenderWidget : UIElement
     }
 
     /// <summary>The part of the window in which the car is drawn; null for the whole window, while this element is hidden.</summary>
-    private System.Numerics.Vector4? Frame => Node.Active ? Rectangle : null;
+    private System.Numerics.Vector4? CarViewport => Node.Active ? CarRectangle : null;
 
     /// <summary>The rectangle in which the car is drawn, measured from the lower left corner of the window, as the camera needs it.</summary>
-    private System.Numerics.Vector4 Rectangle => new(mCarRenderCorners.Left, mCarRenderCorners.Top, mCarRenderCorners.Width, mCarRenderCorners.Height);
+    private System.Numerics.Vector4 CarRectangle => new(mCarRenderCorners.Left, mCarRenderCorners.Top, mCarRenderCorners.Width, mCarRenderCorners.Height);
 
-    private SKRect PixelRect()
+    private SKRect MeasureCarCorners()
     {
         Span<System.Numerics.Vector2> corners = stackalloc System.Numerics.Vector2[4];
         carRenderRect.Rect.GetCorners(corners);
@@ -64,9 +64,9 @@ public class CarRenderWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (mLivery == null || PixelRect() is var now && now == mCarRenderCorners) return;
+        if (mLivery == null || MeasureCarCorners() is var now && now == mCarRenderCorners) return;
         mCarRenderCorners = now;
-        Cars.carDisplay?.UpdateCameraRect(Rectangle, false);
+        Cars.carDisplay?.UpdateCameraRect(CarRectangle, false);
     }
 
     public void OnExit()

@@ -97,7 +97,7 @@ public static class UIConstants
 /// <summary>The icons that can be used inside texts, by name.</summary>
 public static class InlineIcons
 {
-    private static readonly Dictionary<string, (string Icon, string Colour, float Alpha)> Table = new()
+    private static readonly Dictionary<string, (string Icon, string Colour, float Alpha)> IconsByName = new()
     {
         ["CashIcon"] = ("cash", "8FD66B", 1), ["PassIcon"] = ("token", "FF8F6B", 1), ["StaffIcon"] = ("staff", "B9C6FF", 1),
         ["StaffBusyIcon"] = ("staff", "B9C6FF", .45f), ["ticketIcon"] = ("ticket", "FFC65E", 1), ["EventIcon01"] = ("star", "FFC65E", 1),
@@ -113,7 +113,7 @@ public static class InlineIcons
     /// <summary>The icon with this name, in its own colour unless the text sets another one; null if there is none.</summary>
     public static Sprite? Get(string name)
     {
-        if (!Table.TryGetValue(name, out var entry)) return null;
+        if (!IconsByName.TryGetValue(name, out var entry)) return null;
         var own = Theme.Hex(entry.Colour).Alpha(entry.Alpha);
         return new DrawnSprite(24, 24, (canvas, rect, tint) =>
             IconArt.Draw(canvas, entry.Icon, rect, tint.WithAlpha(255) == SKColors.White ? own.WithAlpha((byte)(own.Alpha * tint.Alpha / 255)) : tint))

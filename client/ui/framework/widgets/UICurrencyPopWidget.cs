@@ -14,29 +14,29 @@ public sealed class UICurrencyPopWidget : UIElement
 
     private CurrencyType mCurrencyType = CurrencyType.Count;
     private Particle mNavParticleType = Particle.Count;
-    private string mSign = "";
+    private string mIconTag = "";
     private int mAmount;
-    private WalletCount? mCount;
+    private WalletChange? mCount;
     private Action? mPopCompleteAction;
 
     protected override void Layout(Ui ui)
     {
-        ui.Text(out currencyAmount, "", TextStyles.NameL, align: Align.Centre).Fill().With(out currencyAmountCanvasGroup);
+        ui.Text(out currencyAmount, "", TextStyles.NameLarge, alignment: Align.Centre).Fill().With(out currencyAmountCanvasGroup);
         particleSpawnPoint = currencyAmount.Node;
         ui.Node.Rect.Size = new(200, 32);
     }
 
     public void Setup(CurrencyType currency, int amount) =>
-        Setup(currency, UINavigationParticleEffects.IconOf(currency), UIConstants.CURRENCY_ICON_ARRAY[Math.Min((int)currency, 7)], amount);
+        Setup(currency, UINavigationParticleEffects.GetParticleType(currency), UIConstants.CURRENCY_ICON_ARRAY[Math.Min((int)currency, 7)], amount);
 
     /// <summary>Sets the amount of a development material. <paramref name="material"/> is its number, 0 to 8.</summary>
     public void SetupMaterial(int material, int amount) => Setup(CurrencyType.CardShards, Particle.MaterialCommon1 + material, DevelopmentItem.DevIcon[material], amount);
 
     public void SetupAsStaff(int amount) => Setup(CurrencyType.Staff, Particle.Staff, "", amount);
 
-    private void Setup(CurrencyType currency, Particle icon, string sign, int amount)
+    private void Setup(CurrencyType currency, Particle icon, string iconTag, int amount)
     {
-        (mCurrencyType, mNavParticleType, mSign, mAmount) = (currency, icon, sign, amount);
+        (mCurrencyType, mNavParticleType, mIconTag, mAmount) = (currency, icon, iconTag, amount);
         currencyAmountCanvasGroup.Alpha = 1;
         SetCurrencyText(amount);
     }
@@ -44,7 +44,7 @@ public sealed class UICurrencyPopWidget : UIElement
     public void SetCurrencyText(int amount)
     {
         var value = mCurrencyType == CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
-        currencyAmount.Text = $"{(appendCurrencyIcon && mSign.Length > 0 ? $"{mSign} " : "")}{(showSign && amount > 0 ? "+" : "")}{value}";
+        currencyAmount.Text = $"{(appendCurrencyIcon && mIconTag.Length > 0 ? $"{mIconTag} " : "")}{(showSign && amount > 0 ? "+" : "")}{value}";
     }
 
     public void PopParticles(Action? onComplete) => Pop(null, onComplete);
@@ -53,23 +53,23 @@ public sealed class UICurrencyPopWidget : UIElement
     private void Pop(Node? target, Action? onComplete)
     {
         mPopCompleteAction = onComplete;
-        mCount = WalletFigure.Of(mCurrencyType).Gain(mAmount, mNavParticleType, particleSpawnPoint, target);
+        mCount = WalletAmount.Of(mCurrencyType).CountGain(mAmount, mNavParticleType, particleSpawnPoint, target);
         UIGame.Current.PlaySound("rewardingJingle");
     }
 
     protected override void OnFrame()
     {
-        if (mCount is { IsOver: true }) Finish();
+        if (mCount is { IsFinished: true }) FinishPayout();
         else if (mCount != null) SetCurrencyText(mCount.Left);
     }
 
     /// <summary>Notifies the caller of the payout's end, even if this element is hidden before.</summary>
     protected override void OnDeactivate()
     {
-        if (mCount != null) Finish();
+        if (mCount != null) FinishPayout();
     }
 
-    private void Finish()
+    private void FinishPayout()
     {
         mCount = null;
         SetCurrencyText(mAmount);
@@ -106,9 +106,9 @@ public sealed class UIAnimatedCurrencyHelper(UIAnimatedCurrencyHelper.Currency t
     {
         if (!isAnimating) return;
         mAnimatedValue.Update();
-        var (mine, other) = mIsPositive ? ("moneyGain", "moneySpend") : ("moneySpend", "moneyGain");
-        if (mSoundDelay > 0 && (mSoundDelay -= Clock.SmoothDelta) <= 0 && !UIGame.Current.IsPlayingSound(other)) UIGame.Current.PlaySound(mine);
+        var (ownSound, other) = mIsPositive ? ("moneyGain", "moneySpend") : ("moneySpend", "moneyGain");
+        if (mSoundDelay > 0 && (mSoundDelay -= Clock.SmoothDelta) <= 0 && !UIGame.Current.IsPlayingSound(other)) UIGame.Current.PlaySound(ownSound);
         isAnimating = mAnimatedValue.state == AnimatedFloat.State.Animating;
-        if (!isAnimating) UIGame.Current.StopSound(mine);
+        if (!isAnimating) UIGame.Current.StopSound(ownSound);
     }
 }

@@ -4,7 +4,7 @@ public class UIEffects : Component
     public enum EffectType { None, Flag, Glow, Pulse }
     public enum PulseDirection { Radial, Vertical, Horizontal }
 
-    private static readonly string[] Shaders = ["", "UI/Flag", "UI/Glow", "UI/Pulse"];
+    private static readonly string[] ShaderNames = ["", "UI/Flag", "UI/Glow", "UI/Pulse"];
 
     public UIMaterial? mCurrentMaterial;
     public Func<float, float>? pulseTimeCurve;
@@ -25,7 +25,7 @@ public class UIEffects : Component
     public void SetupMaterial()
     {
         mImage ??= Get<Graphic>();
-        if (mCurrentMaterial != null) EffectLook.On(Node).Material = mCurrentMaterial;
+        if (mCurrentMaterial != null) EffectOverlay.On(Node).Material = mCurrentMaterial;
         ApplyEffect(selectedEffect, true);
     }
 
@@ -33,15 +33,15 @@ public class UIEffects : Component
     {
         if (effect == selectedEffect && !force) return;
         selectedEffect = effect;
-        if (effect == EffectType.None || mCurrentMaterial?.Shader == Shaders[(int)effect]) return;
-        mCurrentMaterial = new UIMaterial(Shaders[(int)effect]);
+        if (effect == EffectType.None || mCurrentMaterial?.Shader == ShaderNames[(int)effect]) return;
+        mCurrentMaterial = new UIMaterial(ShaderNames[(int)effect]);
         if (effect == EffectType.Pulse)
         {
             mCurrentMaterial.Set("_Direction", (float)pulseDirection);
             mCurrentMaterial.Set("_TailLength", pulseTailLength);
             mCurrentMaterial.Set("_TimeScale", timeScale);
         }
-        EffectLook.On(Node).Material = mCurrentMaterial;
+        EffectOverlay.On(Node).Material = mCurrentMaterial;
     }
 
     protected override void OnFrame()
@@ -54,6 +54,6 @@ public class UIEffects : Component
             mCurrentMaterial.Set("_PulseTime", mEffectTime);
             mCurrentMaterial.Set("_AnimationLength", pulseLifeTime);
         }
-        EffectLook.On(Node).Repaint();
+        EffectOverlay.On(Node).Repaint();
     }
 }

@@ -1,12 +1,12 @@
 /// <summary>A country's flag.</summary>
 public class Flag : UIElement
 {
-    public FlagSign sign;
+    public FlagGraphic flagGraphic;
 
-    protected override void Layout(Ui ui) => sign = ui.Node.Add<FlagSign>();
+    protected override void Layout(Ui ui) => flagGraphic = ui.Node.Add<FlagGraphic>();
 
     /// <summary>Shows the flag of a country by its number, as stored with cards and circuits.</summary>
-    public void SetNationality(int country) => SetNationality(Countries.ByIndex(country));
+    public void SetNationality(int country) => SetNationality(Countries.GetName(country));
 
     /// <summary>Shows the flag of a country by its enum value. <c>Count</c>, which means no country, changes nothing.</summary>
     public void SetNationality(Enum country) => SetNationality(country.ToString());
@@ -14,8 +14,8 @@ public class Flag : UIElement
     public void SetNationality(string country)
     {
         if (country is "Count" or "") return;
-        if (!FlagArt.Has(country)) Debug.LogWarning($"Flags-{country} Flag could not be found: {country}");
-        sign.Country = country;
+        if (!FlagArt.HasFlag(country)) Debug.LogWarning($"Flags-{country} Flag could not be found: {country}");
+        flagGraphic.Country = country;
     }
 }
 
@@ -28,7 +28,7 @@ public class FlagSession : UIElement
         Japan, UnitedArabEmirates, Monaco, Netherlands, Bahrain, Count,
     }
 
-    public FlagSign flagIcon;
+    public FlagGraphic flagIcon;
 
     protected override void Layout(Ui ui) => ui.Put("Flag", out flagIcon).Fill();
 

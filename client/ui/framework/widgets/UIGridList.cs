@@ -15,8 +15,8 @@ public sealed class InstancePool
         mUnusedInstancesContainer = container ?? new Node("Pool");
         for (var i = 0; i < initialSize; i++)
         {
-            var made = Make();
-            foreach (var list in made.Below<UIGridList>()) list.OnStart();
+            var instance = CreateInstance();
+            foreach (var list in instance.GetAllBelow<UIGridList>()) list.OnStart();
         }
     }
 
@@ -24,11 +24,11 @@ public sealed class InstancePool
     public int totalCount => mUsedInstanceList.Count + mUnusedInstanceList.Count;
     public int size => mPoolSize;
 
-    private Node Make()
+    private Node CreateInstance()
     {
-        var made = mTemplate.Make(mUnusedInstancesContainer, active: false).Node;
-        mUnusedInstanceList.Add(made);
-        return made;
+        var instance = mTemplate.Create(mUnusedInstancesContainer, active: false).Node;
+        mUnusedInstanceList.Add(instance);
+        return instance;
     }
 
     public T GetInstance<T>() where T : class => GetInstance().Get<T>()!;
@@ -38,7 +38,7 @@ public sealed class InstancePool
     {
         if (mUnusedInstanceList.Count == 0)
         {
-            Make();
+            CreateInstance();
             mPoolSize++;
         }
         var instance = mUnusedInstanceList[^1];
@@ -105,7 +105,7 @@ public class UIGridList : UIWidget
     /// <summary>Creates the pool of rows. Call before <see cref="UIWidget.OnStart"/> of any widget.</summary>
     public new virtual void OnStart()
     {
-        scrollbar ??= Node.FirstBelow<Scrollbar>();
+        scrollbar ??= Node.GetFirstBelow<Scrollbar>();
         CreateInstancePool();
     }
 
@@ -126,22 +126,22 @@ public class UIGridList : UIWidget
 
     public T CreateListItem<T>() where T : class
     {
-        var made = useInstancePoolCheck ? mInstancePool!.GetInstance() : itemTemplate!.Make(grid, active: false).Node;
-        mItemList.Add(made);
-        made.MoveTo(grid);
+        var item = useInstancePoolCheck ? mInstancePool!.GetInstance() : itemTemplate!.Create(grid, active: false).Node;
+        mItemList.Add(item);
+        item.MoveTo(grid);
         mUpdateFlag = true;
-        made.SetActive(true);
-        return made.Get<T>()!;
+        item.SetActive(true);
+        return item.Get<T>()!;
     }
 
     public Node? GetItem(int index) => mItemList[index];
-    public T? GetItem<T>(int index) where T : class => mItemList[index] is { Alive: true } item ? item.Get<T>() : null;
+    public T? GetItem<T>(int index) where T : class => mItemList[index] is { Exists: true } item ? item.Get<T>() : null;
 
     /// <summary>Shows the row with this index, and returns its component. If there are fewer rows, adds one at the end.</summary>
     public T? GetOrCreateItem<T>(int index) where T : class
     {
         if (index >= mItemList.Count) return CreateListItem<T>();
-        if (mItemList[index] is not { Alive: true } item) return null;
+        if (mItemList[index] is not { Exists: true } item) return null;
         item.SetActive(true);
         return item.Get<T>();
     }
@@ -165,7 +165,7 @@ public class UIGridList : UIWidget
     {
         if (index >= mItemList.Count || mItemList[index] is not { } item) return;
         mItemList.RemoveAt(index);
-        Recycle(item);
+        ReturnOrDestroy(item);
         mUpdateFlag = true;
     }
 
@@ -176,7 +176,7 @@ public class UIGridList : UIWidget
 
     public void DestroyListItems()
     {
-        foreach (var item in mItemList) Recycle(item);
+        foreach (var item in mItemList) ReturnOrDestroy(item);
         ClearListItems();
     }
 
@@ -186,7 +186,7 @@ public class UIGridList : UIWidget
         mUpdateFlag = true;
     }
 
-    private void Recycle(Node? item)
+    private void ReturnOrDestroy(Node? item)
     {
         if (item == null) return;
         if (useInstancePoolCheck) mInstancePool!.ReturnInstance(item);
@@ -213,12 +213,12 @@ public class UIGridList : UIWidget
         if (mUpdateScrollbar)
         {
             mUpdateScrollbar = false;
-            Node.Rect.Rebuild();
+            Node.Rect.UpdateLayout();
             if (scrollbar != null) scrollbar.Value = 1;
         }
         if (!mAnimateFlag) return;
         mAnimateTimer += Clock.SmoothDelta;
-        if (mAnimateTimer < animationInterval || mItemList.Find(item => item is { ActiveSelf: false }) is not { } next) return;
+        if (mAnimateTimer < animationInterval || mItemList.Find(item => item is { IsSwitchedOn: false }) is not { } next) return;
         next.SetActive(true);
         mAnimateTimer = 0;
     }
@@ -247,20 +247,20 @@ public class UILoadList : UIGridList
 
     public override void OnStart()
     {
-        LayoutElement Filler(string name)
+        LayoutElement AddFiller(string name)
         {
             var element = new Node(name, grid).Add<LayoutElement>();
             element.PreferredHeight = 0;
             return element;
         }
-        mTopElement = Filler("Above");
+        mTopElement = AddFiller("Above");
         for (var i = 0; i < instancePoolSize; i++)
         {
-            var row = itemTemplate!.Make(grid).Node;
+            var row = itemTemplate!.Create(grid).Node;
             row.Rect.Height = elementHeight;
             mRows.Add(row);
         }
-        mBotElement = Filler("Below");
+        mBotElement = AddFiller("Below");
         scrollRect.Changed.Add(_ => OnScrollRect?.Invoke());
     }
 
@@ -276,8 +276,8 @@ public class UILoadList : UIGridList
         mCurrentActivatedIndex = Math.Clamp(index, 0, Math.Max(0, listSize - mRows.Count));
         mTopElement.PreferredHeight = elementHeight * mCurrentActivatedIndex;
         mBotElement.PreferredHeight = elementHeight * Math.Max(listSize - mCurrentActivatedIndex - mRows.Count, 0);
-        var changed = force || mLastListSize != listSize || mLastActivatedIndex != mCurrentActivatedIndex;
-        if (changed)
+        var hasChanged = force || mLastListSize != listSize || mLastActivatedIndex != mCurrentActivatedIndex;
+        if (hasChanged)
         {
             mActivatedItemList.Clear();
             for (var i = 0; i < mRows.Count; i++)
@@ -286,8 +286,8 @@ public class UILoadList : UIGridList
                 if (i < listSize) mActivatedItemList.Add(mRows[i]);
             }
         }
-        grid.Rect.Rebuild();
-        return changed;
+        grid.Rect.UpdateLayout();
+        return hasChanged;
     }
 
     public override void OnUnload()
@@ -323,7 +323,7 @@ public sealed class UIRectCuller : Component
             foreach (var child in Node.Children) child.Rect.Fade = visible ? 1 : 0;
             return;
         }
-        if (!visible) mDefaultActiveState = [.. Node.Children.Select(child => child.ActiveSelf)];
+        if (!visible) mDefaultActiveState = [.. Node.Children.Select(child => child.IsSwitchedOn)];
         for (var i = 0; i < Node.Children.Count; i++) Node.Children[i].SetActive(visible && (i >= mDefaultActiveState.Length || mDefaultActiveState[i]));
     }
 }
@@ -340,18 +340,18 @@ public abstract class UIListView<TItem, TRow> : UIWidget where TRow : UIElement,
     public IReadOnlyList<TItem> Data => _list.Items;
 
     /// <summary>The visible rows, by the index of their item.</summary>
-    public IReadOnlyDictionary<int, TRow> Rows => _list.Rows;
+    public IReadOnlyDictionary<int, TRow> VisibleRows => _list.Rows;
 
     protected virtual float RowHeight => 66;
     protected virtual float Spacing => Theme.Gap;
-    protected virtual int Columns => 1;
+    protected virtual int ColumnCount => 1;
 
     protected abstract void Show(TRow row, TItem item, int index);
 
     protected override void Layout(Ui ui)
     {
         ui.ScrollArea(out scrollView).Fill();
-        _list = new(scrollView, new(Ui.Make<TRow>), RowHeight, Show, Spacing, Columns);
+        _list = new(scrollView, new(Ui.Make<TRow>), RowHeight, Show, Spacing, ColumnCount);
     }
 
     /// <summary>Sets or updates the items. The list keeps its scroll position.</summary>

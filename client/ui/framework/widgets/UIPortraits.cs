@@ -5,13 +5,13 @@ using SkiaSharp;
 public sealed class PortraitLayer
 {
     public string sprite = "";
-    public bool shown;
+    public bool isShown;
     public SKColor color = SKColors.White;
 
     internal void Set(string name)
     {
         sprite = name;
-        shown = name.Length > 0;
+        isShown = name.Length > 0;
     }
 }
 
@@ -39,15 +39,15 @@ public class UICharacterPortrait : UIElement
     public void SetPortrait(DriverBalanceData? driver)
     {
         if (driver == null) return;
-        var drawn = driver.Img.Length == 0;
-        body.SetActive(drawn);
-        photo.SetActive(!drawn);
-        if (!drawn) photo.Sprite = Content.Asset<Sprite>($"{driver.Img}.png", "cardimages");
-        else if (driver.HasPortrait()) body.SetDriverPortrait(PortraitData.Generate(driver.Portrait), IsPlayers(driver));
+        var isDrawn = driver.Img.Length == 0;
+        body.SetActive(isDrawn);
+        photo.SetActive(!isDrawn);
+        if (!isDrawn) photo.Sprite = Content.Asset<Sprite>($"{driver.Img}.png", "cardimages");
+        else if (driver.HasPortrait()) body.SetDriverPortrait(PortraitData.Generate(driver.Portrait), IsPlayersDriver(driver));
         else body.SetRandomDriverPortrait();
     }
 
-    public static bool IsPlayers(DriverBalanceData driver) =>
+    public static bool IsPlayersDriver(DriverBalanceData driver) =>
         Game.IsActive() && Game.instance.player.team is var team && (team.driver1?.itemId == driver.ID || team.driver2?.itemId == driver.ID);
 
     public void SetPortrait(byte[] code) => SetPortrait(PortraitData.Generate(code));
@@ -75,67 +75,67 @@ public class UICharacterPortraitBody : UIElement
     private PortraitData mHelperPortraitData = new();
 
     /// <summary>Returns the colours of the player's team. Null keeps the previous colours.</summary>
-    public static Func<StaffColours?> PlayersColours { get => Services.Source(field); set => Services.Replace(value); } = () => Of(global::TeamColours.instance.yourTeam);
-    public static Func<int, StaffColours?> TeamColours { get => Services.Source(field); set => Services.Replace(value); } = team =>
+    public static Func<StaffColours?> PlayersColours { get => Services.Source(field); set => Services.ReplaceSource(value); } = () => Of(global::TeamColours.instance.yourTeam);
+    public static Func<int, StaffColours?> TeamColours { get => Services.Source(field); set => Services.ReplaceSource(value); } = team =>
         (uint)team < (uint)global::TeamColours.instance.teamColours.Count ? Of(global::TeamColours.instance.teamColours[team]) : null;
 
     /// <summary>The badge of the player's team, in the colours that he chose.</summary>
     /// <param name="selection">The cosmetic items that he is trying on; null for those that he has chosen.</param>
-    public static LogoLook PlayersLogo(Dictionary<string, string>? selection = null)
+    public static LogoLook GetPlayersLogo(Dictionary<string, string>? selection = null)
     {
         var colours = global::TeamColours.instance.yourTeam;
-        var look = TeamLooks.Of("Corvane") with { Primary = colours.primaryColor, Secondary = colours.secondaryColor, Tertiary = colours.tertiaryColor };
-        if (!Game.IsActive() || Game.instance.userDataManager is not { } user || user.GetCosmeticDataID(Career.CosmeticType.logo, selection) is not { Length: > 0 } logo) return look;
+        var logoLook = TeamLooks.Of("Corvane") with { Primary = colours.primaryColor, Secondary = colours.secondaryColor, Tertiary = colours.tertiaryColor };
+        if (!Game.IsActive() || Game.instance.userDataManager is not { } userData || userData.GetCosmeticDataID(Career.CosmeticType.logo, selection) is not { Length: > 0 } logo) return logoLook;
         // If the player hasn't chosen a background, use the default one.
-        return CosmeticLooks.Logo(logo, user.GetCosmeticDataID(Career.CosmeticType.logobackground, selection) is { Length: > 0 } background ? background : "1", look);
+        return CosmeticLooks.Logo(logo, userData.GetCosmeticDataID(Career.CosmeticType.logobackground, selection) is { Length: > 0 } background ? background : "1", logoLook);
     }
 
     public static StaffColours Of(TeamColor team) => new(team.staffPrimaryColor, team.staffSecondaryColor, team.tertiaryColor);
 
     protected override void Layout(Ui ui) => ui.Put("Portrait", out picture).Fill();
 
-    public void SetDriverPortrait(PortraitData portrait, bool isPlayers = false) => Set(BodyType.Driver, portrait, isPlayers);
+    public void SetDriverPortrait(PortraitData portrait, bool isPlayersDriver = false) => Set(BodyType.Driver, portrait, isPlayersDriver);
     public void SetEngineerPortrait(byte[] code) => Set(BodyType.Engineer, PortraitData.Generate(code), true);
     public void SetFanPortrait(PortraitData portrait) => Set(BodyType.Fan, portrait, false);
 
     public void SetRandomFanPortrait(Person.Gender gender)
     {
-        var somebody = new PortraitData();
-        somebody.RandomizeFanPortrait(gender);
-        SetFanPortrait(somebody);
+        var randomPerson = new PortraitData();
+        randomPerson.RandomizeFanPortrait(gender);
+        SetFanPortrait(randomPerson);
     }
 
     public void SetRandomDriverPortrait()
     {
-        var somebody = new PortraitData();
-        somebody.RandomizePortrait();
-        SetDriverPortrait(somebody);
+        var randomPerson = new PortraitData();
+        randomPerson.RandomizePortrait();
+        SetDriverPortrait(randomPerson);
     }
 
-    public void Set(BodyType type, PortraitData portrait, bool playersColours)
+    public void Set(BodyType type, PortraitData portrait, bool hasPlayersColours)
     {
         (mBodyType, mHelperPortraitData) = (type, portrait);
-        SetPortrait(playersColours);
+        SetPortrait(hasPlayersColours);
     }
 
     public void SetPortrait(bool useYourTeamColour)
     {
         var person = mHelperPortraitData;
-        if ((useYourTeamColour ? PlayersColours() : TeamColours(person.GetFeature(PortraitData.PortraitCodeIndex.TeamColour))) is { } colours) Dress(colours);
+        if ((useYourTeamColour ? PlayersColours() : TeamColours(person.GetFeature(PortraitData.PortraitCodeIndex.TeamColour))) is { } colours) SetClothesColours(colours);
         head.Set(person.head?.GetTexture() ?? "");
         hair.Set(person.hair?.GetTexture() ?? "");
         facialHair.Set(person.facialHair?.GetTexture() ?? "");
         glasses.Set(person.glasses?.GetTexture() ?? "");
         var look = PortraitCode.Read(person);
-        var suit = mBodyType is BodyType.Driver or BodyType.YoungDriver;
-        driverBody.Enable(suit);
-        staffBody.Enable(!suit);
-        if (suit) driverBody.Setup(look.Female, look.BodyDetail == 1, mColours);
+        var hasRacingSuit = mBodyType is BodyType.Driver or BodyType.YoungDriver;
+        driverBody.Enable(hasRacingSuit);
+        staffBody.Enable(!hasRacingSuit);
+        if (hasRacingSuit) driverBody.Setup(look.Female, look.BodyDetail == 1, mColours);
         else staffBody.Setup(mBodyType, look.Female, mColours);
-        picture.Look = mColours.On(look with { Staff = !suit, Headset = staffBody.headSet.shown, Sponsors = staffBody.sponsorSprite.shown });
+        picture.Look = mColours.On(look with { Staff = !hasRacingSuit, HasHeadset = staffBody.headSet.isShown, HasSponsors = staffBody.sponsorSprite.isShown });
     }
 
-    private void Dress(StaffColours team) => mColours = mBodyType switch
+    private void SetClothesColours(StaffColours team) => mColours = mBodyType switch
     {
         BodyType.Media or BodyType.Fan => new(team.Primary, team.Primary, team.Primary),
         BodyType.Chairman => new(team.Secondary, team.Primary, mColours.Tertiary),
@@ -156,7 +156,7 @@ public static class PortraitCode
     public static PortraitLook Read(PortraitData person) => new()
     {
         Female = person.GetFeature(PortraitData.PortraitCodeIndex.Gender) != 0,
-        Head = person.head?.GetCollection() ?? 1, Tone = person.head?.GetColor() ?? 1, Age = person.head?.GetLevel() ?? 0,
+        Head = person.head?.GetCollection() ?? 1, SkinTone = person.head?.GetColor() ?? 1, Age = person.head?.GetLevel() ?? 0,
         Hair = person.hair?.GetSubIndex() ?? 0, HairColour = Math.Clamp((int)person.GetFeature(PortraitData.PortraitCodeIndex.HairColour), 1, 6),
         Beard = person.facialHair?.GetSubIndex() ?? 0, Glasses = person.glasses?.GetSubIndex() ?? 0,
         BodyDetail = person.GetFeature(PortraitData.PortraitCodeIndex.BodyDetail),
@@ -165,7 +165,7 @@ public static class PortraitCode
     /// <summary>Converts a portrait to its stored form. For samples and editors.</summary>
     public static byte[] Write(in PortraitLook look, int team = 0) =>
     [
-        (byte)(look.Female ? 1 : 0), (byte)(look.Head == 4 ? 46 + look.Tone : 3 * (look.Head - 1) + look.Tone),
+        (byte)(look.Female ? 1 : 0), (byte)(look.Head == 4 ? 46 + look.SkinTone : 3 * (look.Head - 1) + look.SkinTone),
         (byte)(look.Hair + (look.Female ? 9 : 10)), (byte)(21 + look.Beard), (byte)(look.Glasses == 7 ? 46 : 30 + look.Glasses),
         (byte)Math.Max(1, look.HairColour), (byte)look.BodyDetail, (byte)team, (byte)look.Age,
     ];
@@ -180,20 +180,20 @@ public sealed class UICharacterPortraitDriverBody
 
     public void Enable(bool on)
     {
-        foreach (var layer in All) layer.shown = on;
+        foreach (var layer in All) layer.isShown = on;
     }
 
-    public void Setup(bool female, bool firstDetail, StaffColours colours)
+    public void Setup(bool isFemale, bool hasFirstDetail, StaffColours colours)
     {
-        var body = $"Body-{(female ? "Female" : "Male")}DriverBody_";
-        var detail = body + (firstDetail ? "V1" : "V2");
+        var body = $"Body-{(isFemale ? "Female" : "Male")}DriverBody_";
+        var detail = body + (hasFirstDetail ? "V1" : "V2");
         bodyBase.Set(body + "Base");
         bodyDetail1.Set(detail + "A");
         bodyDetail2.Set(detail + "B");
         bodyDetail3.Set(detail + "C");
         bodyLogo.Set(detail + "Sponsors");
         bodyOverlay.Set(body + "Overlay");
-        neckBraces.Set(female ? "NeckBraceFemaleBase" : "NeckBraceMaleBase");
+        neckBraces.Set(isFemale ? "NeckBraceFemaleBase" : "NeckBraceMaleBase");
         (bodyDetail1.color, bodyDetail2.color, bodyDetail3.color) = (colours.Primary, colours.Secondary, colours.Tertiary);
     }
 }
@@ -205,12 +205,12 @@ public sealed class UICharacterPortraitStaffBody
 
     public void Enable(bool on)
     {
-        foreach (var layer in new[] { bodyTop, bodyDetail1, bodyDetail2, bodyOverlay, headSet, sponsorSprite }) layer.shown = on;
+        foreach (var layer in new[] { bodyTop, bodyDetail1, bodyDetail2, bodyOverlay, headSet, sponsorSprite }) layer.isShown = on;
     }
 
-    public void Setup(UICharacterPortraitBody.BodyType type, bool female, StaffColours colours)
+    public void Setup(UICharacterPortraitBody.BodyType type, bool isFemale, StaffColours colours)
     {
-        var body = $"CharactersStaffBody-Body-{(female ? "Female" : "Male")}Staff";
+        var body = $"CharactersStaffBody-Body-{(isFemale ? "Female" : "Male")}Staff";
         bodyTop.Set(body + "Body_BaseTop");
         bodyDetail1.Set(body + "Body_V1A");
         bodyDetail2.Set(body + "Body_V1B");
@@ -218,7 +218,7 @@ public sealed class UICharacterPortraitStaffBody
         headSet.Set(body + "_Headset");
         sponsorSprite.Set(body + "Body_Sponsors");
         (bodyTop.color, bodyDetail1.color, bodyDetail2.color) = (colours.Primary, colours.Secondary, colours.Tertiary);
-        headSet.shown = type is UICharacterPortraitBody.BodyType.Mechanic or UICharacterPortraitBody.BodyType.Engineer or UICharacterPortraitBody.BodyType.Player;
-        sponsorSprite.shown = type is UICharacterPortraitBody.BodyType.Mechanic or UICharacterPortraitBody.BodyType.Engineer;
+        headSet.isShown = type is UICharacterPortraitBody.BodyType.Mechanic or UICharacterPortraitBody.BodyType.Engineer or UICharacterPortraitBody.BodyType.Player;
+        sponsorSprite.isShown = type is UICharacterPortraitBody.BodyType.Mechanic or UICharacterPortraitBody.BodyType.Engineer;
     }
 }

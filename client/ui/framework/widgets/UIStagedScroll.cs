@@ -10,54 +10,54 @@ public class UIStagedScroll : Component
     private Vector2 mTargetPosition, mInitialPosition;
 
     /// <summary>Whether the view scrolls to the right instead of down.</summary>
-    protected virtual bool Sideways => false;
+    protected virtual bool IsHorizontal => false;
 
     public bool IsAnimating => mTimer < mAnimTime;
 
     protected override void OnCreate()
     {
-        scrollRect ??= Get<ScrollView>() ?? Node.FirstBelow<ScrollView>()!;
-        mDefaultElatsticity = scrollRect.Elasticity;
+        scrollRect ??= Get<ScrollView>() ?? Node.GetFirstBelow<ScrollView>()!;
+        mDefaultElatsticity = scrollRect.SpringBackSeconds;
     }
 
     public virtual void SetScrollRect(ScrollView scroll)
     {
         scrollRect = scroll;
-        mDefaultElatsticity = scroll.Elasticity;
+        mDefaultElatsticity = scroll.SpringBackSeconds;
     }
 
     public virtual void Reset()
     {
         // Ends a movement that was still going on when the page was left. Otherwise it would continue now.
-        (mTimer, scrollRect.Elasticity) = (float.MaxValue, mDefaultElatsticity);
-        scrollRect.NormalizedPosition = Sideways ? new(0, scrollRect.NormalizedY) : new(scrollRect.NormalizedX, 1);
+        (mTimer, scrollRect.SpringBackSeconds) = (float.MaxValue, mDefaultElatsticity);
+        scrollRect.NormalizedPosition = IsHorizontal ? new(0, scrollRect.NormalizedY) : new(scrollRect.NormalizedX, 1);
         scrollRect.StopMovement();
     }
 
     public virtual void SetTarget(Node target)
     {
-        mTargetPosition = Aim(target);
+        mTargetPosition = ComputeTargetOffset(target);
         mInitialPosition = scrollRect.Offset;
         mTimer = 0;
-        scrollRect.Elasticity = 0;
+        scrollRect.SpringBackSeconds = 0;
         scrollRect.StopMovement();
     }
 
     /// <summary>The offset at which the target is at the start of the view, limited by the end of the content.</summary>
-    private Vector2 Aim(Node target)
+    private Vector2 ComputeTargetOffset(Node target)
     {
-        scrollRect.Node.Rect.Rebuild();
-        var at = Vector2.Zero;
+        scrollRect.Node.Rect.UpdateLayout();
+        var offset = Vector2.Zero;
         for (var node = target; node != null && node != scrollRect.Content; node = node.Parent)
-            at += new Vector2(node.Rect.PlaceInParent.Left, node.Rect.PlaceInParent.Top);
-        at = Vector2.Clamp(at, Vector2.Zero, scrollRect.Range);
+            offset += new Vector2(node.Rect.AreaInParent.Left, node.Rect.AreaInParent.Top);
+        offset = Vector2.Clamp(offset, Vector2.Zero, scrollRect.Range);
         var now = scrollRect.Offset;
-        return Sideways ? new(at.X, now.Y) : new(now.X, at.Y);
+        return IsHorizontal ? new(offset.X, now.Y) : new(now.X, offset.Y);
     }
 
-    public float GetTargetPosition(Node target) => Sideways ? Aim(target).X : Aim(target).Y;
+    public float GetTargetPosition(Node target) => IsHorizontal ? ComputeTargetOffset(target).X : ComputeTargetOffset(target).Y;
     public float GetTargetYPosition(Node target) => GetTargetPosition(target);
-    public bool WillScrollDownToTarget(Node target) => GetTargetPosition(target) - (Sideways ? scrollRect.Offset.X : scrollRect.Offset.Y) > 1;
+    public bool WillScrollDownToTarget(Node target) => GetTargetPosition(target) - (IsHorizontal ? scrollRect.Offset.X : scrollRect.Offset.Y) > 1;
 
     protected override void OnFrame()
     {
@@ -66,14 +66,14 @@ public class UIStagedScroll : Component
         var progress = Ease.InOutCubic(mAnimTime <= 0 ? 1 : Math.Clamp(mTimer / mAnimTime, 0, 1));
         var now = scrollRect.Offset;
         var to = Vector2.Lerp(mInitialPosition, mTargetPosition, progress);
-        scrollRect.Offset = Sideways ? new(to.X, now.Y) : new(now.X, to.Y);
-        if (!IsAnimating) scrollRect.Elasticity = mDefaultElatsticity;
+        scrollRect.Offset = IsHorizontal ? new(to.X, now.Y) : new(now.X, to.Y);
+        if (!IsAnimating) scrollRect.SpringBackSeconds = mDefaultElatsticity;
     }
 }
 
 public class UIStagedScrollHorizontal : UIStagedScroll
 {
-    protected override bool Sideways => true;
+    protected override bool IsHorizontal => true;
 
     public float GetTargetXPosition(Node target) => GetTargetPosition(target);
 }
@@ -109,32 +109,32 @@ public class UISnappingStagedScroll : UIStagedScroll
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (mWasDragging && !scrollRect.Dragging) OnEndDrag();
-        mWasDragging = scrollRect.Dragging;
+        if (mWasDragging && !scrollRect.IsDragging) OnEndDrag();
+        mWasDragging = scrollRect.IsDragging;
     }
 
     public void OnEndDrag()
     {
         float height = World.Current.Height;
         var margin = mScreenTopMultiplier * height;
-        bool InMiddle(float y) => y > margin && y < height - margin;
+        bool IsInMiddle(float y) => y > margin && y < height - margin;
         var candidate = -1;
         for (var i = 0; i < objects.Length; i++)
         {
             if (i == mCurrentIndex) continue;
-            var (bottom, top) = Edges(objects[i]);
-            if (InMiddle(top) || InMiddle(bottom)) candidate = i;
+            var (bottom, top) = GetEdges(objects[i]);
+            if (IsInMiddle(top) || IsInMiddle(bottom)) candidate = i;
         }
         if (candidate >= 0)
         {
             SetTarget(candidate);
             return;
         }
-        var (currentBottom, currentTop) = Edges(objects[mCurrentIndex]);
+        var (currentBottom, currentTop) = GetEdges(objects[mCurrentIndex]);
         if (currentBottom > 1 || currentTop < height) SetTarget(objects[mCurrentIndex]);
     }
 
-    private static (float Foot, float Top) Edges(Node node)
+    private static (float Foot, float Top) GetEdges(Node node)
     {
         Span<Vector2> corners = stackalloc Vector2[4];
         node.Rect.GetCorners(corners);
@@ -166,11 +166,11 @@ public class UIStagedScrollCascading : UIStagedScroll
         for (var i = 0; i < mShuntedTabs.Length; i++)
         {
             var y = mShuntedTabs[i].Node.Rect.ScreenPosition.Y;
-            var above = y > mTopTabs[i].Node.Rect.ScreenPosition.Y;
-            var below = y < mBottomTabs[i].Node.Rect.ScreenPosition.Y;
-            Set(mShuntedTabs[i], !above && !below);
-            Set(mTopTabs[i], above);
-            Set(mBottomTabs[i], below);
+            var isAboveView = y > mTopTabs[i].Node.Rect.ScreenPosition.Y;
+            var isBelowView = y < mBottomTabs[i].Node.Rect.ScreenPosition.Y;
+            Set(mShuntedTabs[i], !isAboveView && !isBelowView);
+            Set(mTopTabs[i], isAboveView);
+            Set(mBottomTabs[i], isBelowView);
         }
 
         static void Set(CanvasGroup group, bool on)

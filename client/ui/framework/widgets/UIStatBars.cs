@@ -18,7 +18,7 @@ public static class LevelColours
 public class UIFrontendStatBar : UIElement
 {
     public const int Performance = 2;
-    protected const float SmallestTitle = 12;
+    protected const float MinTitleSize = 12;
 
     public Node[] modifiedUpObjects, modifiedDownObjects;
     public Label tooltipDescription, statTitle, statValue, changeLabel;
@@ -26,8 +26,8 @@ public class UIFrontendStatBar : UIElement
     public bool showModifiedStatValue, isDriverTooltip, isPercentage, showSign, instantSet;
     private readonly AnimatedFloat mStatBarLerp = new();
     private int mMax = 100, mMin, mLastValue = int.MinValue, mCarStat;
-    private Button mAsk = null!;
-    private TextHelpInfo mList = null!;
+    private Button mExplanationButton = null!;
+    private TextHelpInfo mExplanation = null!;
 
     protected virtual string Icon => "";
 
@@ -35,46 +35,46 @@ public class UIFrontendStatBar : UIElement
     protected virtual float Seconds => .8f;
 
     /// <summary>Whether the number can be higher than the end of the bar.</summary>
-    protected virtual bool ExceedsBar => mCarStat == Performance;
+    protected virtual bool CanExceedBar => mCarStat == Performance;
 
     protected float shownValue => mStatBarLerp.value;
 
     protected override void Layout(Ui ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
-        (column.Spacing, column.Along) = (5, Align.Centre);
+        (column.Spacing, column.AlignmentAlong) = (5, Align.Centre);
         ui.Row(row =>
         {
             if (Icon.Length > 0) row.Icon(Icon, 18, TextColour.Faint);
-            row.TextLine(out statTitle).Grow().ShrinkToFit(SmallestTitle);
+            row.TextLine(out statTitle).Grow().ShrinkToFit(MinTitleSize);
             row.Icon("up", 12, TextColour.Good).Hidden().As(out var up);
             row.Icon("down", 12, TextColour.Bad).Hidden().As(out var down);
             (modifiedUpObjects, modifiedDownObjects) = ([up], [down]);
-            row.Text(out changeLabel, "", TextStyles.NameS, TextColour.Good);
+            row.Text(out changeLabel, "", TextStyles.NameSmall, TextColour.Good);
             row.Value(out statValue);
-        }).Tall(24);
+        }).Height(24);
         ui.Bar(out slider);
-        ui.ClickableBox(out mAsk, static _ => { }).IgnoreLayout().Fill(-6, 0, -6, 0);
-        ui.Put<Graphic>("Changes", out var list).IgnoreLayout().With<Canvas>(static canvas => (canvas.OwnOrder, canvas.SortingOrder) = (true, 45)).With(out mList);
+        ui.ClickableBox(out mExplanationButton, static _ => { }).IgnoreLayout().Fill(-6, 0, -6, 0);
+        ui.Put<Graphic>("Changes", out var list).IgnoreLayout().With<Canvas>(static canvas => (canvas.HasOwnSortingOrder, canvas.SortingOrder) = (true, 45)).With(out mExplanation);
         list.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Dark4, Theme.Corner);
         new Ui(list.Node).Small(out tooltipDescription, "", TextColour.Bone).Fill(16, 10, 16, 10);
         tooltipDescription.Vertical = Align.Start;
-        mList.openButton = mAsk;
-        mList.Setup();
-        Explain("");
+        mExplanation.openButton = mExplanationButton;
+        mExplanation.Setup();
+        SetExplanation("");
     }
 
     /// <summary>
     /// Sets the list of traits and other effects that change the stat, one on each
     /// line. A press on the stat opens and closes the list, unless it is empty.
     /// </summary>
-    protected void Explain(string changes)
+    protected void SetExplanation(string changes)
     {
         tooltipDescription.Text = changes;
-        mAsk.SetActive(changes.Length > 0);
-        if (changes.Length == 0) mList.SetActive(false);
+        mExplanationButton.SetActive(changes.Length > 0);
+        if (changes.Length == 0) mExplanation.SetActive(false);
         var height = 18 * (changes.Count('\n') + 1) + 20;
-        mList.Node.Rect.AlongBottom(height, -height);
+        mExplanation.Node.Rect.PlaceAlongBottom(height, -height);
     }
 
     public void Setup(float value, float min, float max, bool colourText, int carStat)
@@ -86,7 +86,7 @@ public class UIFrontendStatBar : UIElement
     public void Setup(float value, float min, float max, bool colourText = false)
     {
         (mMin, mMax) = ((int)min, (int)max);
-        var target = value > max && !ExceedsBar ? max : value;
+        var target = value > max && !CanExceedBar ? max : value;
         if (!instantSet)
         {
             if (mCarStat == Performance && mStatBarLerp.value == 0 && min != 0) mStatBarLerp.SetValueNoAnimation(min);
@@ -96,7 +96,7 @@ public class UIFrontendStatBar : UIElement
         mLastValue = int.MinValue;
         // The number gets the room that its final value needs, so that nothing beside it moves while it grows.
         UpdateFill(target);
-        new Placed(statValue.Node).AtLeast(statValue.PreferredWidth);
+        new PlacedElement(statValue.Node).MinSize(statValue.PreferredWidth);
         UpdateFill(mStatBarLerp.value);
         slider.Color = LevelColours.Of((Math.Clamp(target, min, max) - min) / Math.Max(1, max - min));
         if (colourText) statValue.Color = slider.Color;
@@ -139,15 +139,15 @@ public class UIFrontendStatBar : UIElement
     /// Returns how much the traits in one of the player's cars change a stat,
     /// and the text that explains it. Takes the index of the car and the stat.
     /// </summary>
-    public static Func<int, int, (float Sum, string Text)> Modifiers { get => Services.Source(field); set => Services.Replace(value); } = (_, _) => (0, "");
+    public static Func<int, int, (float Sum, string Text)> GetModifiers { get => Services.Source(field); set => Services.ReplaceSource(value); } = (_, _) => (0, "");
 
-    public void SetCarStatModifierActive(int car) => SetArrows(Modifiers(car, mCarStat).Sum);
+    public void SetCarStatModifierActive(int car) => SetArrows(GetModifiers(car, mCarStat).Sum);
 
     /// <summary>Shows how traits change the stat: by arrows, and in the list that a press opens.</summary>
     public void SetModifierActive(int car)
     {
-        var (sum, text) = Modifiers(car, mCarStat);
-        Explain(text);
+        var (sum, text) = GetModifiers(car, mCarStat);
+        SetExplanation(text);
         SetArrows(sum);
     }
 
@@ -169,45 +169,45 @@ public class UIFrontendStatBar : UIElement
 /// <summary>One of a driver's six skills with its name, on a bar from 0 to 100.</summary>
 public class UIEditDeckDriverStatBar : UIFrontendStatBar
 {
-    public static readonly string[] Names = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
+    public static readonly string[] SkillNames = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
     public static readonly string[] Icons = ["overtake", "defend", "smooth", "chequered", "stopwatch", "starts"];
-    private Icon _icon = null!;
+    private Icon _skillIcon = null!;
     private string mName = "", mChanges = "";
-    private int mSum;
+    private int mChangeSum;
     private bool mIsPointedAt;
 
     protected override string Icon => "overtake";
 
     /// <summary>Traits can raise a skill above 100, and races use the higher value.</summary>
-    protected override bool ExceedsBar => true;
+    protected override bool CanExceedBar => true;
 
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        _icon = ui.Node.FirstBelow<Icon>()!;
+        _skillIcon = ui.Node.GetFirstBelow<Icon>()!;
         showModifiedStatValue = true;
     }
 
     /// <summary>Lays out all six skills, in rows that share the available height.</summary>
-    public static Placed LayAll(Ui ui, out UIEditDeckDriverStatBar[] skills, int columns)
+    public static PlacedElement LayoutAllSkills(Ui ui, out UIEditDeckDriverStatBar[] skills, int columns)
     {
-        var made = new List<UIEditDeckDriverStatBar>();
-        var placed = ui.Column(rows =>
+        var createdBars = new List<UIEditDeckDriverStatBar>();
+        var element = ui.Column(rows =>
         {
-            while (made.Count < Names.Length)
-                rows.Row(row => made.AddRange(row.Many<UIEditDeckDriverStatBar>(columns)), 24, stretch: true).Grow();
+            while (createdBars.Count < SkillNames.Length)
+                rows.Row(row => createdBars.AddRange(row.AddMany<UIEditDeckDriverStatBar>(columns)), 24, stretch: true).Grow();
         }, 0);
-        foreach (var skill in made) new Placed(skill.Node).Shares();
-        skills = [.. made];
-        return placed;
+        foreach (var skill in createdBars) new PlacedElement(skill.Node).EqualWidth();
+        skills = [.. createdBars];
+        return element;
     }
 
     public void SetupDriverStat(Career.DriverBalanceData driver, Career.DriverBalanceData.DriverStats stat) => SetupDriverStat(driver.GetStat(stat), stat);
 
     public void SetupDriverStat(int value, Career.DriverBalanceData.DriverStats stat)
     {
-        _icon.Name = Icons[(int)stat];
-        (mName, mChanges, mIsPointedAt) = (Names[(int)stat], "", false);
+        _skillIcon.Name = Icons[(int)stat];
+        (mName, mChanges, mIsPointedAt) = (SkillNames[(int)stat], "", false);
         statTitle.SetLocalisedText(mName);
         Setup(value, 0, 100);
         Colour(LevelColours.OfSkill(value));
@@ -218,36 +218,36 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     /// pointer is over the skill, this text is shown after its name.
     /// </summary>
     /// <param name="sum">The sum of all changes. Its sign decides the direction of the arrow.</param>
-    public void ExplainName(string changes, int sum)
+    public void SetNameExplanation(string changes, int sum)
     {
-        (mChanges, mSum) = (changes, sum);
+        (mChanges, mChangeSum) = (changes, sum);
         SetArrows(sum);
-        ShowChanges();
+        UpdateNameExplanation();
     }
 
     protected override void OnFrame()
     {
         base.OnFrame();
-        ShowChanges();
+        UpdateNameExplanation();
     }
 
-    private void ShowChanges()
+    private void UpdateNameExplanation()
     {
-        var isPointedAt = mChanges.Length > 0 && Node.Rect.Contains(Input.Pointer);
+        var isPointedAt = mChanges.Length > 0 && Node.Rect.Contains(Input.PointerPosition);
         if (isPointedAt == mIsPointedAt) return;
         mIsPointedAt = isPointedAt;
-        SetArrows(mSum);
+        SetArrows(mChangeSum);
         statTitle.SetLocalisedText(mName);
         if (!isPointedAt) return;
         // The arrow may have appeared just now, and takes up some of the room.
-        statTitle.Node.Rect.Rebuild();
+        statTitle.Node.Rect.UpdateLayout();
         statTitle.Text += $": {mChanges}";
         // If there is no room for both, the name is left out, because the icon shows which skill it is.
         if (IsTooLong()) statTitle.Text = mChanges;
         // If there still isn't enough room, the arrow is left out, because the changes have signs of their own.
         if (IsTooLong()) SetArrows(0);
 
-        bool IsTooLong() => statTitle.PreferredWidth / statTitle.Style.Size * SmallestTitle > statTitle.Node.Rect.Width;
+        bool IsTooLong() => statTitle.PreferredWidth / statTitle.Style.Size * MinTitleSize > statTitle.Node.Rect.Width;
     }
 }
 
@@ -262,7 +262,7 @@ public class UIEditDeckDriverOverallStatBar : UIFrontendStatBar
         Colour(LevelColours.OfSkill(driver.GetOverallStat()));
         showModifiedStatValue = true;
         SetArrows(driver.GetOverallStat() - driver.GetOverallStat(inShowTraitModification: false));
-        Explain(DriverDetialsScreenModifiers.Of(car));
+        SetExplanation(DriverDetialsScreenModifiers.DescribeChanges(car));
     }
 }
 
@@ -270,45 +270,45 @@ public class UIEditDeckDriverOverallStatBar : UIFrontendStatBar
 public sealed class UIEngineerStatBar : UICarStatBar
 {
     public static readonly (string Name, string Sign)[] Skills = [(Texts.Performance, "speed"), (Texts.Reliability, "spanner"), (Texts.PitStop, "pit")];
-    public const int PitStop = (int)Career.Engineer.Stat.PitstopTime;
+    public const int PitStopSkill = (int)Career.Engineer.Stat.PitstopTime;
 
-    public void Means(int skill) => Means(Skills[skill].Name, Skills[skill].Sign);
+    public void SetSkill(int skill) => SetTitleAndIcon(Skills[skill].Name, Skills[skill].Sign);
 
     private static EngineerManager Engineers => Game.instance.headquarters.engineerManager;
 
     /// <summary>The value of a skill as a text. For pit stops, that is the time in seconds.</summary>
-    public static string WorthOf(Career.Engineer engineer, int skill) =>
-        skill == PitStop ? GameUtility.SecondsText(Engineers.GetPitStopTime(engineer)) : $"{ValueOf(engineer, skill)}";
+    public static string FormatValue(Career.Engineer engineer, int skill) =>
+        skill == PitStopSkill ? GameUtility.FormatSeconds(Engineers.GetPitStopTime(engineer)) : $"{GetValue(engineer, skill)}";
 
-    public static SKColor ColourOf(Career.Engineer engineer, int skill) => LevelColours.Of(skill == PitStop
-        ? Game.instance.titleDataManager.career.Engineers.GetPitStopLevel(Engineers.GetPitStopTime(engineer)) : ValueOf(engineer, skill) / Career.Engineer.MAX_STAT);
+    public static SKColor GetColour(Career.Engineer engineer, int skill) => LevelColours.Of(skill == PitStopSkill
+        ? Game.instance.titleDataManager.career.Engineers.GetPitStopLevel(Engineers.GetPitStopTime(engineer)) : GetValue(engineer, skill) / Career.Engineer.MAX_STAT);
 
     /// <summary>Shows the difference between two engineers in a skill.</summary>
-    public static void Compare(Label gain, Career.Engineer engineer, Career.Engineer other, int skill)
+    public static void Compare(Label gainLabel, Career.Engineer engineer, Career.Engineer other, int skill)
     {
-        if (skill == PitStop) gain.ShowDelay(GameUtility.WrittenGain(Engineers.GetPitStopTime(engineer), Engineers.GetPitStopTime(other)));
-        else gain.ShowGain(ValueOf(engineer, skill) - ValueOf(other, skill));
+        if (skill == PitStopSkill) gainLabel.ShowDelay(GameUtility.GetDisplayedDifference(Engineers.GetPitStopTime(engineer), Engineers.GetPitStopTime(other)));
+        else gainLabel.ShowGain(GetValue(engineer, skill) - GetValue(other, skill));
     }
 
-    private static int ValueOf(Career.Engineer engineer, int skill) => skill switch { 0 => engineer.performance, 1 => engineer.reliability, _ => engineer.pitstop };
+    private static int GetValue(Career.Engineer engineer, int skill) => skill switch { 0 => engineer.performance, 1 => engineer.reliability, _ => engineer.pitstop };
 
     /// <summary>Shows how long a tyre change of a car takes with the lead engineer, including the effect of its traits.</summary>
     public void SetupPitTime(int car)
     {
-        bool helped = false, hurt = false;
-        var seconds = Game.instance.player.team.GetPitTime(car, ref helped, ref hurt);
+        bool isImproved = false, isWorsened = false;
+        var seconds = Game.instance.player.team.GetPitTime(car, ref isImproved, ref isWorsened);
         var level = Game.instance.titleDataManager.career.Engineers.GetPitStopLevel(seconds);
-        Text = GameUtility.SecondsText(seconds);
+        Text = GameUtility.FormatSeconds(seconds);
         Setup(100 * level, 0, 100);
         Colour(LevelColours.Of(level));
-        SetArrows(helped ? 1 : hurt ? -1 : 0);
+        SetArrows(isImproved ? 1 : isWorsened ? -1 : 0);
     }
 
     public void Setup(Career.Engineer engineer, int skill)
     {
-        Text = skill == PitStop ? WorthOf(engineer, skill) : "";
-        Setup(ValueOf(engineer, skill), 0, Career.Engineer.MAX_STAT);
-        Colour(ColourOf(engineer, skill));
+        Text = skill == PitStopSkill ? FormatValue(engineer, skill) : "";
+        Setup(GetValue(engineer, skill), 0, Career.Engineer.MAX_STAT);
+        Colour(GetColour(engineer, skill));
         SetArrows(0);
     }
 }
@@ -325,7 +325,7 @@ public class UIDriverOverallStat : UIElement
         statLevel = new Node[6];
         ui.Row(row =>
         {
-            for (var i = 0; i < 6; i++) row.Segments(out var pip, 1, true).As(out statLevel[i]).With<Segments>(s => s.Filled = 1);
+            for (var i = 0; i < 6; i++) row.Segments(out var pip, 1, true).As(out statLevel[i]).With<Segments>(s => s.FilledCount = 1);
         }, 2).At(0, 46, 90, 8);
     }
 
@@ -337,7 +337,7 @@ public class UIDriverOverallStat : UIElement
     public void Setup(int overall, int subLevel)
     {
         GameUtility.SetOptionalTextIntValue(statValue, overall);
-        for (var i = 0; i < statLevel.Length; i++) statLevel[i].Get<Segments>()!.Filled = i < subLevel ? 1 : 0;
+        for (var i = 0; i < statLevel.Length; i++) statLevel[i].Get<Segments>()!.FilledCount = i < subLevel ? 1 : 0;
     }
 
     public void ShowNewPips(bool animate) { }
@@ -360,15 +360,15 @@ public class UIStatBar : UIElement
 
     protected virtual float Fill(float value, float max) => max <= 1 ? 1 : 1 - (value - 1) / (max - 1);
 
-    public void Setup(float value, float max, bool equalPosition, bool animated, bool fromZero)
+    public void Setup(float value, float max, bool isSharedPlace, bool isAnimated, bool startsAtZero)
     {
         sliderText.SetActive(true);
-        sliderText.Text = (equalPosition ? "=" : "") + GameUtility.OrdinalString((int)MathF.Round(value));
+        sliderText.Text = (isSharedPlace ? "=" : "") + GameUtility.OrdinalString((int)MathF.Round(value));
         var fill = Math.Clamp(Fill(value, max), 0, 1);
-        if (fromZero) mStatValue.SetValueNoAnimation(0);
-        mStatValue.SetValue(fill, animated ? AnimatedFloat.Animation.Animate : AnimatedFloat.Animation.DontAnimate, 0, .8f, EasingUtility.Easing.InOutCubic);
+        if (startsAtZero) mStatValue.SetValueNoAnimation(0);
+        mStatValue.SetValue(fill, isAnimated ? AnimatedFloat.Animation.Animate : AnimatedFloat.Animation.DontAnimate, 0, .8f, EasingUtility.Easing.InOutCubic);
         (slider.Value, slider.Color) = (mStatValue.value, LevelColours.Of(fill));
-        Enabled = animated;
+        Enabled = isAnimated;
     }
 
     public void Hide()

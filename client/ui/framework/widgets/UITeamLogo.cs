@@ -7,16 +7,16 @@ using SkiaSharp;
 /// </summary>
 public class UITeamLogo : UIElement
 {
-    private const string Photo = "FacebookSprite";
+    private const string PhotoSpriteName = "FacebookSprite";
 
     public Image faceBookImage, botImage;
     public List<Node> defaultObjects;
-    public LogoSign badge;
+    public LogoGraphic badge;
     public Node vip;
     public Graphic vipOutline;
 
     private string mPlayfabID = "";
-    private ColourGradient mFrame;
+    private ColourGradient mFrameGradient;
 
     protected override void Layout(Ui ui)
     {
@@ -28,8 +28,8 @@ public class UITeamLogo : UIElement
         vipOutline.CatchesTouches = false;
         vipOutline.Painter = (canvas, rect) =>
         {
-            using var line = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 2, Shader = Shapes.Down(rect, mFrame.From, mFrame.To) };
-            canvas.DrawRoundRect(rect, Theme.Corner + 2, Theme.Corner + 2, line);
+            using var framePaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 2, Shader = Shapes.Down(rect, mFrameGradient.From, mFrameGradient.To) };
+            canvas.DrawRoundRect(rect, Theme.Corner + 2, Theme.Corner + 2, framePaint);
         };
     }
 
@@ -41,10 +41,10 @@ public class UITeamLogo : UIElement
     {
         badge.Look = TeamAppearance.LogoOf(team);
         faceBookImage.Color = botImage.Color = TeamAppearance.ColourOf(team).primaryColor;
-        Setup(team is OpponentTeam { isBot: true } && !IsAmongFriends ? "" : team.GetPlayfabID(), team.avatarURL, team.vipStatus);
+        Setup(team is OpponentTeam { isBot: true } && !IsRaceWithFriends ? "" : team.GetPlayfabID(), team.avatarURL, team.vipStatus);
     }
 
-    private static bool IsAmongFriends => MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends;
+    private static bool IsRaceWithFriends => MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends;
 
     public void Setup(ICarView car)
     {
@@ -55,7 +55,7 @@ public class UITeamLogo : UIElement
     public void Setup(PlayerCard card)
     {
         badge.Look = card.Logo;
-        Setup(card.Id, card.Picture, card.Membership);
+        Setup(card.Id, card.ProfilePictureUrl, card.Membership);
     }
 
     public void Setup(string id, string address, VIPStatus status)
@@ -63,11 +63,11 @@ public class UITeamLogo : UIElement
         mPlayfabID = id;
         if (id.Length > 0 && id == MultiplayerClient.instance.data.mPlayfabPlayerID) status = Game.instance.vipManager.GetVIPStatus();
         vip.SetActive(status is VIPStatus.GoldVIP or VIPStatus.SilverVIP);
-        mFrame = status == VIPStatus.SilverVIP ? UIColors.instance.vipSilverGradient : UIColors.instance.vipGoldGradient;
+        mFrameGradient = status == VIPStatus.SilverVIP ? UIColors.instance.vipSilverGradient : UIColors.instance.vipGoldGradient;
         vipOutline.Repaint();
         OnFacebookProfileRetrieved(id, null);
 
-        if (IsAmongFriends && Game.instance.teamManager.GetTeamByPlayfabID(id) is OpponentTeam { isBot: true })
+        if (IsRaceWithFriends && Game.instance.teamManager.GetTeamByPlayfabID(id) is OpponentTeam { isBot: true })
             OnFacebookProfileRetrieved(id, App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Cosmetics, ProfileArt.Bot));
         else FacebookHelper.GetUserProfileImage(id, address, OnFacebookProfileRetrieved);
     }
@@ -75,11 +75,11 @@ public class UITeamLogo : UIElement
     public void OnFacebookProfileRetrieved(string id, Sprite? sprite)
     {
         var name = sprite != null && id == mPlayfabID ? sprite.Name : "";
-        var (photo, bot) = (name == Photo, name == ProfileArt.Bot);
+        var (photo, isBotPicture) = (name == PhotoSpriteName, name == ProfileArt.Bot);
         if (photo) (faceBookImage.Sprite, faceBookImage.Color) = (sprite, SKColors.White);
-        if (bot) botImage.Sprite = sprite;
+        if (isBotPicture) botImage.Sprite = sprite;
         faceBookImage.SetActive(photo);
-        botImage.SetActive(bot);
-        foreach (var picture in defaultObjects) picture.SetActive(!photo && !bot);
+        botImage.SetActive(isBotPicture);
+        foreach (var picture in defaultObjects) picture.SetActive(!photo && !isBotPicture);
     }
 }

@@ -12,7 +12,7 @@ public class UITextCountdown : Component
     public void Set(DateTime target, TextUpdateRate rate)
     {
         (isFinished, targetTime, updateRate) = (false, target, rate);
-        Write();
+        ShowTimeLeft();
     }
 
     protected override void OnFrame()
@@ -20,11 +20,11 @@ public class UITextCountdown : Component
         var left = targetTime - Services.Current.Clock.UtcNow;
         // In the last hour, the text has seconds, so it changes every second.
         if (!(updateRate == TextUpdateRate.Minutes && left.TotalHours >= 1 ? TimeSpan.FromMinutes((int)left.TotalMinutes) : left).IsNewSecond(ref mLastSecond)) return;
-        Write();
+        ShowTimeLeft();
         if (left <= TimeSpan.Zero) isFinished = true;
     }
 
-    private void Write()
+    private void ShowTimeLeft()
     {
         text ??= Get<Label>();
         var left = targetTime - Services.Current.Clock.UtcNow;

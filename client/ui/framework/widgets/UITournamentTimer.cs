@@ -9,7 +9,7 @@ public class UITournamentTimer : UIElement
     public Node[] hideOnShowObjects = [];
     public Button tournamentNotifyReadyButton;
     public Label tournamentNotifyText;
-    private NotifyState mShown = (NotifyState)(-1);
+    private NotifyState mShownState = (NotifyState)(-1);
 
     /// <summary>Whether the team enters the next race by itself, and the time left.</summary>
     private static (NotifyState State, TimeSpan Left) Queue => !Game.IsActive() || Game.instance.raceQueueManager is not { } queue ? default
@@ -22,9 +22,9 @@ public class UITournamentTimer : UIElement
         {
             row.Icon("tournament", 18).Part<Icon>(out var icon);
             icon.Color = CurrencyColours.Of(CurrencyType.TournamentTokens);
-            row.Row(wait => wait.Text(out tournamentNotifyText, "", TextStyles.LiveM)).As(out tournamentNotifyNotReadyObject);
-            row.Button(out tournamentNotifyReadyButton, Texts.Tournament).Tall(40);
-        }).Pad(12, 0, 12, 0).Tall(40).On(Surface.Well).Hidden().As(out tournamentNotifyObject);
+            row.Row(wait => wait.Text(out tournamentNotifyText, "", TextStyles.LiveMedium)).As(out tournamentNotifyNotReadyObject);
+            row.Button(out tournamentNotifyReadyButton, Texts.Tournament).Height(40);
+        }).Pad(12, 0, 12, 0).Height(40).On(Surface.Well).Hidden().As(out tournamentNotifyObject);
         // This button appears if the team can't enter the race as it is. It leads to the page that explains why.
         tournamentNotifyReadyButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen));
     }
@@ -32,9 +32,9 @@ public class UITournamentTimer : UIElement
     protected override void OnFrame()
     {
         var (state, left) = Queue;
-        if (state != mShown)
+        if (state != mShownState)
         {
-            mShown = state;
+            mShownState = state;
             tournamentNotifyObject.SetActive(state != NotifyState.NotSet);
             tournamentNotifyNotReadyObject.SetActive(state == NotifyState.Set);
             tournamentNotifyReadyButton.SetActive(state == NotifyState.Notifying);

@@ -3,7 +3,7 @@ using Career;
 /// <summary>The outline of a circuit.</summary>
 public class UITrackLayout : UIElement
 {
-    public CircuitSign mImage;
+    public CircuitOutlineGraphic mImage;
     private CircuitEntry? mCircuit;
 
     protected override void Layout(Ui ui) => ui.Put("Outline", out mImage).Fill();

@@ -6,10 +6,10 @@ public class UITrackTrait : UIElement
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Icon(out icon, "info", 24);
-        row.Column(words =>
+        row.Column(textColumn =>
         {
-            words.Name(out title);
-            words.Small(out description);
+            textColumn.Name(out title);
+            textColumn.Small(out description);
         }, 0).Grow();
     }, 16).Fill();
 

@@ -2,7 +2,7 @@
 public class UITyreIcon : UIElement
 {
     public bool useLargeIcons;
-    public TyreSign tyreIcon;
+    public TyreIcon tyreIcon;
     private int mCompound = 10;
 
     protected override void Layout(Ui ui) => ui.Put("Tyre", out tyreIcon).Fill();
@@ -20,7 +20,7 @@ public class UITyreIcon : UIElement
     public void SetTyreIcon()
     {
         if (mCompound is < 0 or > 9) return;
-        tyreIcon.Wheel = useLargeIcons;
+        tyreIcon.ShowsWholeWheel = useLargeIcons;
         tyreIcon.Compound = mCompound;
     }
 }
@@ -30,7 +30,7 @@ public class UITyreWearIcon : UIElement
 {
     public enum Mode { IconAndColor, IconOnly }
 
-    public TyreSign tyreIcon;
+    public TyreIcon tyreIcon;
     private int mCompound = -1;
 
     public int compound => mCompound;
@@ -53,7 +53,7 @@ public class UITyreWearIcon : UIElement
         if (MathF.Abs(tyreIcon.Left - condition) > 1 / 360f) tyreIcon.Left = condition;
     }
 
-    public static void SetTyreIcon(Mode mode, int compound, TyreSign image)
+    public static void SetTyreIcon(Mode mode, int compound, TyreIcon image)
     {
         if (compound is < 0 or > 9) return;
         image.Small = mode == Mode.IconOnly;

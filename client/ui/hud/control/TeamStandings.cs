@@ -1,7 +1,7 @@
 /// <summary>A short notice that a team has moved up in the team standings: to which place, and past which other team.</summary>
 public class TeamStandingsCommentaryWidget : UIElement
 {
-    private const float Shown = 3;
+    private const float ShownSeconds = 3;
 
     public UITeamLogo teamLogo;
     public Label positionLabel, teamLabel, overtakenTeamLabel;
@@ -15,15 +15,15 @@ public class TeamStandingsCommentaryWidget : UIElement
         ui.Node.Rect.Height = 44;
         ui.Box(panel =>
         {
-            panel.Text(out positionLabel, "", TextStyles.LiveL, align: Align.Centre).AlongLeft(38, 4).ShrinkToFit(16);
+            panel.Text(out positionLabel, "", TextStyles.LiveLarge, alignment: Align.Centre).AlongLeft(38, 4).ShrinkToFit(16);
             panel.Put("Colour", out positionSlashImage).At(44, 10, 4, 24);
             positionSlashImage.CatchesTouches = false;
             panel.Add(out teamLogo).At(56, 8, 28, 28);
-            panel.Text(out teamLabel, "", TextStyles.NameS).AlongTop(18, 4, 92, 8);
+            panel.Text(out teamLabel, "", TextStyles.NameSmall).AlongTop(18, 4, 92, 8);
             panel.Small(out overtakenTeamLabel, "", TextColour.Soft).AlongTop(18, 22, 92, 8).ShrinkToFit(11);
         }).On(Surface.Row).As(out mPanel);
         panelAnimator = mPanel.Add<Animator>();
-        teamLabel.Plain = overtakenTeamLabel.Plain = overtakenTeamLabel.KeepsWords = true;
+        teamLabel.IsPlainText = overtakenTeamLabel.IsPlainText = overtakenTeamLabel.ShouldAvoidInitials = true;
         mPanel.SetActive(false);
     }
 
@@ -37,15 +37,15 @@ public class TeamStandingsCommentaryWidget : UIElement
 
         // Changes for the leaders and the player's own team are always shown, those for other teams only from time to time.
         var now = Clock.Time;
-        var critical = now < mNextNonCriticalUpdate;
+        var isCriticalOnly = now < mNextNonCriticalUpdate;
         foreach (var team in Game.instance.teamManager.teams)
         {
             if (team?.simTeamData is not { } data || data.GetTeamStandingsChangeData() is not { hasMovedUp: true } change) continue;
-            if (critical && change.standingsPosition != 1 && !team.isPlayersTeam) continue;
+            if (isCriticalOnly && change.standingsPosition != 1 && !team.isPlayersTeam) continue;
             if (change.displayTimeOut > now) Show(data, change);
             else data.ResetTeamStandingsFlag();
         }
-        if (!critical) mNextNonCriticalUpdate = now + 15 + 15 * RandomUtility.GetRandom01();
+        if (!isCriticalOnly) mNextNonCriticalUpdate = now + 15 + 15 * RandomUtility.GetRandom01();
     }
 
     public void Show(SimulationTeamData team, SimulationTeamData.TeamStandingsChangeData change)
@@ -63,7 +63,7 @@ public class TeamStandingsCommentaryWidget : UIElement
 
     private IEnumerator<Wait> PlayAnimation()
     {
-        for (float passed = 0; passed < Shown && RaceDisplay.Race?.Flag != RaceFlag.Chequered; passed += Clock.Delta) yield return Wait.Frame;
+        for (float passedSeconds = 0; passedSeconds < ShownSeconds && RaceDisplay.Race?.Flag != RaceFlag.Chequered; passedSeconds += Clock.Delta) yield return Wait.NextFrame;
         mPanel.SetActive(false);
     }
 }
@@ -71,77 +71,77 @@ public class TeamStandingsCommentaryWidget : UIElement
 /// <summary>The rival standings: which of the two teams, the player's or its rival, would score more points, and by how much.</summary>
 public class UIRivalStandings : UIElement
 {
-    private const int Messages = 4;
+    private const int ChatOptionCount = 4;
 
     public UITeamLogo[] teamLogo = new UITeamLogo[2];
     public Label[] teamNameLabel = new Label[2], pointsLabel = new Label[2], pointsDifferenceLabel = new Label[2];
     public Node[] leading = new Node[2];
     public Toggle chatButton;
-    public Button[] playerChatButtons = new Button[Messages];
-    public SmileyLook playerChatEntry, rivalChatEntry;
+    public Button[] playerChatButtons = new Button[ChatOptionCount];
+    public SmileyGraphic playerChatEntry, rivalChatEntry;
     public Animator swapAnimator, playerChatAnimator, rivalChatAnimator;
-    private Node mContent = null!, mChoice = null!;
+    private Node mContent = null!, mSmileyChoice = null!;
     private float mTimeUntilNextUpdate, mTimeUntilNextEmojiUpdate;
     private int mRivalChatEntry;
     private bool mIsPlayerAhead, mIsFirstUpdate = true, mFakeEmoji;
 
     protected override void Layout(Ui ui) => ui.Box(panel =>
     {
-        panel.Put("Rival", out Graphic rival).AlongBottom(32, 6);
-        rival.Painter = BoardRowLook.MarkRival;
+        panel.Put("Rival", out Graphic rivalBackground).AlongBottom(32, 6);
+        rivalBackground.Painter = BoardRowBackground.PaintRivalBackground;
         panel.Column(rows =>
         {
-            for (var side = 0; side < 2; side++) Side(rows, side);
-        }, 0).Fill(10, 6, 44, 6).As(out var sides);
-        swapAnimator = sides.Add<Animator>();
-        panel.Choice(out chatButton, ChoiceFace.Form.Row, face => face.Icon("chat", 18).Centre(18, 18)).Right(6, 8, 32, 32);
+            for (var side = 0; side < 2; side++) LayoutSide(rows, side);
+        }, 0).Fill(10, 6, 44, 6).As(out var sideRows);
+        swapAnimator = sideRows.Add<Animator>();
+        panel.Choice(out chatButton, ChoiceFace.Form.Row, content => content.Icon("chat", 18).Centre(18, 18)).Right(6, 8, 32, 32);
         panel.Row(row =>
         {
-            for (var i = 0; i < Messages; i++)
+            for (var i = 0; i < ChatOptionCount; i++)
             {
-                row.ClickableBox(out playerChatButtons[i], face =>
+                row.ClickableBox(out playerChatButtons[i], content =>
                 {
-                    if (i == 0) face.Icon("close", 16).Centre(16, 16);
+                    if (i == 0) content.Icon("close", 16).Centre(16, 16);
                     else
                     {
-                        face.Put("Smiley", out SmileyLook smiley).Centre(26, 26);
-                        smiley.Entry = i;
+                        content.Put("Smiley", out SmileyGraphic smiley).Centre(26, 26);
+                        smiley.SmileyIndex = i;
                     }
                 }, ButtonKind.Bare).Size(36, 36);
             }
-        }, 4).Pad(6, 2, 6, 2).Fit(true, true).On(Surface.Panel).Right(0, 74, 168, 40).Hidden().As(out mChoice);
+        }, 4).Pad(6, 2, 6, 2).Fit(true, true).On(Surface.Panel).Right(0, 74, 168, 40).Hidden().As(out mSmileyChoice);
     }).On(Surface.Panel).As(out mContent);
 
-    private void Side(Ui rows, int side) => rows.Row(row =>
+    private void LayoutSide(Ui rows, int side) => rows.Row(row =>
     {
         row.Add(out teamLogo[side]).Size(22, 22);
-        row.Text(out teamNameLabel[side], "", TextStyles.NameS).Grow().ShrinkToFit(11);
-        row.Put(side == 0 ? "Own" : "Rival", out SmileyLook smiley).Size(20, 20).As(out var bubble);
+        row.Text(out teamNameLabel[side], "", TextStyles.NameSmall).Grow().ShrinkToFit(11);
+        row.Put(side == 0 ? "Own" : "Rival", out SmileyGraphic smiley).Size(20, 20).As(out var bubble);
         var animator = bubble.Add<Animator>();
         animator.Add("Pop", Motions.Pop);
         if (side == 0) (playerChatEntry, playerChatAnimator) = (smiley, animator);
         else (rivalChatEntry, rivalChatAnimator) = (smiley, animator);
         row.Icon("up", 12, TextColour.Good).As(out leading[side]);
-        row.Text(out pointsLabel[side], "", TextStyles.LiveM);
+        row.Text(out pointsLabel[side], "", TextStyles.LiveMedium);
         row.Text(out pointsDifferenceLabel[side], "", TextStyles.Small, TextColour.Faint);
-        teamNameLabel[side].Plain = teamNameLabel[side].KeepsWords = true;
-    }, 6).Tall(32);
+        teamNameLabel[side].IsPlainText = teamNameLabel[side].ShouldAvoidInitials = true;
+    }, 6).Height(32);
 
     /// <summary>Shows a smiley. 0 hides it, which leaves more room for the team's name.</summary>
-    private static void ShowBubble(SmileyLook bubble, int entry)
+    private static void ShowBubble(SmileyGraphic bubble, int entry)
     {
-        bubble.Entry = entry;
+        bubble.SmileyIndex = entry;
         bubble.SetActive(entry != 0);
     }
 
     protected override void OnCreate()
     {
-        for (var i = 0; i < Messages; i++)
+        for (var i = 0; i < ChatOptionCount; i++)
         {
             var option = i;
             playerChatButtons[i].Clicked.Add(() => OnChatOptionSelected(option));
         }
-        chatButton.Changed.Add(mChoice.SetActive);
+        chatButton.Changed.Add(mSmileyChoice.SetActive);
     }
 
     protected override void OnActivate()
@@ -160,10 +160,10 @@ public class UIRivalStandings : UIElement
         if (mFakeEmoji && (mTimeUntilNextEmojiUpdate -= Clock.RealDelta) < 0) ReleaseEmoji();
     }
 
-    public bool isShown => mContent.ActiveSelf;
+    public bool isShown => mContent.IsSwitchedOn;
 
     /// <summary>Whether the smileys to choose from are open below the standings.</summary>
-    public bool isChoosing => isShown && mChoice.ActiveSelf;
+    public bool isChoosing => isShown && mSmileyChoice.IsSwitchedOn;
 
     /// <summary>Updates the standings, or hides them in races without a rival or without points.</summary>
     public void UpdateUI()
@@ -171,12 +171,12 @@ public class UIRivalStandings : UIElement
         mTimeUntilNextUpdate = 1;
         var race = RaceDisplay.Race;
         mContent.SetActive(race is { RivalTeam: >= 0 } && race.GetPoints(1) > 0);
-        if (!mContent.ActiveSelf) return;
+        if (!mContent.IsSwitchedOn) return;
 
         Span<int> points = [0, 0], best = [int.MaxValue, int.MaxValue];
         foreach (var car in race!.Standings)
         {
-            var side = car.IsPlayers ? 0 : car.Team == race.RivalTeam ? 1 : -1;
+            var side = car.IsPlayerCar ? 0 : car.Team == race.RivalTeam ? 1 : -1;
             if (side < 0) continue;
             if (mIsFirstUpdate)
             {
@@ -195,14 +195,14 @@ public class UIRivalStandings : UIElement
             pointsDifferenceLabel[side].Text = difference == 0 ? "" : $"({(side == 0 ? difference : -difference):+0;-0})";
             leading[side].SetActive(ahead == (side == 0));
         }
-        if (mIsFirstUpdate) ChooseWhetherToChat();
+        if (mIsFirstUpdate) ChooseIfRivalSendsSmileys();
         else if (ahead == mIsPlayerAhead) return;
         (mIsPlayerAhead, mIsFirstUpdate) = (ahead, false);
         swapAnimator.Play(ahead ? "ToAhead" : "ToBehind");
     }
 
     /// <summary>Decides at random if a rival that is played by the computer sends smileys now and then, or never.</summary>
-    private void ChooseWhetherToChat()
+    private void ChooseIfRivalSendsSmileys()
     {
         mFakeEmoji = RaceDisplay.StandaloneRace == null && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true } && RandomUtility.GetRandom01() < .5f;
         mTimeUntilNextEmojiUpdate = 60 + 120 * RandomUtility.GetRandom01();

@@ -3,51 +3,51 @@ public class UICommentaryFeedWidget : UIElement
 {
     public readonly record struct DataContainer(Node container, Label textLabel, CommentaryManager.Source type);
 
-    private const float displayDuration = 3, Fades = .3f;
+    private const float displayDuration = 3, FadeSeconds = .3f;
 
     /// <summary>How many seconds a comment stays on screen at least before another one replaces it, so that it can be read.</summary>
-    private const float Glimpse = .7f;
+    private const float MinShownSeconds = .7f;
 
     /// <summary>The containers for comments that have a look of their own.</summary>
     public DataContainer[] dataContainer = [];
     public Label genericTextLabel;
     public Node genericContainer;
-    private Icon mSign = null!;
+    private Icon mIcon = null!;
     private float mDisplayTimer;
-    private (string Text, CommentaryManager.Source Source)? mNext;
+    private (string Text, CommentaryManager.Source Source)? mNextComment;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 32;
-        (genericContainer, genericTextLabel) = Line(ui, line => line.Icon(out mSign, "info", 16, TextColour.Soft));
+        (genericContainer, genericTextLabel) = Line(ui, line => line.Icon(out mIcon, "info", 16, TextColour.Soft));
         dataContainer =
         [
-            Marked(ui, CommentaryManager.Source.New1stPlaceDriver, Theme.Gold), Marked(ui, CommentaryManager.Source.Retirements, Theme.Bad),
-            Marked(ui, CommentaryManager.Source.Crashes, Theme.Bad), Marked(ui, CommentaryManager.Source.DriverOutOfFuel, Theme.Bad),
-            Marked(ui, CommentaryManager.Source.DriverSetsPB, Theme.Qualities[3].Light),
+            CreateMarkedLine(ui, CommentaryManager.Source.New1stPlaceDriver, Theme.Gold), CreateMarkedLine(ui, CommentaryManager.Source.Retirements, Theme.Bad),
+            CreateMarkedLine(ui, CommentaryManager.Source.Crashes, Theme.Bad), CreateMarkedLine(ui, CommentaryManager.Source.DriverOutOfFuel, Theme.Bad),
+            CreateMarkedLine(ui, CommentaryManager.Source.DriverSetsPB, Theme.Qualities[3].Light),
         ];
     }
 
-    private static (Node, Label) Line(Ui ui, Action<Ui> sign)
+    private static (Node, Label) Line(Ui ui, Action<Ui> addIcon)
     {
         Label text = null!;
         ui.Row(line =>
         {
-            sign(line);
+            addIcon(line);
             line.Small(out text, "", TextColour.Bone);
         }, 8).Pad(12, 0, 12, 0).Fit(true, false).On(Surface.Row).At(0, 0, 300, 32).As(out var container);
         return (container, text);
     }
 
     /// <summary>Creates the line for one kind of comment, whose icon has a background in this colour.</summary>
-    private static DataContainer Marked(Ui ui, CommentaryManager.Source source, SkiaSharp.SKColor colour)
+    private static DataContainer CreateMarkedLine(Ui ui, CommentaryManager.Source source, SkiaSharp.SKColor colour)
     {
         var (container, text) = Line(ui, line => line.Box(field =>
         {
             field.Put<Image>("Colour", out var back).Fill(-12, 0, 0, 0);
             (back.Color, back.CatchesTouches) = (colour, false);
-            field.Icon(out var icon, SignOf(source), 16).Centre(16, 16, -6);
-            icon.Color = Theme.TextOn(colour);
+            field.Icon(out var icon, GetIconName(source), 16).Centre(16, 16, -6);
+            icon.Color = Theme.GetTextColourOn(colour);
         }).Size(24, 32));
         return new(container, text, source);
     }
@@ -55,7 +55,7 @@ public class UICommentaryFeedWidget : UIElement
     public void OnStart()
     {
         SetActive(false);
-        mNext = null;
+        mNextComment = null;
         foreach (var line in dataContainer) line.container.SetActive(false);
     }
 
@@ -73,23 +73,23 @@ public class UICommentaryFeedWidget : UIElement
     /// <summary>Shows a comment. If another one has only just appeared, the new one waits until that one could be read.</summary>
     public void OnNewCommentaryEntry(string text, CommentaryManager.Source source)
     {
-        if (Node.ActiveSelf && mDisplayTimer > displayDuration - Glimpse)
+        if (Node.IsSwitchedOn && mDisplayTimer > displayDuration - MinShownSeconds)
         {
-            mNext = (text, source);
+            mNextComment = (text, source);
             return;
         }
-        mNext = null;
+        mNextComment = null;
         var isMarked = false;
         foreach (var line in dataContainer)
         {
             line.container.SetActive(line.type == source);
             if (line.type != source) continue;
-            Write(line.container, line.textLabel, text);
+            ShowLine(line.container, line.textLabel, text);
             isMarked = true;
         }
         genericContainer.SetActive(!isMarked);
-        Write(genericContainer, genericTextLabel, text);
-        mSign.Name = SignOf(source);
+        ShowLine(genericContainer, genericTextLabel, text);
+        mIcon.Name = GetIconName(source);
         (mDisplayTimer, Node.Rect.Fade) = (displayDuration, 1);
         UIGame.Current.PlaySound("commentaryFeed");
         SetActive(true);
@@ -98,17 +98,17 @@ public class UICommentaryFeedWidget : UIElement
     /// <summary>
     /// Shows a comment in its line, and wraps it if it is long. Otherwise it would reach under race control's messages.
     /// </summary>
-    private void Write(Node container, Label label, string text)
+    private void ShowLine(Node container, Label label, string text)
     {
-        const float widest = 208, lowest = 32;
+        const float maxWidth = 208, minHeight = 32;
         (label.Text, label.Wrap, label.MaxLines) = (text, true, 2);
-        var width = Math.Min(widest, label.PreferredWidth);
+        var width = Math.Min(maxWidth, label.PreferredWidth);
         var height = label.PreferredHeight(width);
-        new Placed(label.Node).Size(width, height);
-        if (container.ActiveSelf) container.Rect.Height = Node.Rect.Height = Math.Max(lowest, height + 10);
+        new PlacedElement(label.Node).Size(width, height);
+        if (container.IsSwitchedOn) container.Rect.Height = Node.Rect.Height = Math.Max(minHeight, height + 10);
     }
 
-    private static string SignOf(CommentaryManager.Source source) => source switch
+    private static string GetIconName(CommentaryManager.Source source) => source switch
     {
         CommentaryManager.Source.New1stPlaceDriver => "crown",
         CommentaryManager.Source.DriverComesIn or CommentaryManager.Source.DriverLeavesPits or CommentaryManager.Source.DriverExitingPitlane => "pit",
@@ -129,9 +129,9 @@ public class UICommentaryFeedWidget : UIElement
     /// </summary>
     public void OnUpdate()
     {
-        if (!Node.ActiveSelf) return;
-        Node.Rect.Fade = Math.Clamp(1 + (mDisplayTimer -= RaceDisplay.ViewDeltaTime) / Fades, 0, 1);
+        if (!Node.IsSwitchedOn) return;
+        Node.Rect.Fade = Math.Clamp(1 + (mDisplayTimer -= RaceDisplay.ViewDeltaTime) / FadeSeconds, 0, 1);
         if (Node.Rect.Fade == 0) SetActive(false);
-        if (mNext is var (text, source)) OnNewCommentaryEntry(text, source);
+        if (mNextComment is var (text, source)) OnNewCommentaryEntry(text, source);
     }
 }

@@ -7,7 +7,7 @@ public abstract class UISessionEventWidget : UIElement
     public virtual void OnExit() => SetActive(false);
 
     /// <summary>Called in each frame, even while the widget is hidden, to check if something has happened.</summary>
-    public virtual void Watch(IRaceView race) { }
+    public virtual void CheckForEvent(IRaceView race) { }
 }
 
 /// <summary>A one-line notice below the flags that stays for some seconds. If there is no room for it yet, it waits.</summary>
@@ -17,10 +17,10 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
     private const float ReadingSeconds = 2;
 
     protected RaceControlBox box = null!;
-    private float mSeconds, mShownFor;
+    private float mSecondsToShow, mShownSeconds;
 
     /// <summary>Whether there is a notice that isn't on screen yet.</summary>
-    public bool isWaiting => mSeconds > 0 && !Node.ActiveSelf;
+    public bool isWaiting => mSecondsToShow > 0 && !Node.IsSwitchedOn;
 
     protected override void Layout(Ui ui)
     {
@@ -28,31 +28,31 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
         ui.Add(out box).Fill();
     }
 
-    public override void OnEnter() => Forget();
-    public override void OnExit() => Forget();
+    public override void OnEnter() => DropNotice();
+    public override void OnExit() => DropNotice();
 
-    protected void Show(float seconds) => (mSeconds, mShownFor) = (seconds, 0);
+    protected void Show(float seconds) => (mSecondsToShow, mShownSeconds) = (seconds, 0);
 
     /// <summary>Drops the notice, because it isn't true any more.</summary>
-    protected void Forget()
+    protected void DropNotice()
     {
-        mSeconds = 0;
+        mSecondsToShow = 0;
         SetActive(false);
     }
 
     /// <summary>Call in each frame. Shows the notice if there is room.</summary>
     /// <returns>Whether the notice takes up the room.</returns>
-    public bool Place(bool hasRoom)
+    public bool ShowIfRoom(bool hasRoom)
     {
-        if (!hasRoom && mShownFor > ReadingSeconds) mSeconds = 0;
-        if (!hasRoom) mShownFor = 0;
-        SetActive(hasRoom && mSeconds > 0);
-        return Node.ActiveSelf;
+        if (!hasRoom && mShownSeconds > ReadingSeconds) mSecondsToShow = 0;
+        if (!hasRoom) mShownSeconds = 0;
+        SetActive(hasRoom && mSecondsToShow > 0);
+        return Node.IsSwitchedOn;
     }
 
     protected override void OnFrame()
     {
-        if ((mShownFor += RaceDisplay.ViewDeltaTime) >= mSeconds) Forget();
+        if ((mShownSeconds += RaceDisplay.ViewDeltaTime) >= mSecondsToShow) DropNotice();
     }
 }
 
@@ -60,19 +60,19 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
 {
     private const float Seconds = 8;
 
-    private int _lap;
+    private int _lastLap;
 
     public override void OnEnter()
     {
         base.OnEnter();
-        _lap = 0;
+        _lastLap = 0;
     }
 
-    public override void Watch(IRaceView race)
+    public override void CheckForEvent(IRaceView race)
     {
-        if (race.Flag == RaceFlag.Chequered) Forget();
-        if (race.Lap == _lap || race.Flag is RaceFlag.None or RaceFlag.Chequered) return;
-        _lap = race.Lap;
+        if (race.Flag == RaceFlag.Chequered) DropNotice();
+        if (race.LeaderLap == _lastLap || race.Flag is RaceFlag.None or RaceFlag.Chequered) return;
+        _lastLap = race.LeaderLap;
         OnLeaderLapEnd();
     }
 
@@ -84,7 +84,7 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
     public void Show()
     {
         // Count the lap that has just begun as well.
-        var left = RaceDisplay.Race!.LapCount - RaceDisplay.Race.Lap + 1;
+        var left = RaceDisplay.Race!.LapCount - RaceDisplay.Race.LeaderLap + 1;
         box.Setup(Theme.Bone, "lap", Localisation.Format(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), "");
         Show(Seconds);
     }
@@ -92,19 +92,19 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
 
 public class UISessionDriverEliminatedWidget : UISessionNoticeWidget
 {
-    private readonly HashSet<ICarView> _known = [];
+    private readonly HashSet<ICarView> _eliminatedCars = [];
 
     public override void OnEnter()
     {
         base.OnEnter();
-        _known.Clear();
+        _eliminatedCars.Clear();
     }
 
-    public override void Watch(IRaceView race)
+    public override void CheckForEvent(IRaceView race)
     {
         if (!race.Rules.IsRuleActive(RaceRules.RuleType.Elimination)) return;
         foreach (var car in race.Cars)
-            if (car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated && _known.Add(car)) OnDriverEliminated(car);
+            if (car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated && _eliminatedCars.Add(car)) OnDriverEliminated(car);
     }
 
     public void OnDriverEliminated(ICarView car)
@@ -116,25 +116,25 @@ public class UISessionDriverEliminatedWidget : UISessionNoticeWidget
 
 public class UISessionFastestLapWidget : UISessionNoticeWidget
 {
-    private float _time;
+    private float _fastestLapTime;
 
     public override void OnEnter()
     {
         base.OnEnter();
-        _time = RaceDisplay.Race?.FastestLapTime ?? 0;
+        _fastestLapTime = RaceDisplay.Race?.FastestLapTime ?? 0;
     }
 
     /// <summary>Shows a new fastest lap, but not in the first laps, in which nearly every car is the fastest for a moment.</summary>
-    public override void Watch(IRaceView race)
+    public override void CheckForEvent(IRaceView race)
     {
-        if (race.FastestLapTime == _time) return;
-        _time = race.FastestLapTime;
-        if (race is { Lap: > 2, FastestLapCar: { } car }) OnFastestLapChanged(car);
+        if (race.FastestLapTime == _fastestLapTime) return;
+        _fastestLapTime = race.FastestLapTime;
+        if (race is { LeaderLap: > 2, FastestLapCar: { } car }) OnFastestLapChanged(car);
     }
 
     public void OnFastestLapChanged(ICarView car)
     {
-        box.Setup(Theme.Qualities[3].Light, "stopwatch", Texts.FastestLap, $"{car.NameInRace}  {GameUtility.GetLapTimeText(_time)}");
+        box.Setup(Theme.Qualities[3].Light, "stopwatch", Texts.FastestLap, $"{car.NameInRace}  {GameUtility.GetLapTimeText(_fastestLapTime)}");
         Show(4.5f);
     }
 }
@@ -148,34 +148,34 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     /// How many seconds a change has to last before it is shown. When cars fight for the sponsor's place, it can change at every
     /// other corner.
     /// </summary>
-    private const float Settles = 6;
+    private const float MinStateSeconds = 6;
 
-    private TargetState mTargetState, mTold, mNow;
-    private float mHeld;
+    private TargetState mTargetState, mReportedState, mNow;
+    private float mStateSeconds;
 
     public override void OnEnter()
     {
         base.OnEnter();
-        mTargetState = mTold = mNow = TargetState.None;
+        mTargetState = mReportedState = mNow = TargetState.None;
     }
 
-    protected override void OnActivate() => mTold = mTargetState;
+    protected override void OnActivate() => mReportedState = mTargetState;
 
-    public override void Watch(IRaceView race)
+    public override void CheckForEvent(IRaceView race)
     {
-        if (race.Lap <= 1 || race.SponsorTarget <= 0 || race.Flag == RaceFlag.Chequered || RaceDisplay.Mode == GameModes.PlayWithFriends)
+        if (race.LeaderLap <= 1 || race.SponsorTarget <= 0 || race.Flag == RaceFlag.Chequered || RaceDisplay.Mode == GameModes.PlayWithFriends)
         {
-            Forget();
+            DropNotice();
             return;
         }
-        if (Node.ActiveSelf) return;
+        if (Node.IsSwitchedOn) return;
         // Count retired cars as well, because the sponsor also pays for their places.
         var on = race.PlayersCars().Any(car => car.Position <= race.SponsorTarget);
         var state = on ? TargetState.OnTarget : TargetState.OffTarget;
-        if (state != mNow) (mNow, mHeld) = (state, 0);
-        mHeld += RaceDisplay.ViewDeltaTime;
+        if (state != mNow) (mNow, mStateSeconds) = (state, 0);
+        mStateSeconds += RaceDisplay.ViewDeltaTime;
         // Show nothing if the player already knows this state, or if it hasn't lasted long enough.
-        if (state == mTold || mHeld < Settles) Forget();
+        if (state == mReportedState || mStateSeconds < MinStateSeconds) DropNotice();
         else if (state != mTargetState || !isWaiting) SetIsOnTarget(on);
     }
 
@@ -192,11 +192,11 @@ public class UISessionTargetWidget : UISessionNoticeWidget
 public class UISessionWinnerWidget : UISessionEventWidget
 {
     /// <summary>How many seconds a team has to be certain to win before it is shown, because places are updated later than the flag.</summary>
-    private const float Settles = 1.5f;
+    private const float MinLeadSeconds = 1.5f;
 
     public UIPlayerProfileCard profileWidget;
     private int mTeam = -1;
-    private double mSince;
+    private double mLeadingSince;
 
     protected override void Layout(Ui ui)
     {
@@ -216,36 +216,36 @@ public class UISessionWinnerWidget : UISessionEventWidget
         var (leader, max) = ((ICarView?)null, -1);
         foreach (var car in race.Standings)
         {
-            var points = PointsOf(race, car.Team);
+            var points = GetPointsOf(race, car.Team);
             if (points > max) (leader, max) = (car, points);
         }
         return leader;
     }
 
-    private static int PointsOf(IRaceView race, int team)
+    private static int GetPointsOf(IRaceView race, int team)
     {
         var points = 0;
         foreach (var car in race.Cars) if (car.Team == team) points += race.GetPoints(car.Position);
         return points;
     }
 
-    private static bool IsRunning(ICarView car) => !car.HasFinished && !car.IsOut;
+    private static bool IsRunning(ICarView car) => !car.HasFinished && !car.IsOutOfRace;
 
     /// <summary>The most points that a team can still get, if its cars that are still racing finish ahead of all others.</summary>
-    private static int MostOf(IRaceView race, int team)
+    private static int GetMaxPointsOf(IRaceView race, int team)
     {
         var (points, next) = (0, race.Standings.FirstOrDefault(IsRunning)?.Position ?? 0);
         foreach (var car in race.Cars) if (car.Team == team) points += race.GetPoints(IsRunning(car) ? next++ : car.Position);
         return points;
     }
 
-    public override void Watch(IRaceView race)
+    public override void CheckForEvent(IRaceView race)
     {
-        if (Node.ActiveSelf) return;
+        if (Node.IsSwitchedOn) return;
         var leader = race.Flag == RaceFlag.Chequered && race.GetPoints(1) > 0 ? GetVehicleOfPointsLeader(race) : null;
-        if (leader == null || leader.Team != mTeam || race.Cars.Any(car => IsRunning(car) && (car.Team == leader.Team || MostOf(race, car.Team) >= PointsOf(race, leader.Team))))
-            (mTeam, mSince) = (leader?.Team ?? -1, Clock.Time);
-        if (leader == null || Clock.Time < mSince + Settles) return;
+        if (leader == null || leader.Team != mTeam || race.Cars.Any(car => IsRunning(car) && (car.Team == leader.Team || GetMaxPointsOf(race, car.Team) >= GetPointsOf(race, leader.Team))))
+            (mTeam, mLeadingSince) = (leader?.Team ?? -1, Clock.Time);
+        if (leader == null || Clock.Time < mLeadingSince + MinLeadSeconds) return;
         profileWidget.Setup(CosmeticLooks.CardOf(leader));
         SetActive(true);
     }

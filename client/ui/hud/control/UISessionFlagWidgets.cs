@@ -38,9 +38,9 @@ public abstract class UISessionFlagWidget : UIElement
     protected void ShowTimeLeft()
     {
         var left = 1 - (RaceDisplay.Race?.FlagProgress ?? 0);
-        box.timeLeft.SetActive(true);
-        box.timeLeft.Value = float.Lerp(box.timeLeft.Value, left * left, Clock.SmoothDelta);
-        box.timeLeft.Color = Theme.Caution;
+        box.timeLeftBar.SetActive(true);
+        box.timeLeftBar.Value = float.Lerp(box.timeLeftBar.Value, left * left, Clock.SmoothDelta);
+        box.timeLeftBar.Color = Theme.Caution;
     }
 }
 
@@ -48,11 +48,11 @@ public abstract class UISessionFlagWidget : UIElement
 public class UISessionFlagsControlWidget : UISessionEventWidget
 {
     public UISessionFlagWidget[] flagWidgets = [];
-    private RaceFlag _flag;
+    private RaceFlag _lastFlag;
 
     public override void OnEnter()
     {
-        _flag = RaceDisplay.Race?.Flag ?? RaceFlag.None;
+        _lastFlag = RaceDisplay.Race?.Flag ?? RaceFlag.None;
         OnFlagChange();
     }
 
@@ -61,10 +61,10 @@ public class UISessionFlagsControlWidget : UISessionEventWidget
         foreach (var widget in flagWidgets) widget.Hide();
     }
 
-    public override void Watch(IRaceView race)
+    public override void CheckForEvent(IRaceView race)
     {
-        if (race.Flag == _flag) return;
-        _flag = race.Flag;
+        if (race.Flag == _lastFlag) return;
+        _lastFlag = race.Flag;
         OnFlagChange();
     }
 
@@ -84,7 +84,7 @@ public class UISessionSafetyCarWidget : UISessionFlagWidget
     public override void Show()
     {
         base.Show();
-        box.Setup(Theme.Caution, "safetycar", Texts.SafetyCar, Texts.SafetyCarInfo, striped: true);
+        box.Setup(Theme.Caution, "safetycar", Texts.SafetyCar, Texts.SafetyCarInfo, isStriped: true);
     }
 }
 
@@ -94,10 +94,10 @@ public class UISessionSafetyCarWidget : UISessionFlagWidget
 /// </summary>
 public class UISessionVSCWidget : UISessionFlagWidget
 {
-    private const float noActionRequiredSeconds = 3;
+    private const float greenFlagSeconds = 3;
 
     private RaceFlag mPreviousFlag;
-    private float mClearFor;
+    private float mClearSecondsLeft;
 
     public override void FlagChange()
     {
@@ -118,17 +118,17 @@ public class UISessionVSCWidget : UISessionFlagWidget
     public override void Show()
     {
         base.Show();
-        mClearFor = 0;
-        box.timeLeft.Value = 1;
+        mClearSecondsLeft = 0;
+        box.timeLeftBar.Value = 1;
         switch (RaceDisplay.Race!.Flag)
         {
             case RaceFlag.Yellow: box.Setup(Theme.Caution, "flag", Texts.YellowFlag, Texts.YellowFlagInfo); break;
-            case RaceFlag.VirtualSafetyCar: box.Setup(Theme.Caution, "safetycar", Texts.VirtualSafetyCar, Texts.VirtualSafetyCarInfo, striped: true); break;
+            case RaceFlag.VirtualSafetyCar: box.Setup(Theme.Caution, "safetycar", Texts.VirtualSafetyCar, Texts.VirtualSafetyCarInfo, isStriped: true); break;
             case RaceFlag.SafetyCarEnding: box.Setup(Theme.Caution, "safetycar", Texts.SafetyCarEnding, Texts.SafetyCarEndingInfo); break;
             case RaceFlag.Green:
                 box.Setup(Theme.Good, "flag", Texts.GreenFlag, Texts.TrackClear);
-                box.timeLeft.SetActive(false);
-                mClearFor = noActionRequiredSeconds;
+                box.timeLeftBar.SetActive(false);
+                mClearSecondsLeft = greenFlagSeconds;
                 break;
         }
     }
@@ -136,8 +136,8 @@ public class UISessionVSCWidget : UISessionFlagWidget
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (mClearFor <= 0) ShowTimeLeft();
-        else if ((mClearFor -= RaceDisplay.ViewDeltaTime) <= 0) Hide();
+        if (mClearSecondsLeft <= 0) ShowTimeLeft();
+        else if ((mClearSecondsLeft -= RaceDisplay.ViewDeltaTime) <= 0) Hide();
     }
 }
 
@@ -167,13 +167,13 @@ public class UISessionEndingWidget : UISessionFlagWidget
         mUpdateTimer = Refresh;
         // The scripted first race ends for all cars at once, so there is nothing to count.
         if (RaceDisplay.IsScripted) return;
-        var cars = 0;
-        foreach (var car in race.Cars) if (!car.HasFinished && !car.IsOut) cars++;
-        if (cars == 0)
+        var racingCars = 0;
+        foreach (var car in race.Cars) if (!car.HasFinished && !car.IsOutOfRace) racingCars++;
+        if (racingCars == 0)
         {
             Hide();
             return;
         }
-        box.Say(Header, Localisation.Format(cars == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing, cars));
+        box.ShowTexts(Header, Localisation.Format(racingCars == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing, racingCars));
     }
 }

@@ -5,23 +5,23 @@ public class UISessionHeaderWidget : UIElement
     public Bar timeBar;
     public SmallWeatherForecastWidget weather;
     private int mLapNumber = -1, mTime = -1;
-    private Label mUnit = null!;
+    private Label mLapUnit = null!;
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Row(lap =>
         {
-            lap.TextLine(out mUnit, Texts.Lap);
-            lap.Clock(out lapLabel);
-        }, 10).Pad(14, 0, 18, 0).Tall(48).On(Surface.Panel).As(out var panel);
+            lap.TextLine(out mLapUnit, Texts.Lap);
+            lap.Countdown(out lapLabel);
+        }, 10).Pad(14, 0, 18, 0).Height(48).On(Surface.Panel).As(out var panel);
         new Ui(panel).Bar(out timeBar, 3).IgnoreLayout().AlongBottom(3, 0, 8, 8);
-        row.Add(out weather).Tall(48);
+        row.Add(out weather).Height(48);
     }, 8).Fill();
 
     protected override void OnActivate()
     {
         mLapNumber = mTime = -1;
-        mUnit.SetActive(RaceDisplay.Race?.Time == null);
+        mLapUnit.SetActive(RaceDisplay.Race?.Time == null);
 
         // Hide the forecast for electric cars, because they have only one kind of tyres. The weather graph still appears when the
         // track gets wet.
@@ -33,15 +33,15 @@ public class UISessionHeaderWidget : UIElement
     public void UpdateHeader()
     {
         if (RaceDisplay.Race is not { } race) return;
-        timeBar.Value = race.Progress;
-        if (race.Time is { } passed)
+        timeBar.Value = race.RaceProgress;
+        if (race.Time is { } passedSeconds)
         {
-            var seconds = (int)MathF.Round(passed);
+            var seconds = (int)MathF.Round(passedSeconds);
             if (seconds != mTime) lapLabel.Text = GameUtility.GetSessionTimeText(mTime = seconds);
             return;
         }
-        if (race.Lap == mLapNumber) return;
-        mLapNumber = race.Lap;
+        if (race.LeaderLap == mLapNumber) return;
+        mLapNumber = race.LeaderLap;
         lapLabel.Text = $"{Math.Max(1, mLapNumber)} <size=60%>/ {race.LapCount}</size>";
     }
 }
@@ -56,8 +56,8 @@ public class UISessionGridLights : UIElement
     private const int lampCount = 5;
 
     public Graphic lamps;
-    private float _passed;
-    private int _lit = -1;
+    private float _passedSeconds;
+    private int _litLamps = -1;
 
     protected override void Layout(Ui ui)
     {
@@ -68,7 +68,7 @@ public class UISessionGridLights : UIElement
             SurfaceGraphic.Paint(canvas, rect, Surface.Panel);
             for (var i = 0; i < lampCount; i++)
             {
-                var (x, on) = (rect.Left + rect.Width * (i + .5f) / lampCount, i < _lit);
+                var (x, on) = (rect.Left + rect.Width * (i + .5f) / lampCount, i < _litLamps);
                 if (on) canvas.Disc(x, rect.MidY, 28, Theme.Bad.Alpha(.22f));
                 canvas.Disc(x, rect.MidY, 22, on ? Theme.Bad : Theme.Dark0);
                 if (on) canvas.Disc(x - 6, rect.MidY - 7, 6, Theme.Bone.Alpha(.5f));
@@ -81,22 +81,22 @@ public class UISessionGridLights : UIElement
     /// <param name="from">0 at the first lamp, 1 at the start.</param>
     public void PlayAnimation(float from = 0)
     {
-        (_passed, _lit) = (from * duration, -1);
+        (_passedSeconds, _litLamps) = (from * duration, -1);
         SetActive(true);
     }
 
     protected override void OnFrame()
     {
-        _passed += Clock.RealDelta;
-        var lit = _passed >= duration - .5f ? 0 : Math.Min(lampCount, (int)(_passed + .5f));
-        if (lit != _lit)
+        _passedSeconds += Clock.RealDelta;
+        var litLamps = _passedSeconds >= duration - .5f ? 0 : Math.Min(lampCount, (int)(_passedSeconds + .5f));
+        if (litLamps != _litLamps)
         {
-            if (lit > 0) LightsOutEvents.Vibrate();
-            else if (_lit > 0) LightsOutEvents.LightsOut();
-            _lit = lit;
+            if (litLamps > 0) LightsOutEvents.Vibrate();
+            else if (_litLamps > 0) LightsOutEvents.LightsOut();
+            _litLamps = litLamps;
             lamps.Repaint();
         }
-        if (_passed > duration + .6f) Close();
+        if (_passedSeconds > duration + .6f) Close();
     }
 
     public void Close()

@@ -8,11 +8,11 @@ public class UIDriverInfoWidgetTab : UIElement
     public Node tabContent;
     public Button[] closeButtons = [];
     protected ICarView? mVehicle;
-    private bool setCheckCloseInFrame, mChecks;
+    private bool setCheckCloseInFrame, mIsWaitingForTap;
     private readonly Vector2[] preAllocWorldSpaceCorners = new Vector2[4];
     private SKRect preAllocScreenRect;
 
-    public bool isOpen => tabContent.ActiveSelf;
+    public bool isOpen => tabContent.IsSwitchedOn;
 
     protected override void OnCreate()
     {
@@ -34,7 +34,7 @@ public class UIDriverInfoWidgetTab : UIElement
     {
         openButton.Interactable = true;
         tabContent.SetActive(false);
-        setCheckCloseInFrame = mChecks = false;
+        setCheckCloseInFrame = mIsWaitingForTap = false;
     }
 
     public virtual void ShowTab()
@@ -47,9 +47,9 @@ public class UIDriverInfoWidgetTab : UIElement
     /// <summary>Closes the pop-up on a tap, but not in the frame in which it was opened, because that tap has opened it.</summary>
     protected override void OnLateFrame()
     {
-        if (mChecks && Input.Tap is { } at) checkClose(at.X, at.Y);
+        if (mIsWaitingForTap && Input.TapPosition is { } position) checkClose(position.X, position.Y);
         if (!setCheckCloseInFrame) return;
-        (setCheckCloseInFrame, mChecks) = (false, true);
+        (setCheckCloseInFrame, mIsWaitingForTap) = (false, true);
     }
 
     protected virtual void checkClose(float x, float y)
@@ -67,7 +67,7 @@ public class UIPenaltyMessage : UIDriverInfoWidgetTab
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 60;
-        ui.ClickableBox(out openButton, sign => sign.Icon("flag", 22, TextColour.Bad).Centre(22, 22), ButtonKind.Icon).At(0, 12, 48, 48);
+        ui.ClickableBox(out openButton, flagBox => flagBox.Icon("flag", 22, TextColour.Bad).Centre(22, 22), ButtonKind.Icon).At(0, 12, 48, 48);
         ui.Box(message =>
         {
             message.Put<Graphic>("Colour", out var field).AlongLeft(52);

@@ -42,10 +42,10 @@ public class UIDriverPanelManager : Component
         if (type != PanelType.RadioMessage && HasFinished(carIndex)) return;
         switch (type)
         {
-            case PanelType.DrivingStyle: Replace(drivingStylePanel[carIndex], carIndex); break;
-            case PanelType.EngineMode: Replace(engineModePanel[carIndex], carIndex); break;
-            case PanelType.RadioMessage: Replace(radioMessagePanel[carIndex], carIndex); break;
-            case PanelType.PitSelection: Replace(pitSelectionPanel[carIndex], carIndex); break;
+            case PanelType.DrivingStyle: ReplaceOpenPanel(drivingStylePanel[carIndex], carIndex); break;
+            case PanelType.EngineMode: ReplaceOpenPanel(engineModePanel[carIndex], carIndex); break;
+            case PanelType.RadioMessage: ReplaceOpenPanel(radioMessagePanel[carIndex], carIndex); break;
+            case PanelType.PitSelection: ReplaceOpenPanel(pitSelectionPanel[carIndex], carIndex); break;
             case PanelType.PitProgress:
                 foreach (var panel in dilemmaPanel.Concat(radioMessagePanel)) if (panel.isOn) panel.Hide();
                 pitProgressPanel[carIndex].Show(carIndex);
@@ -55,7 +55,7 @@ public class UIDriverPanelManager : Component
     }
 
     /// <summary>Opens a panel, and closes all others except those with the progress of a pit stop.</summary>
-    public void Replace(UIDriverPanel panel, int carIndex)
+    public void ReplaceOpenPanel(UIDriverPanel panel, int carIndex)
     {
         CloseAll();
         panel.Show(carIndex);
@@ -68,7 +68,7 @@ public class UIDriverPanelManager : Component
     }
 
     /// <summary>Closes the panel that is open for this car, but not one for the other car.</summary>
-    public void CloseOf(int carIndex)
+    public void ClosePanelsOf(int carIndex)
     {
         if (mAutoHidePanels.Exists(panel => panel.isOn && panel.carID == carIndex)) CloseAll();
     }
@@ -88,7 +88,7 @@ public class UIDriverPanel : Component
     public bool hideStandings;
     private int mCarID;
 
-    public bool isOn => Node.ActiveSelf;
+    public bool isOn => Node.IsSwitchedOn;
     public int carID => mCarID;
 
     private static SessionHUD? HUD => UIManager.instance.currentScreen as SessionHUD;
@@ -125,11 +125,11 @@ internal static class PanelExtensions
     /// Lays out a pop-up with its title at the left and a button to close
     /// it at the right. Its content has to begin 44 below the top edge.
     /// </summary>
-    internal static UIDriverPanel Panel(this Ui ui, out Label title, out Button close, string text = "")
+    internal static UIDriverPanel Panel(this Ui ui, out Label title, out Button closeButton, string text = "")
     {
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
         ui.Name(out title, text).AlongTop(28, 10, 16, 60);
-        ui.IconButton(out close, "close", 32, ButtonKind.Bare).Right(8, 8, 32, 32);
+        ui.IconButton(out closeButton, "close", 32, ButtonKind.Bare).Right(8, 8, 32, 32);
         return ui.Panel();
     }
 

@@ -7,7 +7,7 @@ public class UIEngineModeIcon : UIElement
 
     protected override void Layout(Ui ui) => ui.Icon(out engineModeIcon, "engine", 24).Fill();
 
-    public static string SignOf(EngineMode mode) => mode switch
+    public static string GetIconName(EngineMode mode) => mode switch
     {
         EngineMode.SuperLow => "mode-superlow",
         EngineMode.Low => "mode-low",
@@ -32,19 +32,19 @@ public class UIEngineModeIcon : UIElement
     /// <summary>Shows the mode's icon in its colour. Does nothing for <c>Count</c>, which isn't a mode.</summary>
     public void SetupIconSmallHUD(EngineMode mode)
     {
-        if (mode < EngineMode.Count) (engineModeIcon.Name, engineModeIcon.Color) = (SignOf(mode), UIColors.instance.GetEngineModeColor(mode));
+        if (mode < EngineMode.Count) (engineModeIcon.Name, engineModeIcon.Color) = (GetIconName(mode), UIColors.instance.GetEngineModeColor(mode));
     }
 
     public void SetupIconSmallFrontEnd(EngineMode mode) => SetupIconSmallFrontEnd(engineModeIcon, mode);
 
     /// <summary>Shows the large icon of an engine mode. Modes that charge the battery share an icon, and differ only in colour.</summary>
     public static void SetupIconLarge(Icon engineModeIcon, EngineMode mode) => (engineModeIcon.Name, engineModeIcon.Color) =
-        (SignOf(mode is EngineMode.SuperCharge or EngineMode.Overcharge ? EngineMode.Charge : mode), UIColors.instance.GetEngineModeColor(mode));
+        (GetIconName(mode is EngineMode.SuperCharge or EngineMode.Overcharge ? EngineMode.Charge : mode), UIColors.instance.GetEngineModeColor(mode));
 
     /// <summary>Shows the small icon of an engine mode for the menus. <c>Count</c> shows the icon for an engine without any mode.</summary>
     public static void SetupIconSmallFrontEnd(Icon engineModeIcon, EngineMode mode)
     {
-        if (mode is >= 0 and <= EngineMode.Count) engineModeIcon.Name = SignOf(mode);
+        if (mode is >= 0 and <= EngineMode.Count) engineModeIcon.Name = GetIconName(mode);
     }
 }
 

@@ -2,7 +2,7 @@
 public abstract class UIPitOption : UIElement
 {
     /// <summary>Called when the player has changed something about the next stop.</summary>
-    public Action Changed { get; set; } = () => { };
+    public Action OnChanged { get; set; } = () => { };
 }
 
 /// <summary>The panel for planning a pit stop: tyres, fuel and repair, and how many laps the car can drive after it.</summary>
@@ -12,7 +12,7 @@ public class UIPitOptionsWidget : UIElement
     /// From which moment the player is told to decide now, measured back from the last possible call to the pits, as a share of a
     /// lap.
     /// </summary>
-    private const float LastMoment = .04f;
+    private const float LastMomentShare = .04f;
 
     public UITyreSelectionWidget tyreWidget;
     public UICarConditionWidget carCondition;
@@ -23,9 +23,9 @@ public class UIPitOptionsWidget : UIElement
     public Node lapsRemainingContainer, lastsUntilContainer, raceEndContainer;
     private UIDriverPanelManager mPanels = null!;
     private ICarView? mVehicle;
-    private float mNextForecast;
+    private float mSecondsToForecast;
 
-    public bool IsOpen => Node.ActiveSelf;
+    public bool IsOpen => Node.IsSwitchedOn;
 
     protected override void Layout(Ui ui)
     {
@@ -39,19 +39,19 @@ public class UIPitOptionsWidget : UIElement
             row.Box(laps =>
             {
                 laps.Text(out lapsRemainingLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).Fill().ShrinkToFit(11).As(out lapsRemainingContainer);
-                laps.Box(lasts =>
+                laps.Box(lastsUntilBox =>
                 {
-                    lasts.Text(out lapsUntilLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).Fill().ShrinkToFit(11);
-                    lasts.Row(end =>
+                    lastsUntilBox.Text(out lapsUntilLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).Fill().ShrinkToFit(11);
+                    lastsUntilBox.Row(end =>
                     {
                         end.Icon("chequered", 16, TextColour.Good);
                         end.Small(Texts.ToRaceEnd).ShrinkToFit(10);
                     }, 5, Align.Centre).Fill().As(out raceEndContainer);
                 }).As(out lastsUntilContainer);
-            }).Tall(44).Grow();
+            }).Height(44).Grow();
         }, 8).AlongBottom(44, 66, 10, 10);
         ui.Small(out forecastLabel, "", TextColour.Bone).AlongBottom(36, 113, 14, 14);
-        ui.Main(out confirmPitButton, Texts.CallIn, "pit").Label(out confirmButtonLabel).AlongBottom(48, 10, 10, 6);
+        ui.MainButton(out confirmPitButton, Texts.CallIn, "pit").Label(out confirmButtonLabel).AlongBottom(48, 10, 10, 6);
         foreach (var label in new[] { lapsRemainingLabel, lapsUntilLabel, forecastLabel }) (label.Wrap, label.Vertical) = (true, Align.Centre);
     }
 
@@ -60,7 +60,7 @@ public class UIPitOptionsWidget : UIElement
         mPanels = panels;
         cancelPitButtons[0].Clicked.Add(OnCancelPitButton);
         confirmPitButton.Clicked.Add(OnConfirmPitButton);
-        tyreWidget.Changed = carCondition.Changed = fuelWidget.Changed = UpdateTexts;
+        tyreWidget.OnChanged = carCondition.OnChanged = fuelWidget.OnChanged = UpdateTexts;
     }
 
     public void Show(ICarView car)
@@ -80,8 +80,8 @@ public class UIPitOptionsWidget : UIElement
     private void UpdateTexts()
     {
         if (mVehicle == null) return;
-        mNextForecast = 0;
-        var (tyres, repair, fuel) = (tyreWidget.chosen != null, carCondition.repairToggle.On, fuelWidget.HasChange);
+        mSecondsToForecast = 0;
+        var (tyres, repair, fuel) = (tyreWidget.chosenCompound != null, carCondition.repairToggle.On, fuelWidget.HasChange);
         confirmPitButton.Interactable = tyres || repair || fuel;
         confirmButtonLabel.SetLocalisedText((tyres, repair) switch
         {
@@ -97,27 +97,27 @@ public class UIPitOptionsWidget : UIElement
     public void UpdateLapsRemainingLabel()
     {
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
-        var left = race.LapCount - car.LapsBehindLeader - car.Lap;
-        lapsRemainingContainer.SetActive(tyreWidget.chosen == null && !RaceDisplay.IsTutorial);
-        lastsUntilContainer.SetActive(tyreWidget.chosen != null && !RaceDisplay.IsTutorial);
-        if (tyreWidget.chosen is not { } compound)
+        var left = race.LapCount - car.LapsBehindLeader - car.CompletedLaps;
+        lapsRemainingContainer.SetActive(tyreWidget.chosenCompound == null && !RaceDisplay.IsTutorial);
+        lastsUntilContainer.SetActive(tyreWidget.chosenCompound != null && !RaceDisplay.IsTutorial);
+        if (tyreWidget.chosenCompound is not { } compound)
         {
             lapsRemainingLabel.SetLocalisedText(Texts.LapsLeft, left);
             return;
         }
-        var (laps, after, advice) = (RaceDisplay.WholeLaps(car.Orders!.GetTyreLaps(compound)), new NextStop(race, car).LapsAfter, race.PitWall.Advise(car));
-        var isForOneLap = compound == advice.Tyres && advice.AfterStop.FirstLaps == 1 && after > 1;
-        raceEndContainer.SetActive(laps >= after && !isForOneLap);
-        lapsUntilLabel.SetActive(!raceEndContainer.ActiveSelf);
+        var (laps, lapsAfterStop, advice) = (RaceDisplay.GetWholeLaps(car.Orders!.GetTyreLaps(compound)), new NextStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
+        var isForOneLap = compound == advice.Tyres && advice.PlanAfterStop.FirstSetLaps == 1 && lapsAfterStop > 1;
+        raceEndContainer.SetActive(laps >= lapsAfterStop && !isForOneLap);
+        lapsUntilLabel.SetActive(!raceEndContainer.IsSwitchedOn);
         if (isForOneLap)
         {
-            lapsUntilLabel.SetLocalisedText(Texts.OneLapThen, new StringVariableParser { stringValue1 = TyreSet.GetNameKey(advice.AfterStop.FirstFrom(1)) });
+            lapsUntilLabel.SetLocalisedText(Texts.OneLapThen, new StringVariableParser { stringValue1 = TyreSet.GetNameKey(advice.PlanAfterStop.GetBestCompoundFrom(1)) });
             return;
         }
-        if (laps >= after) return;
-        var fitted = car.Lap + left - after;
-        if (laps < 2) lapsUntilLabel.SetLocalisedText(Texts.TyresGoneByLap, fitted + laps);
-        else lapsUntilLabel.SetLocalisedText(Texts.LastsUntilLaps, fitted + RaceDisplay.LeastOf(laps), fitted + laps);
+        if (laps >= lapsAfterStop) return;
+        var fittingLap = car.CompletedLaps + left - lapsAfterStop;
+        if (laps < 2) lapsUntilLabel.SetLocalisedText(Texts.TyresGoneByLap, fittingLap + laps);
+        else lapsUntilLabel.SetLocalisedText(Texts.LastsUntilLaps, fittingLap + RaceDisplay.GetMinLaps(laps), fittingLap + laps);
     }
 
     protected override void OnFrame()
@@ -137,30 +137,30 @@ public class UIPitOptionsWidget : UIElement
     /// </summary>
     private void UpdateForecast()
     {
-        if ((mNextForecast -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } orders } car || RaceDisplay.Race is not { } race) return;
-        mNextForecast = .5f;
-        forecastLabel.Text = ForecastText(race, car, orders);
+        if ((mSecondsToForecast -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } orders } car || RaceDisplay.Race is not { } race) return;
+        mSecondsToForecast = .5f;
+        forecastLabel.Text = GetForecastText(race, car, orders);
     }
 
-    private string ForecastText(IRaceView race, ICarView car, ICarOrders orders)
+    private string GetForecastText(IRaceView race, ICarView car, ICarOrders orders)
     {
-        var (advice, hasWork) = (race.PitWall.Advise(car), confirmPitButton.Interactable);
-        if (!hasWork && advice.CanWait) return advice.SayWait();
-        var forecast = PitForecast.Of(race, car, hasWork ? orders.ExpectPitTime(tyreWidget.chosen != null, carCondition.repairToggle.On) : null);
+        var (advice, hasWork) = (race.PitAdvisor.GetAdvice(car), confirmPitButton.Interactable);
+        if (!hasWork && advice.ShouldWait) return advice.GetWaitText();
+        var forecast = PitForecast.Of(race, car, hasWork ? orders.EstimatePitTime(tyreWidget.chosenCompound != null, carCondition.repairToggle.On) : null);
         // Just before the pit entry, tell the player to decide now, because if he misses it, he loses a whole
         // lap on worn tyres. Don't do so on the last lap with a stop, because the text speaks of the next lap.
-        var isLastMoment = new NextStop(race, car).LapsAfter > 1 && car.LapProgress > orders.LastPitCall - LastMoment;
-        var words = orders.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap) : isLastMoment ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.Say();
+        var isLastMoment = new NextStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.PitCallDeadline - LastMomentShare;
+        var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap) : isLastMoment ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.ToRadioText();
 
         // Add the lap from which the recommended tyres are right, because the player can't see yet that the track will need them.
-        return !advice.CanWait && forecast.Queue < 1 && PitAdvice.SayChange(race, advice.Tyres) is { } change ? $"{words} {change}" : words;
+        return !advice.ShouldWait && forecast.Queue < 1 && PitAdvice.GetTreadChangeText(race, advice.Tyres) is { } change ? $"{text} {change}" : text;
     }
 
     /// <summary>Sends the order for the pit stop, if any work has been chosen.</summary>
     public void SetPit()
     {
         if (mVehicle is not { Orders: { } orders } || !confirmPitButton.Interactable) return;
-        orders.Pit(tyreWidget.chosen, carCondition.repairToggle.On, fuelWidget.HasChange ? fuelWidget.TargetLaps : null);
+        orders.Pit(tyreWidget.chosenCompound, carCondition.repairToggle.On, fuelWidget.HasChange ? fuelWidget.TargetLaps : null);
     }
 
     private void OnConfirmPitButton()

@@ -4,7 +4,7 @@ public class UIPitPanelInfoWidget : UIElement
     public enum UIPitStep { Tyres, Fuel, Repairing, Count }
 
     /// <summary>How many seconds the panel stays open after a stop, so that the time of the stop can be read.</summary>
-    private const float StaysFor = 2.5f;
+    private const float SecondsOpenAfterStop = 2.5f;
 
     public Bar progressBar;
     public Label pitTimeText;
@@ -24,9 +24,9 @@ public class UIPitPanelInfoWidget : UIElement
     private readonly float[] mNormalizedStartPoints = new float[(int)UIPitStep.Count];
     private UIDriverPanelManager mPanels = null!;
     private ICarView? mVehicle;
-    private float mCurrentPitTimer, mCurrentPitDuration = 10, mStartingCondition, mEndCondition = 1, mStartingFuel, mEndFuel = 1, mClosesIn;
+    private float mCurrentPitTimer, mCurrentPitDuration = 10, mStartingCondition, mEndCondition = 1, mStartingFuel, mEndFuel = 1, mSecondsUntilClose;
     private UIPitStep mCurrentPitStep = UIPitStep.Count;
-    private bool isPitting, mWasServed;
+    private bool isPitting, mWasBeingServiced;
 
     protected override void Layout(Ui ui)
     {
@@ -37,64 +37,64 @@ public class UIPitPanelInfoWidget : UIElement
         for (var i = 0; i < tyreIcons.Length; i++) new Ui(carImage.wheels[i]).Add(out tyreIcons[i]).Fill().Hidden();
         ui.Row(row =>
         {
-            states = row.Many<UIPitPanelStateLabel>((int)UIPitStep.Count);
+            states = row.AddMany<UIPitPanelStateLabel>((int)UIPitStep.Count);
             for (var i = 0; i < states.Length; i++) states[i].step = (UIPitStep)i;
         }, 12).Fill(14, 12, 150, 30);
         ui.Icon(out completeObject, "check", 24, TextColour.Good).Right(118, 22, 24, 24);
-        ui.Clock(out pitTimeText).Right(16, 12, 96, 44);
+        ui.Countdown(out pitTimeText).Right(16, 12, 96, 44);
         pitTimeText.Horizontal = Align.End;
         ui.Bar(out progressBar, 8).AlongBottom(8, 14, 14, 14);
         ui.Box(dividers =>
         {
-            progressDivideSliders = dividers.Many<Image>((int)UIPitStep.Count);
+            progressDivideSliders = dividers.AddMany<Image>((int)UIPitStep.Count);
             foreach (var divider in progressDivideSliders) (divider.Color, divider.CatchesTouches) = (Theme.Dark2, false);
         }).AlongBottom(8, 14, 14, 14);
     }
 
-    public void Setup(ICarView car, UIDriverPanelManager panels) => (mVehicle, mPanels, isPitting, mWasServed) = (car, panels, false, false);
+    public void Setup(ICarView car, UIDriverPanelManager panels) => (mVehicle, mPanels, isPitting, mWasBeingServiced) = (car, panels, false, false);
 
     protected override void OnActivate() => carImage.Setup((mVehicle?.TeamCarIndex ?? 0) + 1);
 
     public void OnUpdate()
     {
         if (mVehicle is not { } car) return;
-        if (car.IsBeingServiced && !mWasServed) QueuePitstop();
-        mWasServed = car.IsBeingServiced;
-        if (!isPitting && Node.ActiveSelf && (mClosesIn -= RaceDisplay.ViewDeltaTime) < 0) Close();
+        if (car.IsBeingServiced && !mWasBeingServiced) QueuePitstop();
+        mWasBeingServiced = car.IsBeingServiced;
+        if (!isPitting && Node.IsSwitchedOn && (mSecondsUntilClose -= RaceDisplay.ViewDeltaTime) < 0) Close();
     }
 
     public void QueuePitstop()
     {
         if (mVehicle is not { Orders: { } orders } car) return;
-        var steps = orders.PitSteps;
+        var steps = orders.PitStepSeconds;
         (mStartingCondition, mEndCondition) = (car.CarCondition, orders.RepairedCondition);
         (mStartingFuel, mEndFuel) = (car.FuelLevel, 1);
-        Begin([steps.Tyres, steps.Fuel, steps.Repair], orders.PitTime, (int)(orders.OrderedTyres ?? car.Tyres));
+        StartPitStop([steps.Tyres, steps.Fuel, steps.Repair], orders.PitTime, (int)(orders.OrderedTyres ?? car.Tyres));
     }
 
     /// <summary>Shows the scripted pit stop of the tutorial. It always changes tyres, and repairs the car if asked to.</summary>
-    public void QueueTutorialPitstop(float tyreTime, int compound, bool fixing, float fixingTime, float startCondition, float endCondition)
+    public void QueueTutorialPitstop(float tyreTime, int compound, bool isRepairing, float repairTime, float startCondition, float endCondition)
     {
         (mStartingCondition, mEndCondition) = (startCondition, endCondition);
-        Begin([tyreTime, 0, fixing ? fixingTime : 0], tyreTime + (fixing ? fixingTime : 0), compound);
+        StartPitStop([tyreTime, 0, isRepairing ? repairTime : 0], tyreTime + (isRepairing ? repairTime : 0), compound);
     }
 
-    private void Begin(float[] times, float total, int compound)
+    private void StartPitStop(float[] stepTimes, float total, int compound)
     {
-        (isPitting, mCurrentPitTimer, mCurrentPitStep, mClosesIn) = (true, 0, UIPitStep.Count, StaysFor);
+        (isPitting, mCurrentPitTimer, mCurrentPitStep, mSecondsUntilClose) = (true, 0, UIPitStep.Count, SecondsOpenAfterStop);
         // The stop doesn't take exactly as long as its steps together, so divide its time in the proportions of the steps.
-        var planned = times.Sum();
+        var totalStepTime = stepTimes.Sum();
         mCurrentPitDuration = Math.Max(total, .1f);
-        var at = 0f;
-        for (var i = 0; i < times.Length; i++)
+        var stepStart = 0f;
+        for (var i = 0; i < stepTimes.Length; i++)
         {
-            mStepsActive[i] = times[i] > 0;
-            mNormalizedStartPoints[i] = at;
+            mStepsActive[i] = stepTimes[i] > 0;
+            mNormalizedStartPoints[i] = stepStart;
             states[i].SetActive(mStepsActive[i]);
             states[i].SetState(UIPitPanelStateLabel.State.Ready);
-            progressDivideSliders[i].SetActive(mStepsActive[i] && at > 0);
-            new Placed(progressDivideSliders[i].Node).Share(at, 0, at, 1, padLeft: -1, padRight: -1);
-            if (mStepsActive[i]) at += times[i] / planned;
+            progressDivideSliders[i].SetActive(mStepsActive[i] && stepStart > 0);
+            new PlacedElement(progressDivideSliders[i].Node).Anchor(stepStart, 0, stepStart, 1, paddingLeft: -1, paddingRight: -1);
+            if (mStepsActive[i]) stepStart += stepTimes[i] / totalStepTime;
         }
         states[(int)UIPitStep.Tyres].tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, compound, 1);
         foreach (var icon in tyreIcons) icon.SetTyre(UITyreWearIcon.Mode.IconOnly, compound, 1);
@@ -105,10 +105,10 @@ public class UIPitPanelInfoWidget : UIElement
         if (mVehicle != null) mPanels.ShowPanel(UIDriverPanelManager.PanelType.PitProgress, mVehicle.TeamCarIndex);
     }
 
-    private void ShowTyres(bool fitted)
+    private void ShowTyres(bool areBeingFitted)
     {
-        var seen = fitted && carImage.picture.Sprite != null;
-        foreach (var icon in tyreIcons) icon.SetActive(seen);
+        var areVisible = areBeingFitted && carImage.picture.Sprite != null;
+        foreach (var icon in tyreIcons) icon.SetActive(areVisible);
     }
 
     private void ShowTime() => pitTimeText.Text = RaceDisplay.Seconds(mCurrentPitTimer, "0.000");
@@ -135,13 +135,13 @@ public class UIPitPanelInfoWidget : UIElement
         }
         if (step == UIPitStep.Count) return;
         var (from, to) = (mNormalizedStartPoints[(int)step], GetUIPitStepEndNormalized(step));
-        var value = ValueOf(step, Math.Clamp((progress - from) / Math.Max(to - from, .001f), 0, 1));
+        var value = GetStepValue(step, Math.Clamp((progress - from) / Math.Max(to - from, .001f), 0, 1));
         states[(int)step].UpdateState(value);
         if (step == UIPitStep.Tyres)
             foreach (var icon in tyreIcons) icon.UpdateCondition(value);
     }
 
-    private float ValueOf(UIPitStep step, float share) => step switch
+    private float GetStepValue(UIPitStep step, float share) => step switch
     {
         UIPitStep.Repairing => float.Lerp(mStartingCondition, mEndCondition, share),
         UIPitStep.Fuel => float.Lerp(mStartingFuel, mEndFuel, share),
@@ -165,7 +165,7 @@ public class UIPitPanelInfoWidget : UIElement
     private void CompleteStep(UIPitStep step)
     {
         if (step == UIPitStep.Count) return;
-        states[(int)step].UpdateState(ValueOf(step, 1));
+        states[(int)step].UpdateState(GetStepValue(step, 1));
         states[(int)step].SetState(UIPitPanelStateLabel.State.Complete);
     }
 
@@ -200,7 +200,7 @@ public class UIPitPanelStateLabel : UIElement
         ui.Node.Rect.Size = new(96, 40);
         ui.Add(out tyreIcon).At(0, 2, 36, 36);
         ui.Icon(out icon, "spanner", 24).At(4, 8, 24, 24);
-        ui.Text(out name, "", TextStyles.NameS).At(42, 2, 60, 18).ShrinkToFit(10);
+        ui.Text(out name, "", TextStyles.NameSmall).At(42, 2, 60, 18).ShrinkToFit(10);
         ui.Small(out percentageText).At(42, 20, 54, 18);
         ui.Put<Image>("Done", out var done).AlongBottom(2, -4).As(out activateObject);
         done.Color = Theme.Bone;

@@ -1,7 +1,7 @@
 /// <summary>Lets the player choose whether the car is repaired at the pit stop, and shows its condition after that.</summary>
 public class UICarConditionWidget : UIPitOption
 {
-    private const float Worrying = .2f;
+    private const float WarningCondition = .2f;
 
     public Toggle repairToggle;
     public Label repairToggleLabel, conditionLabel;
@@ -9,13 +9,13 @@ public class UICarConditionWidget : UIPitOption
     private ICarView? mVehicle;
     private int mCondition = -1;
 
-    protected override void Layout(Ui ui) => ui.Choice(out repairToggle, ChoiceFace.Form.Option, repair =>
+    protected override void Layout(Ui ui) => ui.Choice(out repairToggle, ChoiceFace.Form.Option, optionBox =>
     {
-        repair.Icon("spanner", 20).At(12, 12, 20, 20);
-        repair.Text(out repairToggleLabel, "", TextStyles.NameS).Fill(36, 0, 60).ShrinkToFit(11).As(out repairContainer);
-        repair.Text(out _, Texts.AllMended, TextStyles.NameS, TextColour.Faint).Fill(36, 0, 60).ShrinkToFit(11).As(out maxConditionContainer);
-        repair.Value(out conditionLabel).Right(10, 11, 44, 22);
-        repair.Icon("warning", 14, TextColour.Bad).At(4, 4, 14, 14).As(out warningContainer);
+        optionBox.Icon("spanner", 20).At(12, 12, 20, 20);
+        optionBox.Text(out repairToggleLabel, "", TextStyles.NameSmall).Fill(36, 0, 60).ShrinkToFit(11).As(out repairContainer);
+        optionBox.Text(out _, Texts.AllMended, TextStyles.NameSmall, TextColour.Faint).Fill(36, 0, 60).ShrinkToFit(11).As(out maxConditionContainer);
+        optionBox.Value(out conditionLabel).Right(10, 11, 44, 22);
+        optionBox.Icon("warning", 14, TextColour.Bad).At(4, 4, 14, 14).As(out warningContainer);
     }).Fill();
 
     protected override void OnCreate() => repairToggle.Changed.Add(OnRepairToggle);
@@ -23,37 +23,37 @@ public class UICarConditionWidget : UIPitOption
     public void Setup(ICarView car)
     {
         mVehicle = car;
-        mCondition = RaceDisplay.WholePercent(car.CarCondition);
-        warningContainer.SetActive(car.CarCondition < Worrying);
-        repairToggle.SetQuietly(false);
+        mCondition = RaceDisplay.ToWholePercent(car.CarCondition);
+        warningContainer.SetActive(car.CarCondition < WarningCondition);
+        repairToggle.SetWithoutEvent(false);
         UpdateCarConditionLabel();
     }
 
     public void UpdateCarConditionLabel()
     {
         if (mVehicle?.Orders is not { } orders) return;
-        var repaired = (int)MathF.Round(orders.RepairedCondition * 100);
-        var mends = repaired > mCondition;
-        maxConditionContainer.SetActive(!mends);
-        repairContainer.SetActive(mends);
-        repairToggle.Interactable = mends;
-        repairToggleLabel.Text = $"{Localisation.Localise(Texts.Repair)} +{repaired - mCondition}%";
-        conditionLabel.Text = $"{(repairToggle.On ? repaired : mCondition)}%";
+        var repairedPercent = (int)MathF.Round(orders.RepairedCondition * 100);
+        var canBeRepaired = repairedPercent > mCondition;
+        maxConditionContainer.SetActive(!canBeRepaired);
+        repairContainer.SetActive(canBeRepaired);
+        repairToggle.Interactable = canBeRepaired;
+        repairToggleLabel.Text = $"{Localisation.Localise(Texts.Repair)} +{repairedPercent - mCondition}%";
+        conditionLabel.Text = $"{(repairToggle.On ? repairedPercent : mCondition)}%";
     }
 
     protected override void OnFrame() => UpdateVehicleCondition();
 
     private void UpdateVehicleCondition()
     {
-        if (mVehicle == null || RaceDisplay.WholePercent(mVehicle.CarCondition) == mCondition) return;
-        mCondition = RaceDisplay.WholePercent(mVehicle.CarCondition);
+        if (mVehicle == null || RaceDisplay.ToWholePercent(mVehicle.CarCondition) == mCondition) return;
+        mCondition = RaceDisplay.ToWholePercent(mVehicle.CarCondition);
         UpdateCarConditionLabel();
     }
 
     private void OnRepairToggle(bool on)
     {
         UpdateCarConditionLabel();
-        Changed();
+        OnChanged();
     }
 }
 
@@ -78,7 +78,7 @@ public class UIFuelWidget : UIPitOption
         {
             row.IconButton(out removeFuel, "minus", 40);
             row.Icon("fuel", 16, TextColour.Soft);
-            row.Text(out totalLapsLabel, "", TextStyles.NameM, align: Align.Centre).Grow();
+            row.Text(out totalLapsLabel, "", TextStyles.NameMedium, alignment: Align.Centre).Grow();
             row.IconButton(out addFuel, "plus", 40);
         }, 6).Fill().As(out refuellingEnabledObject);
         ui.Row(row =>
@@ -94,9 +94,9 @@ public class UIFuelWidget : UIPitOption
         removeFuel.Clicked.Add(RemoveFuel);
     }
 
-    private int LapsNow => (int)MathF.Ceiling(mCar?.FuelLaps ?? 0);
+    private int CurrentFuelLaps => (int)MathF.Ceiling(mCar?.FuelLapsLeft ?? 0);
 
-    public int TargetLaps => LapsNow + mFuelChange;
+    public int TargetLaps => CurrentFuelLaps + mFuelChange;
     public bool HasChange => mFuelChange != 0;
 
     /// <summary>Suggests enough fuel to reach the finish, as far as the tank can hold it.</summary>
@@ -104,29 +104,29 @@ public class UIFuelWidget : UIPitOption
     {
         mCar = car;
         var race = RaceDisplay.Race!;
-        var allowed = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling);
-        refuellingEnabledObject.SetActive(allowed);
-        refuellingBanObject.SetActive(!allowed);
-        var wanted = allowed ? Math.Min(car.Orders!.TankLaps, race.LapCount - car.Lap) : LapsNow;
-        mFuelChange = Math.Max(0, wanted - LapsNow);
+        var isRefuellingAllowed = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling);
+        refuellingEnabledObject.SetActive(isRefuellingAllowed);
+        refuellingBanObject.SetActive(!isRefuellingAllowed);
+        var suggestedLaps = isRefuellingAllowed ? Math.Min(car.Orders!.MaxFuelLaps, race.LapCount - car.CompletedLaps) : CurrentFuelLaps;
+        mFuelChange = Math.Max(0, suggestedLaps - CurrentFuelLaps);
         UpdateButtonsInteractability();
     }
 
-    public void AddFuel() => Change(1);
-    public void RemoveFuel() => Change(-1);
+    public void AddFuel() => ChangeFuel(1);
+    public void RemoveFuel() => ChangeFuel(-1);
 
-    private void Change(int laps)
+    private void ChangeFuel(int laps)
     {
-        mFuelChange = Math.Clamp(mFuelChange + laps, -LapsNow, (mCar?.Orders?.TankLaps ?? 0) - LapsNow);
+        mFuelChange = Math.Clamp(mFuelChange + laps, -CurrentFuelLaps, (mCar?.Orders?.MaxFuelLaps ?? 0) - CurrentFuelLaps);
         UpdateButtonsInteractability();
-        Changed();
+        OnChanged();
     }
 
     private void UpdateButtonsInteractability()
     {
         totalLapsLabel.Text = TargetLaps.ToString(Localisation.numberFormatter);
         removeFuel.Interactable = TargetLaps > 0;
-        addFuel.Interactable = TargetLaps < (mCar?.Orders?.TankLaps ?? 0);
+        addFuel.Interactable = TargetLaps < (mCar?.Orders?.MaxFuelLaps ?? 0);
     }
 
     protected override void OnFrame()
@@ -138,6 +138,6 @@ public class UIFuelWidget : UIPitOption
         }
         currentTriggerTimer += Clock.RealDelta;
         if (currentTriggerTimer < pressTriggerTimer) return;
-        Change(addFuel.VisualState.Pressed ? 1 : -1);
+        ChangeFuel(addFuel.VisualState.Pressed ? 1 : -1);
     }
 }

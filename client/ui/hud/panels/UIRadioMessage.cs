@@ -12,32 +12,32 @@ public class UIRadioMessage : UIElement
     public bool hideWhenSeenChequeredFlag = true;
 
     /// <summary>The icon beside the face, which shows what the message is about.</summary>
-    public string sign = "radio";
-    public HeadPicture head;
+    public string iconName = "radio";
+    public HeadPortrait head;
     public Label messageText, subjectLabel;
     public Node messageContainer;
     public Button openButton, closeButton;
     public Bar[] closeDownFills = new Bar[1];
-    private PlateGraphic mSignField = null!;
-    private Icon mSign = null!;
-    private Graphic mFrame = null!;
-    private Node mSubject = null!;
+    private PlateGraphic mIconPlate = null!;
+    private Icon mIcon = null!;
+    private Graphic mHighlightFrame = null!;
+    private Node mSubjectNode = null!;
     private Animator mAnimator = null!;
     private LayoutElement mWidth = null!;
     private UIDriverPanelManager mPanels = null!;
-    private UIRadioMessage[] mOthers = [];
+    private UIRadioMessage[] mOtherMessages = [];
     private MessageMode mMode = MessageMode.Hidden;
     private float mTimer, mTimerTotal = 1;
-    private bool mWantsAnswer;
+    private bool mIsCallToPits;
 
     /// <summary>
     /// Whether the message is a call to the pits that the car can still follow
     /// on this lap. It disappears when the car has passed the pit entry.
     /// </summary>
-    private bool mEndsAtPits;
+    private bool mExpiresAtPitEntry;
 
     /// <summary>Whether the car was already out when the message came. Earlier messages disappear when the car drops out.</summary>
-    private bool mWasOut;
+    private bool mWasAlreadyOut;
     private int carID;
     private ICarView? mRacingVehicle;
 
@@ -54,25 +54,25 @@ public class UIRadioMessage : UIElement
             message.Body(out messageText, "", TextColour.Bone).Fill(IconWidth + 12, 3, 46, 5).ShrinkToFit(11);
             message.IconButton(out closeButton, "close", 32, ButtonKind.Bare).Right(8, 15, 32, 32);
         }).Fill().As(out messageContainer).Hidden();
-        ui.Put<Graphic>("Subject", out var field).BottomLeft(0, 3, IconWidth, 17).As(out mSubject);
+        ui.Put<Graphic>("Subject", out var field).BottomLeft(0, 3, IconWidth, 17).As(out mSubjectNode);
         (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark1.Alpha(.85f)));
-        new Ui(mSubject).Text(out subjectLabel, "", TextStyles.NameS, align: Align.Centre).Fill(3, 0, 3).ShrinkToFit(10);
-        ui.Put("Sign", out mSignField).At(5, 4, 24, 20);
-        ui.Icon(out mSign, "radio", 14).At(9, 7, 14, 14);
+        new Ui(mSubjectNode).Text(out subjectLabel, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(3, 0, 3).ShrinkToFit(10);
+        ui.Put("Sign", out mIconPlate).At(5, 4, 24, 20);
+        ui.Icon(out mIcon, "radio", 14).At(9, 7, 14, 14);
         ui.Bar(out closeDownFills[0], 3).AlongBottom(3);
-        ui.Put("Frame", out mFrame).Fill();
-        (mFrame.CatchesTouches, mFrame.Painter) = (false, static (canvas, rect) => canvas.Outline(rect, Theme.Amber, 3, Theme.PanelCorner));
-        var pulse = mFrame.Node.Add<Animator>();
-        pulse.Add("Pulse", Motions.Pulse);
-        pulse.DefaultState = "Pulse";
+        ui.Put("Frame", out mHighlightFrame).Fill();
+        (mHighlightFrame.CatchesTouches, mHighlightFrame.Painter) = (false, static (canvas, rect) => canvas.Outline(rect, Theme.Amber, 3, Theme.PanelCorner));
+        var pulseAnimator = mHighlightFrame.Node.Add<Animator>();
+        pulseAnimator.Add("Pulse", Motions.Pulse);
+        pulseAnimator.DefaultState = "Pulse";
         ui.ClickableBox(out openButton, _ => { }, ButtonKind.Bare).Fill();
         (messageText.Wrap, messageText.Vertical) = (true, Align.Centre);
     }
 
-    /// <param name="others">The other messages of the same car, of which only one is open at a time.</param>
-    public void OnStart(UIDriverPanelManager panels, int car, UIRadioMessage[] others)
+    /// <param name="otherMessages">The other messages of the same car, of which only one is open at a time.</param>
+    public void OnStart(UIDriverPanelManager panels, int car, UIRadioMessage[] otherMessages)
     {
-        (mPanels, carID, mOthers) = (panels, car, others);
+        (mPanels, carID, mOtherMessages) = (panels, car, otherMessages);
         openButton.Clicked.Add(OnOpenButton);
         closeButton.Clicked.Add(OnCloseButton);
         SetMode(MessageMode.Hidden);
@@ -82,28 +82,28 @@ public class UIRadioMessage : UIElement
 
     /// <summary>Shows a message. If there is one already, only its text is replaced, and it doesn't stay any longer.</summary>
     /// <param name="subject">The text key of a word for what the message is about.</param>
-    /// <param name="wantsAnswer">
+    /// <param name="isCallToPits">
     /// Whether this is a call to the pits, which is highlighted, so that the player doesn't miss it among the other
     /// messages.
     /// </param>
-    /// <param name="isAnswer">Whether this is the pit wall's reply to an order that the player has just given. It opens at once.</param>
-    public void SetupNewMessage(ICarView car, string text, string subject, bool wantsAnswer = false, bool isAnswer = false)
+    /// <param name="isReplyToOrder">Whether this is the pit wall's reply to an order that the player has just given. It opens at once.</param>
+    public void SetupNewMessage(ICarView car, string text, string subject, bool isCallToPits = false, bool isReplyToOrder = false)
     {
         subjectLabel.SetLocalisedText(subject);
         (mRacingVehicle, head.Look, head.Team) = (car, car.Orders?.Engineer ?? car.Portrait, car.TeamColour);
         messageText.Text = text;
-        mFrame.SetActive(mWantsAnswer = wantsAnswer);
-        mEndsAtPits = wantsAnswer && car.Orders?.HasPassedPits == false;
-        mWasOut = car.IsOut;
-        mSign.Name = wantsAnswer ? "pit" : sign;
-        (mSignField.Color, mSign.Color) = wantsAnswer ? (Theme.Amber, Theme.OnAmber) : (Theme.Dark1, Theme.Bone);
+        mHighlightFrame.SetActive(mIsCallToPits = isCallToPits);
+        mExpiresAtPitEntry = isCallToPits && car.Orders?.HasPassedPitEntry == false;
+        mWasAlreadyOut = car.IsOutOfRace;
+        mIcon.Name = isCallToPits ? "pit" : iconName;
+        (mIconPlate.Color, mIcon.Color) = isCallToPits ? (Theme.Amber, Theme.OnAmber) : (Theme.Dark1, Theme.Bone);
         if (mMode != MessageMode.Hidden) return;
         UIGame.Current.PlaySound("radioMessage");
 
         // A message mustn't close a panel in which the player is choosing something, nor move the camera away from the car that he is watching.
-        var opens = (isAnswer || Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1) && !(wantsAnswer ? mPanels.isDeciding : mPanels.isChoosing);
-        if (opens) Panel.focusCamera = false;
-        SetMode(opens ? MessageMode.Open : MessageMode.IconVisible);
+        var opensAtOnce = (isReplyToOrder || Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1) && !(isCallToPits ? mPanels.isDeciding : mPanels.isChoosing);
+        if (opensAtOnce) Panel.focusCamera = false;
+        SetMode(opensAtOnce ? MessageMode.Open : MessageMode.IconVisible);
         mAnimator.Play("Call");
     }
 
@@ -113,18 +113,18 @@ public class UIRadioMessage : UIElement
         SetActive(mode != MessageMode.Hidden);
         openButton.SetActive(mode != MessageMode.Open);
         messageContainer.SetActive(mode == MessageMode.Open);
-        mSubject.SetActive(mode != MessageMode.Open);
+        mSubjectNode.SetActive(mode != MessageMode.Open);
         mWidth.FlexibleWidth = mode == MessageMode.Open ? 1 : 0;
         mTimer = mTimerTotal = mode switch { MessageMode.Open => OpenSeconds, MessageMode.IconVisible => IconSeconds, _ => 1 };
         if (mode != MessageMode.Open) return;
-        foreach (var other in mOthers) if (other != this && other.mMode == MessageMode.Open) other.SetMode(MessageMode.Hidden);
+        foreach (var other in mOtherMessages) if (other != this && other.mMode == MessageMode.Open) other.SetMode(MessageMode.Hidden);
         mPanels.ShowPanel(UIDriverPanelManager.PanelType.RadioMessage, carID);
     }
 
     public bool isShown => mMode != MessageMode.Hidden;
 
     /// <summary>Whether the message can wait: only the face is shown, and it isn't a call to the pits.</summary>
-    public bool isNews => mMode == MessageMode.IconVisible && !mWantsAnswer;
+    public bool canWait => mMode == MessageMode.IconVisible && !mIsCallToPits;
 
     public void OnOpenButton()
     {
@@ -144,10 +144,10 @@ public class UIRadioMessage : UIElement
     {
         mTimer -= RaceDisplay.ViewDeltaTime;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
-        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || !mWasOut && mRacingVehicle is { IsOut: true } || mWantsAnswer && (mRacingVehicle is { IsGoingToPit: true } || mPanels.pitSelectionPanel[carID].isOn || RaceDisplay.Race is { Flag: RaceFlag.Chequered })
-            || mEndsAtPits && mRacingVehicle is { } called && (called.Orders!.HasPassedPits || IsTakenBack(called));
+        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || !mWasAlreadyOut && mRacingVehicle is { IsOutOfRace: true } || mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true } || mPanels.pitSelectionPanel[carID].isOn || RaceDisplay.Race is { Flag: RaceFlag.Chequered })
+            || mExpiresAtPitEntry && mRacingVehicle is { } calledCar && (calledCar.Orders!.HasPassedPitEntry || IsCallOutdated(calledCar));
         var isCovered = mMode == MessageMode.Open && !Panel.isOn;
-        if (isCovered && mWantsAnswer && !isOver) SetMode(MessageMode.IconVisible);
+        if (isCovered && mIsCallToPits && !isOver) SetMode(MessageMode.IconVisible);
         else if (isOver || mTimer <= 0 || isCovered) OnCloseButton();
     }
 
@@ -155,6 +155,6 @@ public class UIRadioMessage : UIElement
     /// Whether the call to the pits is out of date, because the other car
     /// was called in meanwhile and it isn't worth queueing behind it.
     /// </summary>
-    private static bool IsTakenBack(ICarView car) =>
-        RaceDisplay.Race is { } race && PitForecast.WaitForCrew(race, car) > 0 && race.PitWall.Advise(car).CanWait;
+    private static bool IsCallOutdated(ICarView car) =>
+        RaceDisplay.Race is { } race && PitForecast.GetCrewWaitSeconds(race, car) > 0 && race.PitAdvisor.GetAdvice(car).ShouldWait;
 }

@@ -1,24 +1,24 @@
 /// <summary>The buttons that call a car to the pits and cancel that call.</summary>
 public class UISessionDriverActionsWidget : UIElement
 {
-    private const float lessonTyres = .2f;
+    private const float lessonTyreCondition = .2f;
 
     public Button pitStrategyButton, cancelButton;
     public Label strategyButtonLabel;
     public UITyreIcon cancelButtonTyreIcon;
     public Icon cancelButtonRepairIcon;
     private ButtonFace mPitFace = null!;
-    private Icon mPitSign = null!;
+    private Icon mPitIcon = null!;
     private UIPitOptionsWidget mPitWidget = null!;
     private ICarView? mVehicle;
 
     protected override void Layout(Ui ui)
     {
-        ui.Order(out pitStrategyButton, Texts.Pit, "pit").Fill().Label(out strategyButtonLabel).Icon(out mPitSign).Part(out mPitFace);
+        ui.Order(out pitStrategyButton, Texts.Pit, "pit").Fill().Label(out strategyButtonLabel).Icon(out mPitIcon).Part(out mPitFace);
         ui.Order(out cancelButton, Texts.CancelStop, "close").Fill().Hidden();
-        var plan = new Ui(cancelButton.Node);
-        plan.Add(out cancelButtonTyreIcon).At(8, 4, 18, 18);
-        plan.Icon(out cancelButtonRepairIcon, "spanner", 14, TextColour.Soft).Right(8, 6, 14, 14);
+        var cancelContent = new Ui(cancelButton.Node);
+        cancelContent.Add(out cancelButtonTyreIcon).At(8, 4, 18, 18);
+        cancelContent.Icon(out cancelButtonRepairIcon, "spanner", 14, TextColour.Soft).Right(8, 6, 14, 14);
     }
 
     public void OnStart(UIPitOptionsWidget pitWidget)
@@ -39,38 +39,38 @@ public class UISessionDriverActionsWidget : UIElement
     {
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
         // Hide the buttons while they would have no effect: in the pits, and when the car can't stay out any more.
-        var (running, isTooEarly) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOut && !car.IsInPitLane, IsTooEarly(race, car));
+        var (running, isTooEarly) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane, IsTooEarly(race, car));
         cancelButton.SetActive(running && car.IsGoingToPit && (car.Orders?.CanCancelPit == true || RaceDisplay.IsScripted));
         pitStrategyButton.SetActive(running && !car.IsGoingToPit);
         pitStrategyButton.Interactable = !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarly && new NextStop(race, car).IsOpen;
-        if (cancelButton.Node.ActiveSelf)
+        if (cancelButton.Node.IsSwitchedOn)
         {
             cancelButtonTyreIcon.SetActive(car.Orders?.OrderedTyres != null);
             if (car.Orders?.OrderedTyres is { } compound) cancelButtonTyreIcon.SetTyre(compound);
-            cancelButtonRepairIcon.SetActive(car.Orders?.OrderedRepair == true);
+            cancelButtonRepairIcon.SetActive(car.Orders?.IsRepairOrdered == true);
         }
         // A locked button mustn't be highlighted.
         var locked = isTooEarly || pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
 
         // Highlight the button while a stop is due, until the car has passed the pit entry. After that, the player has a whole
         // lap left to decide.
-        ShowUrgency(!locked && !car.IsInPitLane && car.Orders?.HasPassedPits != true && race.PitWall.Advise(car).IsDue);
+        ShowUrgency(!locked && !car.IsInPitLane && car.Orders?.HasPassedPitEntry != true && race.PitAdvisor.GetAdvice(car).IsStopDue);
     }
 
     /// <summary>
     /// Whether the tutorial doesn't allow a stop yet: its lesson about stops waits
     /// until the tyres are worn, unless the car is on tyres for other weather.
     /// </summary>
-    private static bool IsTooEarly(IRaceView race, ICarView car) => Game.IsActive() && car.TeamCarIndex == 0 && car.TyreCondition > lessonTyres
-        && Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)RadioMessagesManager.tutorialStepId), 1) && !race.PitWall.Advise(car).NeedsOtherTread(car);
+    private static bool IsTooEarly(IRaceView race, ICarView car) => Game.IsActive() && car.TeamCarIndex == 0 && car.TyreCondition > lessonTyreCondition
+        && Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)RadioMessagesManager.tutorialStepId), 1) && !race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);
 
-    private void ShowUrgency(bool urgent)
+    private void ShowUrgency(bool isUrgent)
     {
-        if (urgent == (mPitFace.Kind == ButtonKind.Main)) return;
-        mPitFace.Kind = urgent ? ButtonKind.Main : ButtonKind.Normal;
-        var colour = urgent ? Theme.OnAmber : Theme.Bone;
+        if (isUrgent == (mPitFace.Kind == ButtonKind.Main)) return;
+        mPitFace.Kind = isUrgent ? ButtonKind.Main : ButtonKind.Normal;
+        var colour = isUrgent ? Theme.OnAmber : Theme.Bone;
         mPitFace.AddTinted(strategyButtonLabel, colour);
-        mPitFace.AddTinted(mPitSign, colour);
+        mPitFace.AddTinted(mPitIcon, colour);
     }
 
     public void OnPitButton()
@@ -91,14 +91,14 @@ public class UIVehicleOrdersWidget : UIElement
 {
     public enum DriverActions { Pit, Cancel, BringIn, SendOut, None }
 
-    private static readonly (DriverActions Action, string Text, string Icon)[] Orders =
+    private static readonly (DriverActions Action, string Text, string Icon)[] OrderOptions =
     [
         (DriverActions.Pit, Texts.Pit, "pit"), (DriverActions.Cancel, Texts.CancelStop, "close"), (DriverActions.BringIn, Texts.CallIn, "garage"),
         (DriverActions.SendOut, Texts.OnTrack, "forward"), (DriverActions.None, Texts.DriveThrough, "minus"),
     ];
 
     /// <summary>The toggles, indexed by <see cref="DriverActions"/>.</summary>
-    public Toggle[] driverActions = new Toggle[Orders.Length];
+    public Toggle[] driverActions = new Toggle[OrderOptions.Length];
     private DriverActions mActionChosen = DriverActions.None;
     private bool mCheckForAllTogglesUnselected;
 
@@ -106,21 +106,21 @@ public class UIVehicleOrdersWidget : UIElement
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
-        foreach (var (action, text, icon) in Orders)
+        foreach (var (action, text, icon) in OrderOptions)
         {
-            row.Choice(out driverActions[(int)action], ChoiceFace.Form.Row, face =>
+            row.Choice(out driverActions[(int)action], ChoiceFace.Form.Row, content =>
             {
-                face.Icon(icon, 20).Centre(20, 20, 0, -12);
-                face.Text(out _, text, TextStyles.NameS, align: Align.Centre).AlongBottom(18, 8, 4, 4).ShrinkToFit(10);
+                content.Icon(icon, 20).Centre(20, 20, 0, -12);
+                content.Text(out _, text, TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(18, 8, 4, 4).ShrinkToFit(10);
             }).Grow();
         }
-        row.Node.Add<ToggleGroup>().AllowOff = true;
+        row.Node.Add<ToggleGroup>().CanAllBeOff = true;
         Ui.JoinGroup(row.Node);
     }, 8, stretch: true).Fill();
 
     protected override void OnCreate()
     {
-        foreach (var (action, _, _) in Orders) driverActions[(int)action].Changed.Add(on => OnToggleValueChanged(on, action));
+        foreach (var (action, _, _) in OrderOptions) driverActions[(int)action].Changed.Add(on => OnToggleValueChanged(on, action));
     }
 
     public void OnToggleValueChanged(bool on, DriverActions action)

@@ -24,7 +24,7 @@ public class UISessionDriverStrategyPanel : UIElement
     /// <summary>The pages of the panel, indexed by <see cref="Mode"/>.</summary>
     public Node[] containers = new Node[2];
     public Button[] closeButtons = new Button[2];
-    public HeadPicture[] characterPortraits = new HeadPicture[2];
+    public HeadPortrait[] characterPortraits = new HeadPortrait[2];
 
     /// <summary>The frames round the two buttons on the console. The one whose page is open has its frame visible.</summary>
     public Node engineModeMask = null!, drivingStyleMask = null!;
@@ -36,7 +36,7 @@ public class UISessionDriverStrategyPanel : UIElement
     /// Seconds between two updates of the driving styles. If they were updated all
     /// the time, the note that tyres last until the end of the race could flicker.
     /// </summary>
-    private const float UpdatesAfter = .5f;
+    private const float UpdateInterval = .5f;
 
     private Node mBanner = null!;
     private UISessionDriverWidget? mWidget;
@@ -50,12 +50,12 @@ public class UISessionDriverStrategyPanel : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<VerticalGroup>().Stretch = true;
+        ui.Node.Add<VerticalGroup>().StretchChildren = true;
         ui.Row(banner =>
         {
-            banner.Plate(out modeStateLabel, "", live: true).Tall(30).As(out var plate);
+            banner.Plate(out modeStateLabel, "", isLive: true).Height(30).As(out var plate);
             modeStateAnimator = plate.Add<Animator>();
-        }, 0, Align.Centre).Tall(38).As(out mBanner).Hidden();
+        }, 0, Align.Centre).Height(38).As(out mBanner).Hidden();
 
         ui.Box(page =>
         {
@@ -64,39 +64,39 @@ public class UISessionDriverStrategyPanel : UIElement
             {
                 foreach (var style in StyleOrder) Style(row, style);
             }, 8, stretch: true).Fill(10, 44, 10, 10);
-        }, "DrivingStyle").Tall(170).As(out containers[(int)Mode.DrivingStyle]);
+        }, "DrivingStyle").Height(170).As(out containers[(int)Mode.DrivingStyle]);
 
         ui.Box(page =>
         {
             Head(page, Mode.EngineMode, Texts.ChooseEngineMode);
             page.Row(row =>
             {
-                engineModeOptions = row.Many<UIEngineModeOptionButton>(5);
-                foreach (var option in engineModeOptions) new Placed(option.Node).Grow();
+                engineModeOptions = row.AddMany<UIEngineModeOptionButton>(5);
+                foreach (var option in engineModeOptions) new PlacedElement(option.Node).Grow();
             }, 8, stretch: true).Fill(10, 44, 10, 10);
-        }, "EngineMode").Tall(186).As(out containers[(int)Mode.EngineMode]);
+        }, "EngineMode").Height(186).As(out containers[(int)Mode.EngineMode]);
     }
 
     /// <summary>Lays out the header of a page: the driver's portrait and a title.</summary>
     private void Head(Ui page, Mode mode, string text)
     {
         page.Panel(out var title, out closeButtons[(int)mode], text);
-        title.Node.Rect.AlongTop(28, 10, 56, 60);
+        title.Node.Rect.PlaceAlongTop(28, 10, 56, 60);
         page.Put("Head", out characterPortraits[(int)mode]).At(10, 4, 38, 38);
     }
 
     private void Style(Ui row, DrivingStyle style)
     {
         var i = (int)style;
-        row.ClickableBox(out strategyButtons[i], face =>
+        row.ClickableBox(out strategyButtons[i], content =>
         {
-            face.Active(out strategyActiveContainer[i]);
-            face.Add(out UIDrivingStyleIcon icon).AlongTop(26, 8);
+            content.Active(out strategyActiveContainer[i]);
+            content.Add(out UIDrivingStyleIcon icon).AlongTop(26, 8);
             icon.SetupIcon(style);
-            face.Text(out _, SimLocalisation.GetDrivingStyleID(style), TextStyles.NameS, align: Align.Centre).AlongTop(18, 36, 4, 4).ShrinkToFit(11);
-            face.Cost("speed", out strategySpeedLabels[i]).AlongTop(18, 56, 2, 2);
-            face.Cost("tyre", out strategyWearRateLabels[i]).AlongTop(18, 75, 2, 2);
-            face.Text(out _, Texts.ToRaceEnd, TextStyles.Small, TextColour.Good, Align.Centre).AlongTop(18, 94, 4, 4).ShrinkToFit(10).As(out lastsTillEndOfRaceContainer[i]);
+            content.Text(out _, SimLocalisation.GetDrivingStyleID(style), TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 36, 4, 4).ShrinkToFit(11);
+            content.Cost("speed", out strategySpeedLabels[i]).AlongTop(18, 56, 2, 2);
+            content.Cost("tyre", out strategyWearRateLabels[i]).AlongTop(18, 75, 2, 2);
+            content.Text(out _, Texts.ToRaceEnd, TextStyles.Small, TextColour.Good, Align.Centre).AlongTop(18, 94, 4, 4).ShrinkToFit(10).As(out lastsTillEndOfRaceContainer[i]);
         }, ButtonKind.Normal).Grow();
     }
 
@@ -111,13 +111,13 @@ public class UISessionDriverStrategyPanel : UIElement
         foreach (var button in closeButtons) button.Clicked.Add(() => CloseFast(true));
     }
 
-    public bool IsOpen() => Array.Exists(containers, page => page.ActiveSelf);
+    public bool IsOpen() => Array.Exists(containers, page => page.IsSwitchedOn);
     public Mode mode => mMode;
 
     public void Open(ICarView car, Mode mode)
     {
         if (car.HasFinished || car.Orders is not { } orders) return;
-        (mVehicle, mMode, mSendMessage, mUpdateTimer) = (car, mode, false, UpdatesAfter);
+        (mVehicle, mMode, mSendMessage, mUpdateTimer) = (car, mode, false, UpdateInterval);
         (mEngineMode, mDrivingStyle) = (car.EngineMode, car.DrivingStyle);
         foreach (var head in characterPortraits) (head.Look, head.Team) = (car.Portrait, car.TeamColour);
         if (mode == Mode.EngineMode) SetupEngineModes(car, orders);
@@ -142,16 +142,16 @@ public class UISessionDriverStrategyPanel : UIElement
     {
         if (car.Orders is not { } orders) return;
         mPreviousCondition = car.TyreCondition;
-        var lapsLeft = RaceDisplay.Race!.LapCount - car.Lap - car.LapProgress;
+        var lapsLeft = RaceDisplay.Race!.LapCount - car.CompletedLaps - car.LapProgress;
         for (var i = 0; i < strategyButtons.Length; i++)
         {
             var style = (DrivingStyle)i;
             strategyButtons[i].SetActive(orders.DrivingStyles.Contains(style));
-            if (!strategyButtons[i].Node.ActiveSelf) continue;
+            if (!strategyButtons[i].Node.IsSwitchedOn) continue;
             var wear = orders.GetWearPerLap(style);
             strategySpeedLabels[i].SetLocalisedText(SimLocalisation.GetLevelID(GetSpeedLevel(style)), Texts.Speed);
-            if (RaceDisplay.SpeaksPlainly) strategyWearRateLabels[i].SetLocalisedText(SimLocalisation.GetLevelID(GetSpeedLevel(style)), Texts.ModeWear);
-            else strategyWearRateLabels[i].Text = $"{RaceDisplay.Decimal(-100 * wear, "+0;-0;+0")}% {Localisation.Localise(Texts.PerLap)}";
+            if (RaceDisplay.ShowsLevelsAsWords) strategyWearRateLabels[i].SetLocalisedText(SimLocalisation.GetLevelID(GetSpeedLevel(style)), Texts.ModeWear);
+            else strategyWearRateLabels[i].Text = $"{RaceDisplay.FormatDecimal(-100 * wear, "+0;-0;+0")}% {Localisation.Localise(Texts.PerLap)}";
             lastsTillEndOfRaceContainer[i].SetActive(car.TyreCondition / wear > lapsLeft);
         }
     }
@@ -175,14 +175,14 @@ public class UISessionDriverStrategyPanel : UIElement
         // Hide the banner when another panel is open above it. If it disappeared later, that panel would move down while the
         // player wants to press a button on it.
         if (mPanels.isChoosing) mBanner.SetActive(false);
-        engineModeMask.SetActive(containers[(int)Mode.EngineMode].ActiveSelf);
-        drivingStyleMask.SetActive(containers[(int)Mode.DrivingStyle].ActiveSelf);
-        if (mVehicle is { } driven && containers[(int)Mode.EngineMode].ActiveSelf)
-            foreach (var option in engineModeOptions) if (option.Node.ActiveSelf) option.SetReliabilityData(driven);
-        if (mVehicle is not { } car || !containers[(int)Mode.DrivingStyle].ActiveSelf) return;
+        engineModeMask.SetActive(containers[(int)Mode.EngineMode].IsSwitchedOn);
+        drivingStyleMask.SetActive(containers[(int)Mode.DrivingStyle].IsSwitchedOn);
+        if (mVehicle is { } drivenCar && containers[(int)Mode.EngineMode].IsSwitchedOn)
+            foreach (var option in engineModeOptions) if (option.Node.IsSwitchedOn) option.SetReliabilityData(drivenCar);
+        if (mVehicle is not { } car || !containers[(int)Mode.DrivingStyle].IsSwitchedOn) return;
         if ((mUpdateTimer -= Clock.RealDelta) >= 0 || car.TyreCondition == mPreviousCondition) return;
         SetupDrivingStyleValues(car);
-        mUpdateTimer = UpdatesAfter;
+        mUpdateTimer = UpdateInterval;
     }
 
     public void UpdateActiveContainers()
@@ -213,7 +213,7 @@ public class UISessionDriverStrategyPanel : UIElement
     private void Reveal(string name, SkiaSharp.SKColor colour)
     {
         modeStateLabel.SetLocalisedText(name);
-        modeStateLabel.Color = Theme.TextOn(colour);
+        modeStateLabel.Color = Theme.GetTextColourOn(colour);
         modeStateLabel.Node.GetAbove<PlateGraphic>()!.Color = colour;
         mBanner.SetActive(true);
         modeStateAnimator.Play("Reveal");
@@ -241,14 +241,14 @@ public class UISessionDriverStrategyPanel : UIElement
     {
         if (!mSendMessage || mVehicle is not { Orders: { } orders } car) return;
         mSendMessage = false;
-        if (mEngineMode != car.EngineMode || mDrivingStyle != car.DrivingStyle) orders.Drive(mEngineMode, mDrivingStyle, car.LetsTeamMateBy);
+        if (mEngineMode != car.EngineMode || mDrivingStyle != car.DrivingStyle) orders.SetDrivingOrders(mEngineMode, mDrivingStyle, car.IsLettingTeamMateBy);
     }
 }
 
 /// <summary>An engine mode to choose: its power, its fuel consumption, and below which condition it harms the car.</summary>
 public class UIEngineModeOptionButton : UIElement
 {
-    private static readonly float[] Dials = [1 / 3f, 2 / 3f, 1, 1];
+    private static readonly float[] DialValues = [1 / 3f, 2 / 3f, 1, 1];
 
     public Button button;
     public UIEngineModeIcon engineModeIcon;
@@ -258,28 +258,28 @@ public class UIEngineModeOptionButton : UIElement
     public Graphic dial;
     private Action<EngineMode>? mOnclickedAction;
     private EngineMode mMode = EngineMode.Count;
-    private float mDial;
+    private float mDialValue;
 
     public EngineMode mode => mMode;
 
-    protected override void Layout(Ui ui) => ui.ClickableBox(out button, face =>
+    protected override void Layout(Ui ui) => ui.ClickableBox(out button, content =>
     {
-        face.Active(out activeContainer);
-        face.Put("Dial", out dial).Centre(38, 38, 0, -41);
+        content.Active(out activeContainer);
+        content.Put("Dial", out dial).Centre(38, 38, 0, -41);
         dial.CatchesTouches = false;
         dial.Painter = (canvas, rect) =>
         {
-            using var line = new SkiaSharp.SKPaint { IsAntialias = true, Style = SkiaSharp.SKPaintStyle.Stroke, StrokeWidth = 3, Color = Theme.Dark0 };
-            var ring = rect.Inset(2, 2);
-            canvas.DrawArc(ring, 135, 270, false, line);
-            line.Color = dial.Color;
-            canvas.DrawArc(ring, 135, 270 * mDial, false, line);
+            using var linePaint = new SkiaSharp.SKPaint { IsAntialias = true, Style = SkiaSharp.SKPaintStyle.Stroke, StrokeWidth = 3, Color = Theme.Dark0 };
+            var ringBounds = rect.Inset(2, 2);
+            canvas.DrawArc(ringBounds, 135, 270, false, linePaint);
+            linePaint.Color = dial.Color;
+            canvas.DrawArc(ringBounds, 135, 270 * mDialValue, false, linePaint);
         };
-        face.Add(out engineModeIcon).Centre(20, 20, 0, -41);
-        face.Text(out modeName, "", TextStyles.NameS, align: Align.Centre).AlongTop(18, 46, 4, 4).ShrinkToFit(11);
-        face.Cost("speed", out fuelBurnRateEnum).AlongTop(18, 66, 2, 2);
-        face.Cost("fuel", out fuelBurnRate).AlongTop(18, 85, 2, 2);
-        face.Box(car => car.Add(out reliabilityWidget).Centre(58, 22)).AlongBottom(22, 4);
+        content.Add(out engineModeIcon).Centre(20, 20, 0, -41);
+        content.Text(out modeName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 46, 4, 4).ShrinkToFit(11);
+        content.Cost("speed", out fuelBurnRateEnum).AlongTop(18, 66, 2, 2);
+        content.Cost("fuel", out fuelBurnRate).AlongTop(18, 85, 2, 2);
+        content.Box(car => car.Add(out reliabilityWidget).Centre(58, 22)).AlongBottom(22, 4);
     }, ButtonKind.Normal).Fill();
 
     protected override void OnCreate() => button.Clicked.Add(OnButtonClicked);
@@ -290,14 +290,14 @@ public class UIEngineModeOptionButton : UIElement
     {
         (mMode, mOnclickedAction) = (mode, onClicked);
         modeName.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
-        if (entryIndex < Dials.Length) mDial = Dials[entryIndex];
+        if (entryIndex < DialValues.Length) mDialValue = DialValues[entryIndex];
         dial.Color = fuelBurnRate.Color = UIColors.instance.GetEngineModeColor(mode);
         dial.Repaint();
         engineModeIcon.SetupIconSmallHUD(mode);
-        fuelBurnRate.Node.Parent!.FirstBelow<Icon>()!.Name = RaceDisplay.Race is { IsElectric: true } ? "battery" : "fuel";
+        fuelBurnRate.Node.Parent!.GetFirstBelow<Icon>()!.Name = RaceDisplay.Race is { IsElectric: true } ? "battery" : "fuel";
         var level = DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.rateLevelEnum ?? 2;
         fuelBurnRateEnum.SetLocalisedText(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
-        if (RaceDisplay.SpeaksPlainly) fuelBurnRate.SetLocalisedText(SimLocalisation.GetLevelID(level), Texts.Fuel);
+        if (RaceDisplay.ShowsLevelsAsWords) fuelBurnRate.SetLocalisedText(SimLocalisation.GetLevelID(level), Texts.Fuel);
         else fuelBurnRate.Text = $"{RaceDisplay.Signed(1 - car.Orders!.GetFuelPerLap(mode))} {Localisation.Localise(Texts.PerLap)}";
     }
 
@@ -307,17 +307,17 @@ public class UIEngineModeOptionButton : UIElement
 internal static class OptionExtensions
 {
     /// <summary>Adds a light frame, which is shown round the current mode.</summary>
-    internal static void Active(this Ui face, out Node container)
+    internal static void Active(this Ui content, out Node container)
     {
-        face.Put<Graphic>("Active", out var frame).Fill().As(out container);
+        content.Put<Graphic>("Active", out var frame).Fill().As(out container);
         frame.CatchesTouches = false;
         frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.Corner);
     }
 
     /// <summary>Adds a value with an icon, such as the fuel that a mode takes.</summary>
-    internal static Placed Cost(this Ui face, string iconName, out Label value) => face.Row(facts =>
+    internal static PlacedElement Cost(this Ui content, string iconName, out Label value) => content.Row(facts =>
     {
         facts.Icon(iconName, 14, TextColour.Faint);
-        facts.Text(out _, "", TextStyles.Small).AtLeast(20).ShrinkToFit(10).With<ShrinkingText>(static text => text.KeepsRoom = true);
+        facts.Text(out _, "", TextStyles.Small).MinSize(20).ShrinkToFit(10).With<ShrinkingText>(static text => text.ShouldKeepFullWidth = true);
     }, 4, Align.Centre).Label(out value);
 }

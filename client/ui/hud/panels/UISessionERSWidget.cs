@@ -11,12 +11,12 @@ public class UISessionERSWidget : UISessionInfoWidget
     public Node harvestingArrow, depletingArrow, fullyCharged;
     public Button attackModeButton, fanBoostButton;
     public UIDriverPanel panel = null!;
-    private Button mClose = null!;
-    private Node mModes = null!;
+    private Button mCloseButton = null!;
+    private Node mModeColumn = null!;
     private UIDriverPanelManager mPanels = null!;
     private UISessionAttackModeWidget mAttackMode = null!;
     private EnergyMode mMode = EnergyMode.Count;
-    private double mNextLook;
+    private double mNextCheckTime;
     private bool mRefreshingToggles, mIsInteractable = true;
 
     /// <summary>Whether the car has energy modes or boosts that the player can use.</summary>
@@ -33,83 +33,83 @@ public class UISessionERSWidget : UISessionInfoWidget
         button.Bar(out backingFill, 4).AlongBottom(4, 8, 8, 8);
         ui.Column(rows =>
         {
-            modeToggles = rows.PerValue<EnergyMode, Toggle>(mode =>
+            modeToggles = rows.CreatePerEnumValue<EnergyMode, Toggle>(mode =>
             {
-                rows.Choice(out var toggle, ChoiceFace.Form.Option, face =>
+                rows.Choice(out var toggle, ChoiceFace.Form.Option, content =>
                 {
-                    face.Icon(out var icon, SignOf(mode), 18).Centre(18, 18);
-                    icon.Color = ColourOf(mode);
+                    content.Icon(out var icon, GetIconName(mode), 18).Centre(18, 18);
+                    icon.Color = GetColour(mode);
                 }).Grow();
                 return toggle;
             });
-            rows.Node.Add<ToggleGroup>().AllowOff = true;
+            rows.Node.Add<ToggleGroup>().CanAllBeOff = true;
             Ui.JoinGroup(rows.Node);
-        }, 3).Fill(0, Charge + 3).As(out mModes);
+        }, 3).Fill(0, Charge + 3).As(out mModeColumn);
     }
 
     /// <summary>The height of the charge display above the modes, and how many modes there is room for.</summary>
     private const int Charge = 24, MaxModes = 3;
 
     /// <summary>Whether each mode has a button on the console.</summary>
-    public bool showsModes => mModes.ActiveSelf;
+    public bool showsModes => mModeColumn.IsSwitchedOn;
 
     /// <summary>Shows a button for each mode on the console, or only the charge if there are too many modes.</summary>
-    private void Arrange(bool hasRoom)
+    private void LayoutConsoleButton(bool hasRoom)
     {
-        mModes.SetActive(hasRoom);
+        mModeColumn.SetActive(hasRoom);
         modeIcon.SetActive(!hasRoom);
         modeLabel.SetActive(!hasRoom);
         var (whole, charge, bar) = (openButton.Node.Rect, chargeLabel.Node.Rect, backingFill.Node.Rect);
-        if (hasRoom) whole.AlongTop(Charge);
+        if (hasRoom) whole.PlaceAlongTop(Charge);
         else whole.Fill();
-        charge.AlongTop(16, hasRoom ? 1 : 4, 2, 10);
-        bar.AlongBottom(4, hasRoom ? 2 : 8, hasRoom ? 4 : 8, hasRoom ? 4 : 8);
+        charge.PlaceAlongTop(16, hasRoom ? 1 : 4, 2, 10);
+        bar.PlaceAlongBottom(4, hasRoom ? 2 : 8, hasRoom ? 4 : 8, hasRoom ? 4 : 8);
     }
 
     /// <summary>Lays out the panel above the console, which explains each energy mode.</summary>
-    public void LayOutModes(Ui ui) => ui.Box(page =>
+    public void LayoutModes(Ui ui) => ui.Box(page =>
     {
-        panel = page.Panel(out _, out mClose, Texts.EnergyModes);
+        panel = page.Panel(out _, out mCloseButton, Texts.EnergyModes);
         page.Row(row =>
         {
-            panelToggles = row.PerValue<EnergyMode, Toggle>(mode =>
+            panelToggles = row.CreatePerEnumValue<EnergyMode, Toggle>(mode =>
             {
-                row.Choice(out var toggle, ChoiceFace.Form.Option, face =>
+                row.Choice(out var toggle, ChoiceFace.Form.Option, content =>
                 {
-                    face.Icon(out var icon, SignOf(mode), 24).AlongTop(24, 10);
-                    icon.Color = ColourOf(mode);
-                    AddTexts(face, NameOf(mode), GainOf(mode));
+                    content.Icon(out var icon, GetIconName(mode), 24).AlongTop(24, 10);
+                    icon.Color = GetColour(mode);
+                    AddTexts(content, GetNameKey(mode), GetGainKey(mode));
                 }).Grow();
                 return toggle;
             });
-            row.Node.Add<ToggleGroup>().AllowOff = true;
+            row.Node.Add<ToggleGroup>().CanAllBeOff = true;
             Ui.JoinGroup(row.Node);
-            row.ClickableBox(out attackModeButton, face =>
+            row.ClickableBox(out attackModeButton, content =>
             {
-                face.Icon(out var icon, "attack", 24).AlongTop(24, 10);
+                content.Icon(out var icon, "attack", 24).AlongTop(24, 10);
                 icon.Color = Theme.Qualities[3].Light;
-                AddTexts(face, Texts.AttackMode, Texts.AttackModeGain);
+                AddTexts(content, Texts.AttackMode, Texts.AttackModeGain);
             }, ButtonKind.Normal).Grow();
-            row.ClickableBox(out fanBoostButton, face =>
+            row.ClickableBox(out fanBoostButton, content =>
             {
-                face.Icon(out var icon, "friends", 24).AlongTop(24, 10);
+                content.Icon(out var icon, "friends", 24).AlongTop(24, 10);
                 icon.Color = Theme.Qualities[4].Light;
-                AddTexts(face, Texts.FanBoost, Texts.FanBoostGain);
+                AddTexts(content, Texts.FanBoost, Texts.FanBoostGain);
             }, ButtonKind.Normal).Grow();
         }, 8, stretch: true).Fill(10, 44, 10, 10);
-    }, "Energy").Tall(142);
+    }, "Energy").Height(142);
 
-    private static void AddTexts(Ui face, string name, string gain)
+    private static void AddTexts(Ui content, string name, string gain)
     {
-        face.Text(out _, name, TextStyles.NameS, align: Align.Centre).AlongTop(18, 40, 4, 4).ShrinkToFit(11);
-        face.Text(out _, gain, TextStyles.Small, TextColour.Faint, Align.Centre).AlongTop(18, 60, 4, 4).ShrinkToFit(10);
+        content.Text(out _, name, TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 40, 4, 4).ShrinkToFit(11);
+        content.Text(out _, gain, TextStyles.Small, TextColour.Faint, Align.Centre).AlongTop(18, 60, 4, 4).ShrinkToFit(10);
     }
 
     /// <summary>The mode that a toggle switches on; null for other controls.</summary>
-    public EnergyMode? ModeOf(Control? control) =>
+    public EnergyMode? FindMode(Control? control) =>
         Math.Max(Array.IndexOf(modeToggles, control), Array.IndexOf(panelToggles, control)) is >= 0 and var mode ? (EnergyMode)mode : null;
 
-    public static string NameOf(EnergyMode mode) => mode switch
+    public static string GetNameKey(EnergyMode mode) => mode switch
     {
         EnergyMode.Hybrid => Texts.EnergyHybrid,
         EnergyMode.Power => Texts.EnergyPower,
@@ -121,7 +121,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         _ => Texts.EnergyHarvest,
     };
 
-    private static string GainOf(EnergyMode mode) => mode switch
+    private static string GetGainKey(EnergyMode mode) => mode switch
     {
         EnergyMode.Hybrid => Texts.EnergyHybridGain,
         EnergyMode.Power => Texts.EnergyPowerGain,
@@ -133,7 +133,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         _ => Texts.EnergyHarvestGain,
     };
 
-    public static string SignOf(EnergyMode mode) => mode switch
+    public static string GetIconName(EnergyMode mode) => mode switch
     {
         EnergyMode.Hybrid => "fuel",
         EnergyMode.Power => "instant",
@@ -145,7 +145,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         _ => "battery",
     };
 
-    public static SkiaSharp.SKColor ColourOf(EnergyMode mode) => mode switch
+    public static SkiaSharp.SKColor GetColour(EnergyMode mode) => mode switch
     {
         EnergyMode.Harvest => Theme.Good,
         EnergyMode.Off => Theme.Bone3,
@@ -157,7 +157,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     {
         (mPanels, mAttackMode) = (panels, attackMode);
         openButton.Clicked.Add(Toggle);
-        mClose.Clicked.Add(mPanels.CloseAll);
+        mCloseButton.Clicked.Add(mPanels.CloseAll);
         attackModeButton.Clicked.Add(OnAttackMode);
         fanBoostButton.Clicked.Add(OnFanBoost);
         for (var i = 0; i < modeToggles.Length; i++)
@@ -173,11 +173,11 @@ public class UISessionERSWidget : UISessionInfoWidget
         isActive = car.Orders is { } orders && (orders.EnergyModes.Count > 0 || orders.HasAttackMode);
         for (var i = 0; i < modeToggles.Length; i++)
         {
-            var has = car.Orders?.EnergyModes.Contains((EnergyMode)i) == true;
-            modeToggles[i].SetActive(has);
-            panelToggles[i].SetActive(has);
+            var hasMode = car.Orders?.EnergyModes.Contains((EnergyMode)i) == true;
+            modeToggles[i].SetActive(hasMode);
+            panelToggles[i].SetActive(hasMode);
         }
-        Arrange(car.Orders is { EnergyModes.Count: > 0 and <= MaxModes });
+        LayoutConsoleButton(car.Orders is { EnergyModes.Count: > 0 and <= MaxModes });
         SetActive(isActive);
         base.Setup(car);
     }
@@ -189,28 +189,28 @@ public class UISessionERSWidget : UISessionInfoWidget
     {
         if (mVehicle?.Orders is { EnergyModes.Count: 0, HasFanBoost: false }) OnAttackMode();
         else if (panel.isOn) mPanels.CloseAll();
-        else if (mVehicle != null) mPanels.Replace(panel, mVehicle.TeamCarIndex);
+        else if (mVehicle != null) mPanels.ReplaceOpenPanel(panel, mVehicle.TeamCarIndex);
     }
 
     /// <summary>
     /// Whether the car accepts orders about its energy: not in the pits, not under a yellow flag or behind a safety car, and not
     /// before its first lap is over.
     /// </summary>
-    private static bool CanUse(ICarView car) => RaceDisplay.Race is { Lap: > 1 } race && (car.Lap > 0 || car.Orders!.EnergyModes.Count == 0) && !car.HasFinished && !car.IsOut && !car.IsInPitLane
+    private static bool CanUseEnergy(ICarView car) => RaceDisplay.Race is { LeaderLap: > 1 } race && (car.CompletedLaps > 0 || car.Orders!.EnergyModes.Count == 0) && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane
         && race.Flag is not (RaceFlag.Yellow or RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.None);
 
-    private static bool CanBeCheered(ICarView car) => car is { Orders.HasFanBoost: true, FanBoost: FanBoostController.Mode.Available } && RaceDisplay.Race is { Lap: >= FanBoostController.FirstLap };
+    private static bool CanUseFanBoost(ICarView car) => car is { Orders.HasFanBoost: true, FanBoostMode: FanBoostController.Mode.Available } && RaceDisplay.Race is { LeaderLap: >= FanBoostController.FirstAllowedLap };
 
-    private static bool CanFetchBoost(ICarView car) => car is { AttackMode: AttackModeController.Mode.Disabled, Orders.GatesToAttackZone: not null };
+    private static bool CanUseAttackMode(ICarView car) => car is { AttackMode: AttackModeController.Mode.Disabled, Orders.GatesToAttackZone: not null };
 
     /// <summary>Whether the car has no modes, but only boosts, and has used them all.</summary>
-    private static bool IsUsedUp(ICarView car, ICarOrders orders) => orders.EnergyModes.Count == 0
-        && car.AttackMode == AttackModeController.Mode.Depleted && (!orders.HasFanBoost || car.FanBoost == FanBoostController.Mode.Used);
+    private static bool HasUsedAllBoosts(ICarView car, ICarOrders orders) => orders.EnergyModes.Count == 0
+        && car.AttackMode == AttackModeController.Mode.Depleted && (!orders.HasFanBoost || car.FanBoostMode == FanBoostController.Mode.Used);
 
     private void UpdateAnimationStates(bool force)
     {
         var car = mVehicle!;
-        var interactable = CanUse(car) && (car.Orders!.EnergyModes.Count > 0 || CanFetchBoost(car) || CanBeCheered(car));
+        var interactable = CanUseEnergy(car) && (car.Orders!.EnergyModes.Count > 0 || CanUseAttackMode(car) || CanUseFanBoost(car));
         if (interactable == mIsInteractable && !force) return;
         openButton.Interactable = mIsInteractable = interactable;
         foreach (var toggle in modeToggles) toggle.Interactable = interactable;
@@ -220,7 +220,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     protected override void UpdateWidgetImpl()
     {
         var (car, orders) = (mVehicle!, mVehicle!.Orders!);
-        if (IsUsedUp(car, orders))
+        if (HasUsedAllBoosts(car, orders))
         {
             if (panel.isOn) mPanels.CloseAll();
             SetActive(isActive = false);
@@ -236,27 +236,27 @@ public class UISessionERSWidget : UISessionInfoWidget
         }
         else
         {
-            ManageForPlayer(car, orders);
+            ManageEnergyForPlayer(car, orders);
             ShowCharge(car);
         }
         attackModeButton.SetActive(orders.HasAttackMode && car.AttackMode != AttackModeController.Mode.Depleted);
-        attackModeButton.Interactable = CanFetchBoost(car);
-        fanBoostButton.SetActive(orders.HasFanBoost && car.FanBoost != FanBoostController.Mode.Used);
-        fanBoostButton.Interactable = CanBeCheered(car);
+        attackModeButton.Interactable = CanUseAttackMode(car);
+        fanBoostButton.SetActive(orders.HasFanBoost && car.FanBoostMode != FanBoostController.Mode.Used);
+        fanBoostButton.Interactable = CanUseFanBoost(car);
     }
 
     /// <summary>
     /// If the player has left the battery to the engineer, uses the energy when the battery is full, and charges the battery when
     /// it is empty.
     /// </summary>
-    private void ManageForPlayer(ICarView car, ICarOrders orders)
+    private void ManageEnergyForPlayer(ICarView car, ICarOrders orders)
     {
-        if (Clock.Time < mNextLook) return;
-        mNextLook = Clock.Time + 1;
+        if (Clock.Time < mNextCheckTime) return;
+        mNextCheckTime = Clock.Time + 1;
         if (!mIsInteractable || panel.isOn || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) != 1) return;
-        var rests = car.EnergyMode is EnergyMode.Harvest or EnergyMode.Off;
-        if (!rests && car.EnergyCharge <= .05f) SetDefaultMode(orders);
-        else if (rests && car.EnergyCharge >= .95f)
+        var isSavingEnergy = car.EnergyMode is EnergyMode.Harvest or EnergyMode.Off;
+        if (!isSavingEnergy && car.EnergyCharge <= .05f) SetDefaultMode(orders);
+        else if (isSavingEnergy && car.EnergyCharge >= .95f)
             foreach (var mode in orders.EnergyModes.Where(mode => mode is EnergyMode.Hybrid or EnergyMode.Power or EnergyMode.PushToPass).Take(1)) orders.SetEnergyMode(mode);
     }
 
@@ -266,24 +266,24 @@ public class UISessionERSWidget : UISessionInfoWidget
         backingFill.Value = car.EnergyCharge;
         harvestingArrow.SetActive(car.EnergyMode == EnergyMode.Harvest && car.EnergyCharge < 1);
         depletingArrow.SetActive(car.EnergyMode is not (EnergyMode.Harvest or EnergyMode.Off));
-        fullyCharged.SetActive(car.EnergyCharge >= 1 && !depletingArrow.ActiveSelf);
+        fullyCharged.SetActive(car.EnergyCharge >= 1 && !depletingArrow.IsSwitchedOn);
         if (car.EnergyMode == mMode) return;
         mMode = car.EnergyMode;
         for (var i = 0; i < modeToggles.Length; i++)
         {
-            modeToggles[i].SetQuietly(i == (int)mMode);
-            panelToggles[i].SetQuietly(i == (int)mMode);
+            modeToggles[i].SetWithoutEvent(i == (int)mMode);
+            panelToggles[i].SetWithoutEvent(i == (int)mMode);
         }
-        modeLabel.SetLocalisedText(NameOf(mMode));
-        modeIcon.Name = SignOf(mMode);
-        backingFill.Color = modeIcon.Color = ColourOf(mMode);
+        modeLabel.SetLocalisedText(GetNameKey(mMode));
+        modeIcon.Name = GetIconName(mMode);
+        backingFill.Color = modeIcon.Color = GetColour(mMode);
     }
 
     /// <summary>Orders the energy mode whose toggle was switched on. If it was switched off, the car goes back to its default mode.</summary>
-    private void OnValueChanged(bool on, EnergyMode mode, Toggle[] among)
+    private void OnValueChanged(bool on, EnergyMode mode, Toggle[] toggles)
     {
         // A toggle that goes off because another one was switched on raises its event first: ignore that.
-        if (mRefreshingToggles || mVehicle?.Orders is not { } orders || !on && among.Any(toggle => toggle.On)) return;
+        if (mRefreshingToggles || mVehicle?.Orders is not { } orders || !on && toggles.Any(toggle => toggle.On)) return;
         mRefreshingToggles = true;
         if (on) orders.SetEnergyMode(mode);
         else SetDefaultMode(orders);
@@ -335,12 +335,12 @@ public class UISessionAttackModeWidget : UIElement
         icon.Color = Theme.Qualities[3].Light;
         ui.Row(row =>
         {
-            row.Text(out _, Texts.AttackModeAhead, TextStyles.NameS);
+            row.Text(out _, Texts.AttackModeAhead, TextStyles.NameSmall);
             row.Bar(out vehicleDistanceSlider, 6).Grow();
         }, 12).Fill(40, 0, 16).As(out armed);
         ui.Row(row =>
         {
-            row.Text(out _, Texts.AttackMode, TextStyles.NameS);
+            row.Text(out _, Texts.AttackMode, TextStyles.NameSmall);
             countdownChevrons = [.. Enumerable.Range(0, ChevronCount).Select(_ =>
             {
                 row.Icon(out var chevron, "forward", 14);
@@ -348,7 +348,7 @@ public class UISessionAttackModeWidget : UIElement
                 return chevron;
             })];
             row.Space();
-            row.Text(out countdownLabel, "", TextStyles.LiveM);
+            row.Text(out countdownLabel, "", TextStyles.LiveMedium);
         }, 6).Fill(40, 0, 16).As(out active);
     }
 
@@ -363,10 +363,10 @@ public class UISessionAttackModeWidget : UIElement
     public void SetState(AttackModeController.Mode mode)
     {
         if (mode == mMode) return;
-        var arms = mode is AttackModeController.Mode.ArmOnNextAttackZone or AttackModeController.Mode.Arming;
-        if (arms && mMode == AttackModeController.Mode.Disabled) mGateDistanceWhenArmed = mVehicle?.Orders?.GatesToAttackZone ?? 0;
+        var isArming = mode is AttackModeController.Mode.ArmOnNextAttackZone or AttackModeController.Mode.Arming;
+        if (isArming && mMode == AttackModeController.Mode.Disabled) mGateDistanceWhenArmed = mVehicle?.Orders?.GatesToAttackZone ?? 0;
         mMode = mode;
-        armed.SetActive(arms);
+        armed.SetActive(isArming);
         active.SetActive(mode == AttackModeController.Mode.Active);
         if (mode == AttackModeController.Mode.Active) UIGame.Current.PlaySound("attackModeActivation");
         if (mode is AttackModeController.Mode.Disabled or AttackModeController.Mode.Depleted) SetActive(false);
@@ -374,15 +374,15 @@ public class UISessionAttackModeWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (mVehicle is not { HasFinished: false, IsOut: false } car)
+        if (mVehicle is not { HasFinished: false, IsOutOfRace: false } car)
         {
             SetActive(false);
             return;
         }
         // Wait for the car's own state, which changes a moment after the order.
         if (mMode != AttackModeController.Mode.ArmOnNextAttackZone || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active) SetState(car.AttackMode);
-        if (armed.ActiveSelf) UpdateArmedVehiclePositionSlider(car);
-        if (!active.ActiveSelf) return;
+        if (armed.IsSwitchedOn) UpdateArmedVehiclePositionSlider(car);
+        if (!active.IsSwitchedOn) return;
         countdownLabel.Text = RaceDisplay.Seconds(DesignData.instance.attackModeDesignData.armedDuration * car.AttackModeCharge);
         for (var i = 0; i < countdownChevrons.Length; i++) countdownChevrons[i].Node.Rect.Fade = i < MathF.Round(car.AttackModeCharge * countdownChevrons.Length) ? 1 : 0;
     }

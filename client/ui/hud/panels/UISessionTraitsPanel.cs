@@ -1,7 +1,7 @@
 /// <summary>A car's traits, which of them are active at this moment, and its last laps.</summary>
 public class UISessionTraitsPanel : UIElement
 {
-    private const int TraitCount = 6, LapsShown = 5;
+    private const int TraitCount = 6, ShownLapCount = 5;
 
     /// <summary>One completed lap in the list.</summary>
     public sealed class LapEntry : UIElement
@@ -11,10 +11,10 @@ public class UISessionTraitsPanel : UIElement
         protected override void Layout(Ui ui)
         {
             ui.Node.Rect.Height = 22;
-            ui.Text(out lapNumber, "", TextStyles.LiveS, TextColour.Faint).AlongLeft(26);
-            ui.Text(out lapTime, "", TextStyles.LiveS).AlongLeft(70, 28);
-            ui.Text(out gapToLeader, "", TextStyles.LiveS, TextColour.Soft, Align.End).AlongRight(52, 44);
-            ui.Text(out position, "", TextStyles.LiveS, TextColour.Soft, Align.End).AlongRight(40);
+            ui.Text(out lapNumber, "", TextStyles.LiveSmall, TextColour.Faint).AlongLeft(26);
+            ui.Text(out lapTime, "", TextStyles.LiveSmall).AlongLeft(70, 28);
+            ui.Text(out gapToLeader, "", TextStyles.LiveSmall, TextColour.Soft, Align.End).AlongRight(52, 44);
+            ui.Text(out position, "", TextStyles.LiveSmall, TextColour.Soft, Align.End).AlongRight(40);
         }
     }
 
@@ -22,7 +22,7 @@ public class UISessionTraitsPanel : UIElement
     public LapEntry[] lapEntries = [];
     public Label driverName, driverPositionLabel, driverCurrentLapLabel, noTraits;
     public UIReliabilityWidget widget;
-    public HeadPicture driverPortrait;
+    public HeadPortrait driverPortrait;
     public Button closeButton;
     public UIDriverPanel panel = null!;
     private UIDriverPanelManager mPanels = null!;
@@ -33,21 +33,21 @@ public class UISessionTraitsPanel : UIElement
     protected override void Layout(Ui ui)
     {
         panel = ui.Panel(out driverName, out closeButton);
-        driverName.Plain = true;
-        driverName.Node.Rect.AlongTop(28, 10, 56, 240);
+        driverName.IsPlainText = true;
+        driverName.Node.Rect.PlaceAlongTop(28, 10, 56, 240);
         ui.Put("Head", out driverPortrait).At(10, 4, 38, 38);
         ui.Row(facts =>
         {
-            facts.Text(out driverPositionLabel, "", TextStyles.LiveM);
-            facts.Text(out driverCurrentLapLabel, "", TextStyles.LiveS, TextColour.Soft);
+            facts.Text(out driverPositionLabel, "", TextStyles.LiveMedium);
+            facts.Text(out driverCurrentLapLabel, "", TextStyles.LiveSmall, TextColour.Soft);
             facts.Add(out widget).Size(58, 22);
         }, 12, Align.End).Right(52, 10, 260, 28);
-        ui.Column(rows => traits = rows.Many<UISessionTrait>(TraitCount), 2).Fill(16, 46, 224, 8);
+        ui.Column(rows => traits = rows.AddMany<UISessionTrait>(TraitCount), 2).Fill(16, 46, 224, 8);
         ui.Small(out noTraits, Texts.NoTraits).At(16, 50, 220, 20);
         ui.Column(rows =>
         {
-            rows.Small(Texts.LapTimes, TextColour.Faint).Tall(20);
-            lapEntries = rows.Many<LapEntry>(LapsShown);
+            rows.Small(Texts.LapTimes, TextColour.Faint).Height(20);
+            lapEntries = rows.AddMany<LapEntry>(ShownLapCount);
         }, 2).AlongRight(192, 16, 46, 8);
     }
 
@@ -64,17 +64,17 @@ public class UISessionTraitsPanel : UIElement
         (driverPortrait.Look, driverPortrait.Team) = (car.Portrait, car.TeamColour);
         SetupEntries(car);
         UpdateData();
-        mPanels.Replace(panel, car.TeamCarIndex);
+        mPanels.ReplaceOpenPanel(panel, car.TeamCarIndex);
     }
 
     public void Close() => mPanels.CloseAll();
 
     private void SetupEntries(ICarView car)
     {
-        var known = car.Orders?.Traits ?? [];
-        noTraits.SetActive(known.Count == 0);
-        Node.Rect.Height = 54 + Math.Max(LapsShown * 24 + 20, known.Count * (UISessionTrait.RowHeight + 2));
-        Ui.Fill(traits, known, (row, trait) => row.Setup(trait, car.Orders!.IsTraitActive(trait.Trait)));
+        var knownTraits = car.Orders?.Traits ?? [];
+        noTraits.SetActive(knownTraits.Count == 0);
+        Node.Rect.Height = 54 + Math.Max(ShownLapCount * 24 + 20, knownTraits.Count * (UISessionTrait.RowHeight + 2));
+        Ui.Fill(traits, knownTraits, (row, trait) => row.Setup(trait, car.Orders!.IsTraitActive(trait.Trait)));
     }
 
     private void UpdateData()
@@ -85,9 +85,9 @@ public class UISessionTraitsPanel : UIElement
             mPosition = car.Position;
             GameUtility.OrdinalStringSetRichText(mPosition, driverPositionLabel);
         }
-        if (car.Lap + 1 != mLap)
+        if (car.CompletedLaps + 1 != mLap)
         {
-            mLap = car.Lap + 1;
+            mLap = car.CompletedLaps + 1;
             driverCurrentLapLabel.SetLocalisedText(Texts.LapNumber, Math.Clamp(mLap, 1, race.LapCount));
         }
         widget.SetData(car.CarCondition, car.EngineMode, car);
@@ -97,9 +97,9 @@ public class UISessionTraitsPanel : UIElement
     private void UpdateLapData(ICarView car)
     {
         var laps = car.Laps;
-        var known = (laps.Count, laps.LastOrDefault().Time);
-        if (known == mLaps) return;
-        mLaps = known;
+        var lapData = (laps.Count, laps.LastOrDefault().Time);
+        if (lapData == mLaps) return;
+        mLaps = lapData;
         for (var i = 0; i < lapEntries.Length; i++)
         {
             lapEntries[i].SetActive(i < laps.Count);
@@ -131,7 +131,7 @@ public class UISessionTrait : UIElement
     public Label nameText, descriptionText;
     public Node activeObject;
     public Node[] positiveTraitObjects = [], negativeTraitObjects = [];
-    private Icon _source = null!;
+    private Icon _sourceIcon = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -139,15 +139,15 @@ public class UISessionTrait : UIElement
         ui.Put<Graphic>("Active", out var active).Fill(-6, 0, 0, 0).As(out activeObject);
         active.CatchesTouches = false;
         active.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone.Alpha(.09f), Theme.Corner);
-        positiveTraitObjects = [Edge(ui, Theme.Good)];
-        negativeTraitObjects = [Edge(ui, Theme.Bad)];
+        positiveTraitObjects = [AddEdge(ui, Theme.Good)];
+        negativeTraitObjects = [AddEdge(ui, Theme.Bad)];
         ui.Icon(out icon, "star", 18).At(2, 10, 18, 18);
-        ui.Text(out nameText, "", TextStyles.NameS).AlongTop(18, 1, 28, 24).ShrinkToFit(12);
-        ui.Icon(out _source, "helmet", 14, TextColour.Faint).Right(4, 3, 14, 14);
+        ui.Text(out nameText, "", TextStyles.NameSmall).AlongTop(18, 1, 28, 24).ShrinkToFit(12);
+        ui.Icon(out _sourceIcon, "helmet", 14, TextColour.Faint).Right(4, 3, 14, 14);
         ui.Small(out descriptionText, "", TextColour.Faint).AlongTop(18, 19, 28, 4).ShrinkToFit(11);
     }
 
-    private static Node Edge(Ui ui, SkiaSharp.SKColor colour)
+    private static Node AddEdge(Ui ui, SkiaSharp.SKColor colour)
     {
         ui.Put<Image>("Edge", out var edge).AlongLeft(2, -6, 4, 4);
         (edge.Color, edge.CatchesTouches) = (colour, false);
@@ -158,11 +158,11 @@ public class UISessionTrait : UIElement
     {
         nameText.SetLocalisedText(trait.Trait.name);
         descriptionText.Text = Localisation.Localise(trait.Trait.description, trait.Trait.SetupLocalisation());
-        var helps = trait.Trait.isPositiveTrait;
-        GameUtility.SetActive(positiveTraitObjects, helps);
-        GameUtility.SetActive(negativeTraitObjects, !helps);
-        (icon.Name, icon.Color) = (trait.Trait.iconName, helps ? Theme.Good : Theme.Bad);
-        _source.Name = trait.Source switch { TraitSource.Driver => "helmet", TraitSource.Strategy => "target", _ => "engine" };
+        var isPositive = trait.Trait.isPositiveTrait;
+        GameUtility.SetActive(positiveTraitObjects, isPositive);
+        GameUtility.SetActive(negativeTraitObjects, !isPositive);
+        (icon.Name, icon.Color) = (trait.Trait.iconName, isPositive ? Theme.Good : Theme.Bad);
+        _sourceIcon.Name = trait.Source switch { TraitSource.Driver => "helmet", TraitSource.Strategy => "target", _ => "engine" };
         SetIsActive(active);
     }
 
@@ -180,7 +180,7 @@ public class UIActiveTraitsIcon : UIElement
     public Animator animator;
     private ICarView? mVehicle;
     private int mActiveTraitsCount = -1;
-    private float mLeft;
+    private float mSecondsToUpdate;
 
     protected override void Layout(Ui ui)
     {
@@ -198,7 +198,7 @@ public class UIActiveTraitsIcon : UIElement
     {
         if (mVehicle is not { Orders: { } orders } car) return;
         var count = 0;
-        if (!car.IsOut)
+        if (!car.IsOutOfRace)
             foreach (var (_, trait) in orders.Traits)
                 if (trait is RaceTrait race && race.simTrait?.HasConditions() != false && orders.IsTraitActive(trait)) count++;
         if (count == mActiveTraitsCount) return;
@@ -209,8 +209,8 @@ public class UIActiveTraitsIcon : UIElement
 
     protected override void OnFrame()
     {
-        if ((mLeft -= Clock.RealDelta) > 0) return;
-        mLeft = .25f;
+        if ((mSecondsToUpdate -= Clock.RealDelta) > 0) return;
+        mSecondsToUpdate = .25f;
         UpdateActiveTraits();
     }
 }

@@ -11,7 +11,7 @@ public class UITyreSelectionWidget : UIPitOption
     private ICarView? mCar;
 
     /// <summary>The compound that was chosen; null if the current set stays on the car.</summary>
-    public Compound? chosen { get; private set; }
+    public Compound? chosenCompound { get; private set; }
 
     /// <summary>Whether the player is about to confirm the stop. Meanwhile, the pit wall doesn't change the choice.</summary>
     public bool IsBeingConfirmed { get; set; }
@@ -19,10 +19,10 @@ public class UITyreSelectionWidget : UIPitOption
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Add(out currentTyre).Grow();
-        tyreWidgets = row.Many<UITyreEntry>(5);
-        foreach (var entry in tyreWidgets) new Placed(entry.Node).Grow();
+        tyreWidgets = row.AddMany<UITyreEntry>(5);
+        foreach (var entry in tyreWidgets) new PlacedElement(entry.Node).Grow();
         tyreEntryGroup = row.Node.Add<ToggleGroup>();
-        tyreEntryGroup.AllowOff = true;
+        tyreEntryGroup.CanAllBeOff = true;
         Ui.JoinGroup(row.Node);
     }, 8, stretch: true).Fill();
 
@@ -44,11 +44,11 @@ public class UITyreSelectionWidget : UIPitOption
         mCar = car;
         for (var i = 0; i < tyreWidgets.Length; i++)
         {
-            tyreWidgets[i].SetActive(i < orders.TyreOffer.Count);
-            if (i < orders.TyreOffer.Count) tyreWidgets[i].Setup(orders.TyreOffer[i], car);
+            tyreWidgets[i].SetActive(i < orders.AvailableCompounds.Count);
+            if (i < orders.AvailableCompounds.Count) tyreWidgets[i].Setup(orders.AvailableCompounds[i], car);
         }
-        currentTyre.SetupFitted(car);
-        Choose(PitWallChoice(race, car));
+        currentTyre.SetupCurrentTyres(car);
+        ChooseTyres(UpdateRecommendation(race, car));
     }
 
     /// <summary>
@@ -56,22 +56,22 @@ public class UITyreSelectionWidget : UIPitOption
     /// recommended set is never wrong, and neither is one that suits the water on the first lap after the stop.
     /// </summary>
     /// <returns>The recommended set if a stop is due, or in the tutorial, so that one press is enough to order it; otherwise null.</returns>
-    private Compound? PitWallChoice(IRaceView race, ICarView car)
+    private Compound? UpdateRecommendation(IRaceView race, ICarView car)
     {
-        var advice = race.PitWall.Advise(car);
-        Compound? recommended = advice.CanWait && !RaceDisplay.IsTutorial ? null : advice.Tyres;
-        var wanted = TyreSet.GetTread(recommended ?? car.Tyres);
-        foreach (var entry in tyreWidgets) if (entry.Node.ActiveSelf) entry.Judge(entry.compound == recommended, Suits(entry.compound));
-        currentTyre.Judge(recommended == null, Suits(car.Tyres));
-        return advice.IsDue || RaceDisplay.IsTutorial ? advice.Tyres : null;
+        var advice = race.PitAdvisor.GetAdvice(car);
+        Compound? recommendedCompound = advice.ShouldWait && !RaceDisplay.IsTutorial ? null : advice.Tyres;
+        var wantedTread = TyreSet.GetTread(recommendedCompound ?? car.Tyres);
+        foreach (var entry in tyreWidgets) if (entry.Node.IsSwitchedOn) entry.ShowVerdict(entry.compound == recommendedCompound, SuitsTrack(entry.compound));
+        currentTyre.ShowVerdict(recommendedCompound == null, SuitsTrack(car.Tyres));
+        return advice.IsStopDue || RaceDisplay.IsTutorial ? advice.Tyres : null;
 
-        bool Suits(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wanted || advice.AfterStop.FirstWater.Suits(tread));
+        bool SuitsTrack(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wantedTread || advice.PlanAfterStop.FirstLapWaterCosts.IsSuitable(tread));
     }
 
-    private void Choose(Compound? set)
+    private void ChooseTyres(Compound? set)
     {
-        chosen = set;
-        (Array.Find(tyreWidgets, entry => entry.Node.ActiveSelf && entry.compound == set) ?? currentTyre).toggle.SetQuietly(true);
+        chosenCompound = set;
+        (Array.Find(tyreWidgets, entry => entry.Node.IsSwitchedOn && entry.compound == set) ?? currentTyre).toggle.SetWithoutEvent(true);
     }
 
     /// <summary>
@@ -81,10 +81,10 @@ public class UITyreSelectionWidget : UIPitOption
     protected override void OnFrame()
     {
         if (mCheckForTyeChanges || IsBeingConfirmed || mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race) return;
-        var called = PitWallChoice(race, car);
-        if (mHasChosen || called == chosen) return;
-        Choose(called);
-        Changed();
+        var recommendedSet = UpdateRecommendation(race, car);
+        if (mHasChosen || recommendedSet == chosenCompound) return;
+        ChooseTyres(recommendedSet);
+        OnChanged();
     }
 
     private void OnTyreToggle(bool on) => mCheckForTyeChanges = true;
@@ -96,10 +96,10 @@ public class UITyreSelectionWidget : UIPitOption
         mCheckForTyeChanges = false;
         // If the player presses the set that the pit wall has already selected for him, its toggle goes off. But he wants that
         // set, so switch the toggle on again.
-        if (!mHasChosen && chosen != null && tyreEntryGroup.Current == null) Choose(chosen);
+        if (!mHasChosen && chosenCompound != null && tyreEntryGroup.SelectedToggle == null) ChooseTyres(chosenCompound);
         mHasChosen = true;
-        chosen = Array.Find(tyreWidgets, entry => entry.Node.ActiveSelf && entry.toggle.On)?.compound;
-        Changed();
+        chosenCompound = Array.Find(tyreWidgets, entry => entry.Node.IsSwitchedOn && entry.toggle.On)?.compound;
+        OnChanged();
     }
 }
 
@@ -114,7 +114,7 @@ public class UITyreEntry : UIElement
     private Compound mCompound = Compound.Soft;
 
     /// <summary>The car on which the set is fitted; null for a new set.</summary>
-    private ICarView? mWornBy;
+    private ICarView? mCarWithSet;
     private float mCondition = 1;
     private ControlFace mFace = null!;
 
@@ -122,13 +122,13 @@ public class UITyreEntry : UIElement
     public bool suitsTheTrack { get; private set; }
 
     /// <summary>How many more laps the set lasts.</summary>
-    public float lasts { get; private set; }
+    public float lapsLeft { get; private set; }
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Option, card =>
     {
         card.Add(out tyreIcon).Centre(44, 44, 0, -44);
         card.Icon("upgrade", 14, TextColour.Good).Right(4, 4, 14, 14).As(out statBoost);
-        card.Text(out tyreSetName, "", TextStyles.NameS, align: Align.Centre).AlongTop(18, 54, 4, 4).ShrinkToFit(11);
+        card.Text(out tyreSetName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 54, 4, 4).ShrinkToFit(11);
         card.Icon("chequered", 14, TextColour.Good).At(4, 4, 14, 14).As(out raceEndContainer);
         card.Row(laps =>
         {
@@ -140,72 +140,72 @@ public class UITyreEntry : UIElement
             speed.Icon("speed", 12, TextColour.Faint);
             speed.Segments(out speedSlider, 7).Size(50, 6);
         }, 3, Align.Centre).AlongTop(14, 94, 2, 2).As(out speedContainer);
-        speedSlider.Groove = Theme.Bone3.Alpha(.3f);
+        speedSlider.GrooveColour = Theme.Bone3.Alpha(.3f);
         card.Row(water =>
         {
             water.Icon("rain", 12, TextColour.Faint);
             water.Small(out recommendedWaterLevelText);
         }, 4, Align.Centre).AlongTop(14, 94, 2, 2).As(out waterLevelContainer);
-        Verdict(card, Texts.Recommended, TextColour.Good).As(out isRecommendedObject);
-        Verdict(card, Texts.WrongWeatherTyre, TextColour.Bad).As(out weatherWarning);
-        Verdict(card, Texts.WrongTyres, TextColour.Bad).As(out notRecommendedObject);
-    }).Fill().Part(out mFace).With<ChoiceFace>(face => face.AddTinted(speedSlider, Theme.Bone2, Theme.OnBone));
+        AddVerdict(card, Texts.Recommended, TextColour.Good).As(out isRecommendedObject);
+        AddVerdict(card, Texts.WrongWeatherTyre, TextColour.Bad).As(out weatherWarning);
+        AddVerdict(card, Texts.WrongTyres, TextColour.Bad).As(out notRecommendedObject);
+    }).Fill().Part(out mFace).With<ChoiceFace>(choiceFace => choiceFace.AddTinted(speedSlider, Theme.Bone2, Theme.OnBone));
 
-    private static Placed Verdict(Ui card, string text, TextColour colour)
+    private static PlacedElement AddVerdict(Ui card, string text, TextColour colour)
     {
-        var placed = card.Text(out var label, text, TextStyles.Small with { LineHeight = 15, Width = 75, Weight = 600 }, colour, Align.Centre).AlongTop(30, 112, 2, 2).ShrinkToFit(10);
+        var element = card.Text(out var label, text, TextStyles.Small with { LineHeight = 15, Width = 75, Weight = 600 }, colour, Align.Centre).AlongTop(30, 112, 2, 2).ShrinkToFit(10);
         (label.Wrap, label.Vertical) = (true, Align.Start);
-        return placed;
+        return element;
     }
 
-    public void Setup(Compound what, ICarView car)
+    public void Setup(Compound newCompound, ICarView car)
     {
-        (mCompound, mWornBy, mCondition) = (what, null, 1);
-        tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)what, 1);
-        tyreSetName.SetLocalisedText(TyreSet.GetNameKey(what));
-        var wet = what is Compound.Intermediate or Compound.Wet;
+        (mCompound, mCarWithSet, mCondition) = (newCompound, null, 1);
+        tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)newCompound, 1);
+        tyreSetName.SetLocalisedText(TyreSet.GetNameKey(newCompound));
+        var isWetTyre = newCompound is Compound.Intermediate or Compound.Wet;
         var strategy = car.Orders!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
-        var helps = strategy?.AffectsTyreCompound((int)what) == true;
-        statBoost.SetActive(helps && strategy!.affectsUITyreSpeed);
-        if (helps && strategy!.affectsUITyreWear) mFace.AddTinted(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
+        var isBoosted = strategy?.AffectsTyreCompound((int)newCompound) == true;
+        statBoost.SetActive(isBoosted && strategy!.affectsUITyreSpeed);
+        if (isBoosted && strategy!.affectsUITyreWear) mFace.AddTinted(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
         else mFace.AddTinted(estimatedLapsText, Theme.Bone2, Theme.OnBone);
-        speedContainer.SetActive(!wet);
-        waterLevelContainer.SetActive(wet);
-        if (wet) recommendedWaterLevelText.Text = TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(what));
-        else speedSlider.Filled = (int)MathF.Round(TyreSet.GetSpeedForUI(what) * speedSlider.Count);
+        speedContainer.SetActive(!isWetTyre);
+        waterLevelContainer.SetActive(isWetTyre);
+        if (isWetTyre) recommendedWaterLevelText.Text = TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(newCompound));
+        else speedSlider.FilledCount = (int)MathF.Round(TyreSet.GetSpeedForUI(newCompound) * speedSlider.Count);
         ShowLapRange(car);
     }
 
     /// <summary>Marks the set as recommended, as wrong for the track, or not at all.</summary>
-    /// <param name="suits">Whether the set's tread suits the track after the stop.</param>
-    public void Judge(bool isRecommended, bool suits)
+    /// <param name="suitsTrack">Whether the set's tread suits the track after the stop.</param>
+    public void ShowVerdict(bool isRecommended, bool suitsTrack)
     {
-        var wet = mCompound is Compound.Intermediate or Compound.Wet;
-        suitsTheTrack = suits;
+        var isWetTyre = mCompound is Compound.Intermediate or Compound.Wet;
+        suitsTheTrack = suitsTrack;
         isRecommendedObject.SetActive(isRecommended);
-        weatherWarning.SetActive(!suitsTheTrack && !wet);
+        weatherWarning.SetActive(!suitsTheTrack && !isWetTyre);
 
         // New players are warned that wet tyres are the wrong ones on a dry track.
-        notRecommendedObject.SetActive(!suitsTheTrack && wet && RaceDisplay.SpeaksPlainly);
+        notRecommendedObject.SetActive(!suitsTheTrack && isWetTyre && RaceDisplay.ShowsLevelsAsWords);
     }
 
     /// <summary>Shows the set that is on the car now, and keeps its wear up to date.</summary>
-    public void SetupFitted(ICarView car)
+    public void SetupCurrentTyres(ICarView car)
     {
         Setup(car.Tyres, car);
         tyreSetName.SetLocalisedText(Texts.FittedTyres);
         // The water level that tyres are made for only matters for a new set.
         waterLevelContainer.SetActive(false);
-        mWornBy = car;
-        Follow(car);
+        mCarWithSet = car;
+        UpdateCondition(car);
     }
 
     protected override void OnFrame()
     {
-        if (mWornBy is { } car && MathF.Abs(car.TyreCondition - mCondition) >= .005f) Follow(car);
+        if (mCarWithSet is { } car && MathF.Abs(car.TyreCondition - mCondition) >= .005f) UpdateCondition(car);
     }
 
-    private void Follow(ICarView car)
+    private void UpdateCondition(ICarView car)
     {
         mCondition = car.TyreCondition;
         tyreIcon.UpdateCondition(mCondition);
@@ -214,9 +214,9 @@ public class UITyreEntry : UIElement
 
     private void ShowLapRange(ICarView car)
     {
-        lasts = mWornBy == null ? car.Orders!.GetTyreLaps(mCompound) : RaceDisplay.LapsOfFittedSet(car);
+        lapsLeft = mCarWithSet == null ? car.Orders!.GetTyreLaps(mCompound) : RaceDisplay.GetLapsOfCurrentTyres(car);
         var race = RaceDisplay.Race!;
-        raceEndContainer.SetActive(RaceDisplay.WholeLaps(lasts) >= (mWornBy == null ? new NextStop(race, car).LapsAfter : race.LapCount - car.Lap));
-        estimatedLapsText.Text = RaceDisplay.LapRange(lasts);
+        raceEndContainer.SetActive(RaceDisplay.GetWholeLaps(lapsLeft) >= (mCarWithSet == null ? new NextStop(race, car).LapsAfterStop : race.LapCount - car.CompletedLaps));
+        estimatedLapsText.Text = RaceDisplay.FormatLapRange(lapsLeft);
     }
 }

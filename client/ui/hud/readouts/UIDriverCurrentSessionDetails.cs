@@ -19,12 +19,12 @@ public class UIDriverCurrentSessionDetails : UIElement
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
-        row.Text(out driverPositionLabel, "", TextStyles.Title).Wide(72);
+        row.Text(out driverPositionLabel, "", TextStyles.Title).Width(72);
         row.Column(names =>
         {
             names.Name(out carNumber);
             names.Small(out driverStatus);
-        }, 0, Align.Centre).Wide(90);
+        }, 0, Align.Centre).Width(90);
         row.Add(out tyreInfo).Size(96, 52);
         row.Add(out fuelInfo).Size(96, 52);
         row.Add(out carConditionInfo).Size(64, 22);

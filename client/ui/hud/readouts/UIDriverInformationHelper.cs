@@ -46,30 +46,30 @@ public class UIDriverInformationHelper : Component
     {
         switch (type)
         {
-            case ComponentType.IsPlayerDriver: SetDataActive(type, vehicle.IsPlayers); break;
+            case ComponentType.IsPlayerDriver: SetDataActive(type, vehicle.IsPlayerCar); break;
             case ComponentType.Position when position != mPosition:
                 mPosition = position;
-                Write(positionLabel, position.ToString(Localisation.numberFormatter));
+                SetText(positionLabel, position.ToString(Localisation.numberFormatter));
                 break;
             case ComponentType.TeamColourSlash: if (teamSlashImage != null) teamSlashImage.Color = vehicle.TeamColour; break;
-            case ComponentType.ThreeLetterName: Write(threeLetterDriverNameLabel, vehicle.ThreeLetters); break;
-            case ComponentType.DriverName: Write(driverNameLabel, vehicle.LastName); break;
-            case ComponentType.TeamName: Write(teamNameLabel, vehicle.TeamName); break;
+            case ComponentType.ThreeLetterName: SetText(threeLetterDriverNameLabel, vehicle.ThreeLetterName); break;
+            case ComponentType.DriverName: SetText(driverNameLabel, vehicle.LastName); break;
+            case ComponentType.TeamName: SetText(teamNameLabel, vehicle.TeamName); break;
             case ComponentType.TyreIcon: ShowTyres(vehicle); break;
-            case ComponentType.LapTime: Write(lapTimeLabel, vehicle.LastLapTime > 0 ? GameUtility.GetLapTimeText(vehicle.LastLapTime) : "-"); break;
-            case ComponentType.GapToLeader: Write(gapToLeader, RaceDisplay.Gap(position, RaceDisplay.GapToLeader(RaceDisplay.Race!, vehicle), exactly: true)); break;
-            case ComponentType.PredictedDriverPoints: Write(predictedDriverPoints, "-"); break;
+            case ComponentType.LapTime: SetText(lapTimeLabel, vehicle.LastLapTime > 0 ? GameUtility.GetLapTimeText(vehicle.LastLapTime) : "-"); break;
+            case ComponentType.GapToLeader: SetText(gapToLeader, RaceDisplay.FormatGap(position, RaceDisplay.GapToLeader(RaceDisplay.Race!, vehicle), showsThousandths: true)); break;
+            case ComponentType.PredictedDriverPoints: SetText(predictedDriverPoints, "-"); break;
             case ComponentType.PredictedTeamPoints: ShowTeamPoints(vehicle); break;
             case ComponentType.OutOfRace:
-                SetDataActive(type, vehicle.IsOut);
-                if (vehicle.IsOut) outOfRaceLabel?.SayWhyOut(vehicle);
+                SetDataActive(type, vehicle.IsOutOfRace);
+                if (vehicle.IsOutOfRace) outOfRaceLabel?.ShowRetirementReason(vehicle);
                 break;
             case ComponentType.EngineMode: engineModeImage?.SetupIconSmallFrontEnd(vehicle.EngineMode); break;
             case ComponentType.DrivingStyle: drivingStyleImage?.SetupIcon(vehicle.DrivingStyle); break;
             case ComponentType.ChequeredFlagIcon: SetDataActive(type, vehicle.HasFinished); break;
             case ComponentType.ERSPowerIcon:
                 SetDataActive(type, vehicle.EnergyMode is not (ERSController.Mode.Harvest or ERSController.Mode.Off));
-                if (ERSIcon != null) (ERSIcon.Name, ERSIcon.Color) = (UISessionERSWidget.SignOf(vehicle.EnergyMode), UISessionERSWidget.ColourOf(vehicle.EnergyMode));
+                if (ERSIcon != null) (ERSIcon.Name, ERSIcon.Color) = (UISessionERSWidget.GetIconName(vehicle.EnergyMode), UISessionERSWidget.GetColour(vehicle.EnergyMode));
                 break;
             case ComponentType.AttackModeIcon:
                 SetDataActive(type, vehicle.AttackMode == AttackModeController.Mode.Active);
@@ -87,7 +87,7 @@ public class UIDriverInformationHelper : Component
         }
     }
 
-    private static void Write(Label? label, string text)
+    private static void SetText(Label? label, string text)
     {
         if (label != null) label.Text = text;
     }
@@ -105,14 +105,14 @@ public class UIDriverInformationHelper : Component
     {
         var cars = RaceDisplay.Race!.Standings.Where(car => car.Team == vehicle.Team).ToArray();
         var points = cars.Sum(car => RaceDisplay.Race!.GetPoints(car.Position));
-        Write(predictedTeamPoints, points < 1 ? "-" : $"{points} {Localisation.Localise(Texts.PointsShort)}");
-        Write(teamDriverPointsText, string.Join(" / ", cars.Select(car => GameUtility.OrdinalString(car.Position))));
+        SetText(predictedTeamPoints, points < 1 ? "-" : $"{points} {Localisation.Localise(Texts.PointsShort)}");
+        SetText(teamDriverPointsText, string.Join(" / ", cars.Select(car => GameUtility.OrdinalString(car.Position))));
     }
 
     /// <summary>Colours a label by the condition of the tyres, from 0 to 1.</summary>
-    public static void SetColorToCondition(Label label, float condition, bool onTeamColour = false)
+    public static void SetColorToCondition(Label label, float condition, bool isOnTeamColour = false)
     {
-        var colours = onTeamColour ? UIColors.instance.playerTyreConditionColors : UIColors.instance.tyreConditionColors;
+        var colours = isOnTeamColour ? UIColors.instance.playerTyreConditionColors : UIColors.instance.tyreConditionColors;
         label.Color = colours[condition > .2f ? 0 : condition > .1f ? 1 : 2];
     }
 

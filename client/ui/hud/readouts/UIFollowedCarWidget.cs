@@ -6,7 +6,7 @@ public class UIFollowedCarWidget : UIElement
     private const float Refresh = .25f;
 
     public UIDriverInformationHelper helper;
-    private float _left;
+    private float _secondsToUpdate;
 
     protected override void Layout(Ui card)
     {
@@ -15,48 +15,48 @@ public class UIFollowedCarWidget : UIElement
         card.Add(out helper.teamProfilePic).At(10, 9, 30, 30);
         card.Row(head =>
         {
-            head.Text(out helper.driverNameLabel, "", TextStyles.NameM).AtLeast(40);
+            head.Text(out helper.driverNameLabel, "", TextStyles.NameMedium).MinSize(40);
             Sign(head, Shown.ChequeredFlagIcon, "chequered");
             Sign(head, Shown.AttackModeIcon, "attack").Color = Theme.Qualities[3].Light;
             helper.ERSIcon = Sign(head, Shown.ERSPowerIcon, "instant");
         }, 6).AlongTop(22, 8, 48, 74);
-        card.Text(out helper.gapToLeader, "", TextStyles.LiveS, TextColour.Soft, Align.End).Right(12, 9, 62, 20);
+        card.Text(out helper.gapToLeader, "", TextStyles.LiveSmall, TextColour.Soft, Align.End).Right(12, 9, 62, 20);
         card.Small(out helper.teamNameLabel, "", TextColour.Soft).AlongTop(18, 29, 48, 84);
         card.Text(out helper.teamDriverPointsText, "", TextStyles.Small, TextColour.Faint, Align.End).Right(12, 29, 76, 18);
         card.Row(row =>
         {
             row.Add(out helper.tyreIcon).Size(22, 22);
-            row.Text(out helper.tyreConditionLabel, "", TextStyles.LiveS);
+            row.Text(out helper.tyreConditionLabel, "", TextStyles.LiveSmall);
             row.Add(out helper.engineModeImage).Size(20, 20);
             row.Add(out helper.drivingStyleImage).Size(20, 20);
             row.Space();
-            row.Text(out helper.outOfRaceLabel, "", TextStyles.LiveS, TextColour.Bad).As(out var outOfRace);
-            row.Text(out helper.lapTimeLabel, "", TextStyles.LiveS);
+            row.Text(out helper.outOfRaceLabel, "", TextStyles.LiveSmall, TextColour.Bad).As(out var outOfRace);
+            row.Text(out helper.lapTimeLabel, "", TextStyles.LiveSmall);
             helper.Show(Shown.OutOfRace, outOfRace);
         }, 10).AlongBottom(28, 6, 14, 12);
-        helper.driverNameLabel.Plain = helper.teamNameLabel.Plain = true;
+        helper.driverNameLabel.IsPlainText = helper.teamNameLabel.IsPlainText = true;
         foreach (var type in new[] { Shown.TeamProfilePic, Shown.DriverName, Shown.TeamName, Shown.GapToLeader, Shown.PredictedTeamPoints, Shown.TyreIcon, Shown.EngineMode,
             Shown.DrivingStyle, Shown.LapTime }) helper.Show(type);
     }
 
     private Icon Sign(Ui row, Shown type, string name)
     {
-        row.Icon(out var icon, name, 14).As(out var sign).Hidden();
-        helper.Show(type, sign);
+        row.Icon(out var icon, name, 14).As(out var iconNode).Hidden();
+        helper.Show(type, iconNode);
         return icon;
     }
 
-    /// <param name="below">The distance from the top edge of the screen at which the widget is placed.</param>
-    public void OnUpdate(float below)
+    /// <param name="top">The distance from the top edge of the screen at which the widget is placed.</param>
+    public void OnUpdate(float top)
     {
-        if ((_left -= Clock.RealDelta) > 0 || RaceDisplay.Race is not { } race) return;
-        _left = Refresh;
-        var followed = race.Cars.FirstOrDefault(car => car.IsFollowed && !car.IsPlayers);
-        SetActive(followed != null);
-        if (followed == null) return;
-        Node.Rect.TopRight(16, below, 244, 88);
-        helper.UpdateData(followed);
+        if ((_secondsToUpdate -= Clock.RealDelta) > 0 || RaceDisplay.Race is not { } race) return;
+        _secondsToUpdate = Refresh;
+        var followedCar = race.Cars.FirstOrDefault(car => car.IsFollowed && !car.IsPlayerCar);
+        SetActive(followedCar != null);
+        if (followedCar == null) return;
+        Node.Rect.PlaceTopRight(16, top, 244, 88);
+        helper.UpdateData(followedCar);
         // Hide the lap time of a car that is out, because the reason is shown in its place.
-        helper.lapTimeLabel.SetActive(!followed.IsOut);
+        helper.lapTimeLabel.SetActive(!followedCar.IsOutOfRace);
     }
 }

@@ -6,7 +6,7 @@ public class UISessionInGarageWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Text(out label, "", TextStyles.NameS, TextColour.Soft, Align.Centre).Fill(2, 0, 2).ShrinkToFit(11);
+        ui.Text(out label, "", TextStyles.NameSmall, TextColour.Soft, Align.Centre).Fill(2, 0, 2).ShrinkToFit(11);
         (label.Wrap, label.Vertical) = (true, Align.Centre);
     }
 

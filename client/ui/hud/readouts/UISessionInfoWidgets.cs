@@ -20,7 +20,7 @@ public abstract class UISessionInfoWidget : UIElement
 
     public void UpdateWidget()
     {
-        if (mVehicle != null && Node.ActiveSelf && mCanvasAlphaAsActive is null or { IsActive: true }) UpdateWidgetImpl();
+        if (mVehicle != null && Node.IsSwitchedOn && mCanvasAlphaAsActive is null or { IsActive: true }) UpdateWidgetImpl();
     }
 }
 
@@ -30,7 +30,7 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
     public readonly record struct DrivingStyleArrow(Node arrow, DrivingStyle drivingStyle);
 
     /// <summary>The condition below which tyres count as worn out, from 0 to 1.</summary>
-    private const float Gone = .025f;
+    private const float WornOutCondition = .025f;
 
     public UITyreWearIcon tyreWearIcon;
     public Node tyreWarningIcon;
@@ -43,52 +43,52 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<Graphic>("Gone", out var field).Fill(-5, 0, -2, 2).As(out var gone).Hidden();
+        ui.Put<Graphic>("Gone", out var field).Fill(-5, 0, -2, 2).As(out var wornOutBacking).Hidden();
         field.CatchesTouches = false;
         field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bad.Alpha(.25f), Theme.Corner);
-        tyreWarningIcons = [gone];
+        tyreWarningIcons = [wornOutBacking];
         ui.Add(out tyreWearIcon).At(0, 4, 42, 42);
         ui.Icon("warning", 16, TextColour.Bad).At(31, -4, 16, 16).As(out tyreWarningIcon).Hidden();
         drivingStyleArrows =
         [
-            new(Arrow(ui, true), DrivingStyle.SuperAttack), new(Arrow(ui, true), DrivingStyle.Attack),
-            new(Arrow(ui, false), DrivingStyle.Conserve), new(Arrow(ui, false), DrivingStyle.SuperConserve),
+            new(AddArrow(ui, true), DrivingStyle.SuperAttack), new(AddArrow(ui, true), DrivingStyle.Attack),
+            new(AddArrow(ui, false), DrivingStyle.Conserve), new(AddArrow(ui, false), DrivingStyle.SuperConserve),
         ];
         ui.Name(out tyreWearLabel).At(47, 3, 46, 22);
         ui.Icon("lap", 12, TextColour.Faint).At(47, 29, 12, 12);
         ui.Small(out lapsLabel).At(62, 26, 33, 18).ShrinkToFit(10);
     }
 
-    private static Node Arrow(Ui ui, bool wears)
+    private static Node AddArrow(Ui ui, bool isWearing)
     {
-        ui.Box(sign =>
+        ui.Box(arrowBox =>
         {
-            sign.Put<Graphic>("Disc", out var disc).Fill();
+            arrowBox.Put<Graphic>("Disc", out var disc).Fill();
             disc.CatchesTouches = false;
             disc.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, rect.Width / 2, Theme.Dark1);
-            sign.Icon(wears ? "up" : "down", 14, wears ? TextColour.Bad : TextColour.Good).Centre(14, 14);
+            arrowBox.Icon(isWearing ? "up" : "down", 14, isWearing ? TextColour.Bad : TextColour.Good).Centre(14, 14);
         }).At(24, 31, 18, 18).As(out var arrow).Hidden();
         return arrow;
     }
 
     /// <summary>Whether the car has new tyres since the last update.</summary>
-    public bool requiresUpdate => mVehicle is { } car && mTyreSet != ((int)car.Tyres, car.Stops);
+    public bool requiresUpdate => mVehicle is { } car && mTyreSet != ((int)car.Tyres, car.PitStopCount);
 
     protected override void UpdateWidgetImpl()
     {
         var car = mVehicle!;
-        mTyreSet = ((int)car.Tyres, car.Stops);
+        mTyreSet = ((int)car.Tyres, car.PitStopCount);
         tyreWearIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)car.Tyres, car.TyreCondition);
         tyreWearLabel.Text = $"{(int)(car.TyreCondition * 100 + .5f)}%";
         UIDriverInformationHelper.SetColorToCondition(tyreWearLabel, car.TyreCondition);
         UpdateDrivingStyleArrows(car.DrivingStyle);
-        var gone = car.TyreCondition <= Gone;
-        tyreWarningIcon.SetActive(gone);
-        GameUtility.SetActive(tyreWarningIcons, gone && !car.IsGoingToPit && !car.IsInPitLane && car.Lap < RaceDisplay.Race!.LapCount - 1);
+        var areWornOut = car.TyreCondition <= WornOutCondition;
+        tyreWarningIcon.SetActive(areWornOut);
+        GameUtility.SetActive(tyreWarningIcons, areWornOut && !car.IsGoingToPit && !car.IsInPitLane && car.CompletedLaps < RaceDisplay.Race!.LapCount - 1);
         if (car.Orders == null) return;
-        lapsLabel.Text = RaceDisplay.LapRange(RaceDisplay.LapsOfFittedSet(car));
+        lapsLabel.Text = RaceDisplay.FormatLapRange(RaceDisplay.GetLapsOfCurrentTyres(car));
         var race = RaceDisplay.Race!;
-        lapsLabel.Color = !race.IsQualifying && race.Rules.IsRuleActive(RuleType.Pitting) && race.PitWall.Advise(car).EndsShort(race, car, car.DrivingStyle) ? Theme.PaleBad : Theme.Bone2;
+        lapsLabel.Color = !race.IsQualifying && race.Rules.IsRuleActive(RuleType.Pitting) && race.PitAdvisor.GetAdvice(car).HasTooFewTyreLaps(race, car, car.DrivingStyle) ? Theme.PaleBad : Theme.Bone2;
     }
 
     private void UpdateDrivingStyleArrows(DrivingStyle style)
@@ -108,41 +108,41 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     public Icon fuelWarningIcon;
     public Label fuelDeltaLabel, fuelLevelLabel;
     public Node RefuelingContainer, NoRefuelingContainer, greenFuelArrow, redFuelArrow, extraFuelState;
-    private Node mLock = null!, mSign = null!, mRate = null!, mLaps = null!, mLapSign = null!;
+    private Node mLock = null!, mFuelIcon = null!, mRateIcons = null!, mLaps = null!, mLapIcon = null!;
     private float mCachedLapsRemaining = -1;
 
     protected override void Layout(Ui ui)
     {
-        ui.Box(sign =>
+        ui.Box(iconBox =>
         {
-            sign.Icon(out fuelWarningIcon, "fuel", 15, TextColour.Soft).At(0, 2, 15, 15);
-            sign.Icon("plus", 9, TextColour.Good).At(9, -2, 9, 9).As(out extraFuelState);
-        }).At(0, 4, 18, 18).As(out mSign);
+            iconBox.Icon(out fuelWarningIcon, "fuel", 15, TextColour.Soft).At(0, 2, 15, 15);
+            iconBox.Icon("plus", 9, TextColour.Good).At(9, -2, 9, 9).As(out extraFuelState);
+        }).At(0, 4, 18, 18).As(out mFuelIcon);
         ui.Add(out fuelLevelWidget).At(18, 3, 40, 22).As(out RefuelingContainer);
         ui.Name(out fuelDeltaLabel).At(17, 3, 46, 22).As(out NoRefuelingContainer);
-        ui.Box(rate =>
+        ui.Box(rateBox =>
         {
-            rate.Icon("down", 13, TextColour.Good).Fill().As(out greenFuelArrow);
-            rate.Icon("up", 13, TextColour.Bad).Fill().As(out redFuelArrow);
-            rate.Icon("lock", 13, TextColour.Bad).Fill().As(out mLock);
-        }).At(1, 29, 13, 13).As(out mRate);
+            rateBox.Icon("down", 13, TextColour.Good).Fill().As(out greenFuelArrow);
+            rateBox.Icon("up", 13, TextColour.Bad).Fill().As(out redFuelArrow);
+            rateBox.Icon("lock", 13, TextColour.Bad).Fill().As(out mLock);
+        }).At(1, 29, 13, 13).As(out mRateIcons);
         ui.Box(laps =>
         {
-            laps.Icon("lap", 12, TextColour.Faint).At(0, 3, 12, 12).As(out mLapSign);
+            laps.Icon("lap", 12, TextColour.Faint).At(0, 3, 12, 12).As(out mLapIcon);
             laps.Small(out fuelLevelLabel).Fill(15).ShrinkToFit(10);
         }).At(17, 26, 48, 18).As(out mLaps);
     }
 
     /// <summary>If there is little room, puts the fuel icon below the number, in place of the lap icon.</summary>
-    public void SetNarrow(bool narrow)
+    public void SetNarrow(bool isNarrow)
     {
-        mSign.Rect.TopLeft(narrow ? 5 : 0, narrow ? 26 : 4, 18, 18);
-        RefuelingContainer.Rect.TopLeft(narrow ? 5 : 18, 3, 40, 22);
-        NoRefuelingContainer.Rect.TopLeft(narrow ? 5 : 17, 3, 46, 22);
-        mRate.Rect.TopLeft(narrow ? 17 : 1, narrow ? 32 : 29, 13, 13);
-        mLaps.Rect.TopLeft(narrow ? 30 : 17, 26, narrow ? 28 : 48, 18);
-        mLapSign.SetActive(!narrow);
-        fuelLevelLabel.Node.Rect.Fill(narrow ? 0 : 15);
+        mFuelIcon.Rect.PlaceTopLeft(isNarrow ? 5 : 0, isNarrow ? 26 : 4, 18, 18);
+        RefuelingContainer.Rect.PlaceTopLeft(isNarrow ? 5 : 18, 3, 40, 22);
+        NoRefuelingContainer.Rect.PlaceTopLeft(isNarrow ? 5 : 17, 3, 46, 22);
+        mRateIcons.Rect.PlaceTopLeft(isNarrow ? 17 : 1, isNarrow ? 32 : 29, 13, 13);
+        mLaps.Rect.PlaceTopLeft(isNarrow ? 30 : 17, 26, isNarrow ? 28 : 48, 18);
+        mLapIcon.SetActive(!isNarrow);
+        fuelLevelLabel.Node.Rect.Fill(isNarrow ? 0 : 15);
     }
 
     public override void Setup(ICarView vehicle)
@@ -154,30 +154,30 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     protected override void UpdateWidgetImpl()
     {
         var (car, race) = (mVehicle!, RaceDisplay.Race!);
-        var refuelling = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling);
-        RefuelingContainer.SetActive(refuelling);
-        NoRefuelingContainer.SetActive(!refuelling);
+        var isRefuellingAllowed = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling);
+        RefuelingContainer.SetActive(isRefuellingAllowed);
+        NoRefuelingContainer.SetActive(!isRefuellingAllowed);
         UpdateLapRemaining(car);
-        if (refuelling) WatchTank(race, car);
+        if (isRefuellingAllowed) SetupFuelLevel(race, car);
         else SetupFuelDelta(car);
         UpdateFuelArrows(car);
     }
 
     private void UpdateLapRemaining(ICarView car)
     {
-        var laps = MathF.Round(car.FuelLaps * 100, MidpointRounding.ToEven) / 100;
+        var laps = MathF.Round(car.FuelLapsLeft * 100, MidpointRounding.ToEven) / 100;
         if (laps == mCachedLapsRemaining) return;
         mCachedLapsRemaining = laps;
-        fuelLevelLabel.Text = RaceDisplay.Decimal(Math.Max(0, laps), "0.00");
+        fuelLevelLabel.Text = RaceDisplay.FormatDecimal(Math.Max(0, laps), "0.00");
     }
 
-    private void WatchTank(IRaceView race, ICarView car)
+    private void SetupFuelLevel(IRaceView race, ICarView car)
     {
         fuelLevelWidget.SetPinNormalizedRotation(car.FuelLevel);
-        var reaches = car.FuelLaps + car.Lap + car.LapProgress >= race.LapCount;
-        Warn(car.FuelLevel <= .15f && !reaches);
-        extraFuelState.SetActive(reaches);
-        fuelLevelLabel.Color = car.FuelLaps <= 1 && !reaches ? Theme.Bad : Theme.Bone2;
+        var reachesFinish = car.FuelLapsLeft + car.CompletedLaps + car.LapProgress >= race.LapCount;
+        ShowWarning(car.FuelLevel <= .15f && !reachesFinish);
+        extraFuelState.SetActive(reachesFinish);
+        fuelLevelLabel.Color = car.FuelLapsLeft <= 1 && !reachesFinish ? Theme.Bad : Theme.Bone2;
     }
 
     private void SetupFuelDelta(ICarView car)
@@ -185,19 +185,19 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
         var delta = car.FuelDelta;
         fuelDeltaLabel.Text = RaceDisplay.Signed(delta);
         fuelDeltaLabel.Color = delta <= -.01f ? UIConstants.negativeColor : UIConstants.positiveColor;
-        Warn(delta < -1 || car.IsFuelLocked);
+        ShowWarning(delta < -1 || car.IsFuelLocked);
         extraFuelState.SetActive(delta > 1.5f);
     }
 
-    private void Warn(bool low) => fuelWarningIcon.Color = low ? Theme.Bad : Theme.Bone2;
+    private void ShowWarning(bool low) => fuelWarningIcon.Color = low ? Theme.Bad : Theme.Bone2;
 
     /// <summary>Shows by an arrow whether the engine saves or spends fuel. A car that has to save fuel shows a lock instead.</summary>
     private void UpdateFuelArrows(ICarView car)
     {
-        var rate = car.Orders?.GetFuelPerLap(car.EngineMode) ?? 1;
+        var fuelPerLap = car.Orders?.GetFuelPerLap(car.EngineMode) ?? 1;
         mLock.SetActive(car.IsFuelLocked);
-        greenFuelArrow.SetActive(rate < .995f && !car.IsFuelLocked);
-        redFuelArrow.SetActive(rate > 1.005f && !car.IsFuelLocked);
+        greenFuelArrow.SetActive(fuelPerLap < .995f && !car.IsFuelLocked);
+        redFuelArrow.SetActive(fuelPerLap > 1.005f && !car.IsFuelLocked);
     }
 }
 
@@ -225,13 +225,13 @@ public class UISessionBatteryInfoWidget : UISessionInfoWidget
         var car = mVehicle!;
         batterySlider.Value = car.FuelLevel;
         chargeLabel.Text = $"{(int)(car.FuelLevel * 100 + .5f)}%";
-        chargeLabel.Color = batteryImage.Color = batterySlider.Color = ColourOf(car.FuelDelta);
+        chargeLabel.Color = batteryImage.Color = batterySlider.Color = GetChargeColour(car.FuelDelta);
         deltaLabel.Text = RaceDisplay.Signed(car.FuelDelta);
         powerModeIcon.Color = UIColors.instance.GetEngineModeColor(car.EngineMode);
     }
 
     /// <summary>The colour that shows whether the charge lasts.</summary>
-    public static SkiaSharp.SKColor ColourOf(float lapDelta) =>
+    public static SkiaSharp.SKColor GetChargeColour(float lapDelta) =>
         lapDelta < -.3f ? UIConstants.batteryChargeLow : lapDelta > .1f ? UIConstants.batteryChargeHigh : UIConstants.batteryChargeNormal;
 }
 
@@ -243,9 +243,9 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
     protected override void Layout(Ui ui)
     {
         ui.Icon("up", 12, TextColour.Faint).At(0, 8, 12, 12);
-        ui.Text(out firstTimeLabel, "", TextStyles.LiveS).At(16, 5, 46, 18).ShrinkToFit(12);
+        ui.Text(out firstTimeLabel, "", TextStyles.LiveSmall).At(16, 5, 46, 18).ShrinkToFit(12);
         ui.Icon("down", 12, TextColour.Faint).At(0, 29, 12, 12);
-        ui.Text(out secondTimeLabel, "", TextStyles.LiveS, TextColour.Soft).At(16, 26, 46, 18).ShrinkToFit(12);
+        ui.Text(out secondTimeLabel, "", TextStyles.LiveSmall, TextColour.Soft).At(16, 26, 46, 18).ShrinkToFit(12);
     }
 
     protected override void UpdateWidgetImpl()
@@ -258,20 +258,20 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
     private void UpdateQualifyingTimings(ICarView car)
     {
         firstTimeLabel.Text = "";
-        secondTimeLabel.Text = RaceDisplay.Gap(car.GapToLeader);
+        secondTimeLabel.Text = RaceDisplay.FormatGap(car.GapToLeader);
     }
 
     private void UpdateRaceTimings(ICarView car)
     {
-        firstTimeLabel.Text = RaceDisplay.Gap(car.GapToAhead, exactly: true);
-        secondTimeLabel.Text = RaceDisplay.Gap(car.GapToBehind, exactly: true);
+        firstTimeLabel.Text = RaceDisplay.FormatGap(car.GapToCarAhead, showsThousandths: true);
+        secondTimeLabel.Text = RaceDisplay.FormatGap(car.GapToCarBehind, showsThousandths: true);
     }
 }
 
 /// <summary>The car's condition, and below which condition its engine mode harms the car.</summary>
 public class UISessionReliabilityInfoWidget : UISessionInfoWidget
 {
-    public const float Worrying = .2f;
+    public const float WarningCondition = .2f;
 
     public UIReliabilityWidget widget;
     public Node warningState;
@@ -288,7 +288,7 @@ public class UISessionReliabilityInfoWidget : UISessionInfoWidget
     {
         var car = mVehicle!;
         widget.SetData(car.CarCondition, car.EngineMode, car);
-        warningState.SetActive(car.CarCondition < Worrying);
+        warningState.SetActive(car.CarCondition < WarningCondition);
     }
 }
 
@@ -304,17 +304,17 @@ public class UISessionCarConditionInfoWidget : UISessionInfoWidget
     {
         ui.Put("Colour", out carConditionColor).Fill();
         ui.Icon(out carIcon, "spanner", 14).At(5, 4, 14, 14);
-        ui.Text(out carConditionLabel, "", TextStyles.NameS, align: Align.End).Fill(20, 0, 6);
+        ui.Text(out carConditionLabel, "", TextStyles.NameSmall, alignment: Align.End).Fill(20, 0, 6);
         ui.Icon("warning", 14, TextColour.Bad).Right(-7, -7, 14, 14).As(out warningState);
     }
 
     protected override void UpdateWidgetImpl()
     {
         var condition = mVehicle!.CarCondition;
-        carConditionLabel.Text = $"{RaceDisplay.WholePercent(condition)}%";
+        carConditionLabel.Text = $"{RaceDisplay.ToWholePercent(condition)}%";
         carConditionColor.Color = MultiplayerVehicleData.GetCarConditionColor(condition);
         carConditionLabel.Color = carIcon.Color = MultiplayerVehicleData.GetCarConditionTextColor(condition);
-        warningState.SetActive(condition <= UISessionReliabilityInfoWidget.Worrying);
+        warningState.SetActive(condition <= UISessionReliabilityInfoWidget.WarningCondition);
     }
 }
 
@@ -322,29 +322,29 @@ public class UISessionCarConditionInfoWidget : UISessionInfoWidget
 public class UISessionPitLaneInfoWidget : UISessionInfoWidget
 {
     public Label pitlaneTime, pitStopTime;
-    private float _lane, _stop;
+    private float _pitLaneSeconds, _pitStopSeconds;
 
     protected override void Layout(Ui ui)
     {
         ui.Icon("pit", 14, TextColour.Soft).At(0, 7, 14, 14);
-        ui.Text(out pitlaneTime, "", TextStyles.LiveS).At(19, 5, 44, 18);
+        ui.Text(out pitlaneTime, "", TextStyles.LiveSmall).At(19, 5, 44, 18);
         ui.Icon("spanner", 14, TextColour.Soft).At(0, 28, 14, 14);
-        ui.Text(out pitStopTime, "", TextStyles.LiveS, TextColour.Soft).At(19, 26, 44, 18);
+        ui.Text(out pitStopTime, "", TextStyles.LiveSmall, TextColour.Soft).At(19, 26, 44, 18);
     }
 
     public override void SetVisibility(bool show)
     {
-        if (show && !Node.ActiveSelf) _lane = _stop = 0;
+        if (show && !Node.IsSwitchedOn) _pitLaneSeconds = _pitStopSeconds = 0;
         base.SetVisibility(show);
     }
 
     protected override void UpdateWidgetImpl()
     {
-        _lane += RaceDisplay.DeltaTime;
-        var planned = mVehicle!.Orders?.PitTime ?? float.MaxValue;
-        if (mVehicle.IsBeingServiced) _stop = Math.Min(_stop + RaceDisplay.DeltaTime, planned);
-        else if (_stop > 0) _stop = planned;
-        (pitlaneTime.Text, pitStopTime.Text) = (RaceDisplay.Seconds(_lane), RaceDisplay.Seconds(_stop));
+        _pitLaneSeconds += RaceDisplay.DeltaTime;
+        var plannedPitTime = mVehicle!.Orders?.PitTime ?? float.MaxValue;
+        if (mVehicle.IsBeingServiced) _pitStopSeconds = Math.Min(_pitStopSeconds + RaceDisplay.DeltaTime, plannedPitTime);
+        else if (_pitStopSeconds > 0) _pitStopSeconds = plannedPitTime;
+        (pitlaneTime.Text, pitStopTime.Text) = (RaceDisplay.Seconds(_pitLaneSeconds), RaceDisplay.Seconds(_pitStopSeconds));
     }
 }
 
@@ -362,16 +362,16 @@ public class UIReliabilityWidget : UIElement
         backing.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Dark1.Alpha(.88f), 3);
         ui.Icon(out greenZoneArrow, "spanner", 11, TextColour.Soft).At(4, 4, 11, 11);
         ui.Icon(out redZoneArrow, "warning", 11, TextColour.Bad).At(4, 4, 11, 11).Hidden();
-        ui.Text(out reliabilityPercentagelabel, "", TextStyles.Small, align: Align.End).AlongTop(16, 1, 14, 4);
+        ui.Text(out reliabilityPercentagelabel, "", TextStyles.Small, alignment: Align.End).AlongTop(16, 1, 14, 4);
         ui.Bar(out greenSlider, 2).AlongBottom(2, 2, 4, 4);
         ui.Bar(out redSlider, 2).AlongBottom(2, 2, 4, 4);
         redSlider.Color = Theme.Bad;
-        redSlider.Groove = default;
+        redSlider.GrooveColour = default;
     }
 
     public void SetData(float condition, EngineMode mode, ICarView? vehicle)
     {
-        var redZone = Math.Min(vehicle?.Orders?.GetRedZone(mode) ?? 0, condition);
+        var redZone = Math.Min(vehicle?.Orders?.GetRedZoneCondition(mode) ?? 0, condition);
         reliabilityPercentagelabel.Text = $"{Math.Clamp((int)MathF.Round(condition * 100), 0, 100)}%";
         greenSlider.Value = condition;
         redSlider.Value = redZone;
@@ -388,13 +388,13 @@ public class UIGauge : UIElement
     public float pinOffsetFactor = 11;
     public bool clockWiseRotation = true;
     public Graphic pin;
-    private Graphic _scale = null!;
+    private Graphic _scaleGraphic = null!;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Scale", out _scale).Fill();
-        _scale.CatchesTouches = false;
-        _scale.Painter = static (canvas, rect) =>
+        ui.Put("Scale", out _scaleGraphic).Fill();
+        _scaleGraphic.CatchesTouches = false;
+        _scaleGraphic.Painter = static (canvas, rect) =>
         {
             using var paint = new SkiaSharp.SKPaint { IsAntialias = true, Style = SkiaSharp.SKPaintStyle.Stroke, StrokeWidth = 4, Color = Theme.Bone.Alpha(.3f) };
             canvas.DrawArc(Shapes.At(4, 4, rect.Width - 8, (rect.Height - 6) * 2), 180, 180, false, paint);

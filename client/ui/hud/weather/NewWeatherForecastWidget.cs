@@ -6,9 +6,9 @@ internal static class WeatherGraph
     public const int SectorsPerLap = 12;
 
     /// <summary>For how many laps ahead tyres can be planned.</summary>
-    public const int LapsAhead = 3;
+    public const int PlannableLaps = 3;
 
-    public static SKColor ColourOf(float water) => BestTread(water) switch
+    public static SKColor GetTreadColour(float water) => GetBestTread(water) switch
     {
         Tread.LightTread => UIColors.instance.forecastInterTreadColor,
         Tread.HeavyTread => UIColors.instance.forecastWetTreadColor,
@@ -16,32 +16,32 @@ internal static class WeatherGraph
     };
 
     /// <summary>Formats a water level as a percentage.</summary>
-    public static string Say(float water) => $"{Math.Clamp((int)MathF.Round(water * 100), 0, 100)}%";
+    public static string FormatWater(float water) => $"{Math.Clamp((int)MathF.Round(water * 100), 0, 100)}%";
 
     /// <summary>The tread that loses the least time at a water level.</summary>
-    public static Tread BestTread(float water) => TreadCosts.On(water).Best;
+    public static Tread GetBestTread(float water) => TreadCosts.On(water).Best;
 
     /// <summary>The compounds that the crew has ready; null if none of the player's cars is in the race.</summary>
-    public static IReadOnlyList<Compound>? OfferOf(IRaceView race) => race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer;
+    public static IReadOnlyList<Compound>? GetTyreOffer(IRaceView race) => race.PlayersCars().FirstOrDefault()?.Orders?.AvailableCompounds;
 
     /// <summary>The compound to fit for a tread. In races without pit stops, there is only one compound for all conditions.</summary>
-    public static Compound SetFor(Tread tread, IReadOnlyList<Compound>? offer) => tread switch
+    public static Compound GetCompoundFor(Tread tread, IReadOnlyList<Compound>? offer) => tread switch
     {
-        _ when offer is [var only] => only,
+        _ when offer is [var onlyCompound] => onlyCompound,
         Tread.LightTread => Compound.Intermediate,
         Tread.HeavyTread => Compound.Wet,
         _ => offer?[0] ?? Compound.Soft,
     };
 
     /// <summary>All compounds that suit a tread. On a dry track, each of the race's dry compounds can be the right one at some time.</summary>
-    public static Compound[] SetsFor(Tread tread, IReadOnlyList<Compound>? offer)
+    public static Compound[] GetCompoundsFor(Tread tread, IReadOnlyList<Compound>? offer)
     {
-        var dry = tread == Tread.Slick ? offer?.Where(static set => TyreSet.GetTread(set) == Tread.Slick).ToArray() : null;
-        return dry is { Length: > 0 } ? dry : [SetFor(tread, offer)];
+        var dryCompounds = tread == Tread.Slick ? offer?.Where(static set => TyreSet.GetTread(set) == Tread.Slick).ToArray() : null;
+        return dryCompounds is { Length: > 0 } ? dryCompounds : [GetCompoundFor(tread, offer)];
     }
 
     /// <summary>Mixes the colours of the treads, by how well each one suits the water.</summary>
-    public static SKColor Blend(float water)
+    public static SKColor MixTreadColours(float water)
     {
         var colour = Theme.Mix(Theme.Dark0, UIColors.instance.forecastSlickTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.Slick, water));
         colour = Theme.Mix(colour, UIColors.instance.forecastInterTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.LightTread, water));
@@ -53,35 +53,35 @@ internal static class WeatherGraph
 public class WeatherLapForecast : UIElement
 {
     /// <summary>The smallest width of a lap.</summary>
-    public const float Wide = 42;
+    public const float MinWidth = 42;
 
     public Label lapTitle;
     public Graphic sectors;
-    private readonly float[] _water = new float[WeatherGraph.SectorsPerLap];
+    private readonly float[] _waterLevels = new float[WeatherGraph.SectorsPerLap];
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Width = Wide;
+        ui.Node.Rect.Width = MinWidth;
         ui.Put("Sectors", out sectors).Fill(0, 4, 0, 16);
         sectors.CatchesTouches = false;
-        sectors.Painter = Paint;
+        sectors.Painter = PaintSectors;
         ui.Text(out lapTitle, "", TextStyles.Small, TextColour.Faint).AlongBottom(16, 0, 3);
     }
 
     public void Setup(IRaceView race, int lapIndex)
     {
         lapTitle.Text = (lapIndex + 1).ToString(Localisation.numberFormatter);
-        for (var i = 0; i < _water.Length; i++) _water[i] = race.GetTrackWaterAt((lapIndex * _water.Length + i) / (float)(race.LapCount * _water.Length));
+        for (var i = 0; i < _waterLevels.Length; i++) _waterLevels[i] = race.GetTrackWaterAt((lapIndex * _waterLevels.Length + i) / (float)(race.LapCount * _waterLevels.Length));
         sectors.Repaint();
     }
 
-    private void Paint(SKCanvas canvas, SKRect rect)
+    private void PaintSectors(SKCanvas canvas, SKRect rect)
     {
-        var width = rect.Width / _water.Length;
-        for (var i = 0; i < _water.Length; i++)
+        var width = rect.Width / _waterLevels.Length;
+        for (var i = 0; i < _waterLevels.Length; i++)
         {
-            var height = 3 + (rect.Height - 3) * Math.Clamp(_water[i], 0, 1);
-            canvas.Fill(Shapes.At(i * width, rect.Height - height, width - .5f, height), WeatherGraph.Blend(_water[i]));
+            var height = 3 + (rect.Height - 3) * Math.Clamp(_waterLevels[i], 0, 1);
+            canvas.Fill(Shapes.At(i * width, rect.Height - height, width - .5f, height), WeatherGraph.MixTreadColours(_waterLevels[i]));
         }
         canvas.Fill(Shapes.At(0, 0, 1, rect.Height), Theme.Line);
     }
@@ -110,22 +110,22 @@ public class NewWeatherForecastWidget : UIElement
     private ICarView[] mPlayerVehicles = [];
     private readonly Compound[] mPreviousCompounds = new Compound[2];
     private Graphic mNeedle = null!;
-    private Node mChange = null!;
-    private float constantUpdateTimer, mWidth, mFrom, mTo, mProgress = 1;
+    private Node mChangeArrow = null!;
+    private float constantUpdateTimer, mWidth, mScrollStart, mScrollEnd, mScrollProgress = 1;
     private int mPreviousSector = -1, mPreviousLap = -1;
     private bool mHasOpened;
 
     /// <summary>Whether the graph is always open, as in a dialog.</summary>
-    public bool AlwaysOpen { get; set; }
+    public bool IsAlwaysOpen { get; set; }
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<VerticalGroup>().Stretch = true;
+        ui.Node.Add<VerticalGroup>().StretchChildren = true;
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
         ui.Box(box =>
         {
-            box.ScrollRow(out lapScroll, laps => laps.Box(end => end.Icon("chequered", 14, TextColour.Soft).Centre(14, 14, 0, -6)).Wide(End).As(out lapEndWidget), 0).Fill(8, 4, 76, 2);
-            lapScroll.Node.Get<Clip>()!.Reach = default;
+            box.ScrollRow(out lapScroll, laps => laps.Box(end => end.Icon("chequered", 14, TextColour.Soft).Centre(14, 14, 0, -6)).Width(End).As(out lapEndWidget), 0).Fill(8, 4, 76, 2);
+            lapScroll.Node.Get<ClippingArea>()!.Margins = default;
             box.Put("Needle", out mNeedle).AlongLeft(2, 8 + needleOffset, 2, 14);
             mNeedle.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone);
             mNeedle.CatchesTouches = false;
@@ -134,14 +134,14 @@ public class NewWeatherForecastWidget : UIElement
                 now.Add(out weatherIcon).Size(18, 18);
                 now.Small(out waterOnTrack, "", TextColour.Bone);
             }, 4, Align.Centre).Right(6, 6, 64, 18);
-            box.Row(strip =>
+            box.Row(tyreRow =>
             {
-                var now = strip.Many<UITyreIcon>(1);
-                strip.Icon("forward", 14, TextColour.Soft).As(out mChange);
-                tyres = [.. now, .. strip.Many<UITyreIcon>(2)];
+                var now = tyreRow.AddMany<UITyreIcon>(1);
+                tyreRow.Icon("forward", 14, TextColour.Soft).As(out mChangeArrow);
+                tyres = [.. now, .. tyreRow.AddMany<UITyreIcon>(2)];
             }, 2, Align.Centre).Right(6, 30, 64, 20);
-            foreach (var tyre in tyres) new Placed(tyre.Node).Size(20, 20);
-        }).Tall(66).As(out graph);
+            foreach (var tyre in tyres) new PlacedElement(tyre.Node).Size(20, 20);
+        }).Height(66).As(out graph);
         ui.Column(rows =>
         {
             for (var i = 0; i < 2; i++)
@@ -149,11 +149,11 @@ public class NewWeatherForecastWidget : UIElement
                 rows.Row(row =>
                 {
                     row.Icon("warning", 14, TextColour.Bad);
-                    row.Text(out driverNames[i], "", TextStyles.NameS);
+                    row.Text(out driverNames[i], "", TextStyles.NameSmall);
                     row.Small(Texts.WrongTyres).Grow().ShrinkToFit(11);
-                    row.Text(out driverWarningTimeLosses[i], "", TextStyles.LiveS, TextColour.Bad);
-                    driverNames[i].Plain = true;
-                }, 6).Pad(10, 0, 10, 0).Tall(24).As(out driverWarnings[i]);
+                    row.Text(out driverWarningTimeLosses[i], "", TextStyles.LiveSmall, TextColour.Bad);
+                    driverNames[i].IsPlainText = true;
+                }, 6).Pad(10, 0, 10, 0).Height(24).As(out driverWarnings[i]);
             }
         }, 0).As(out waterWarning);
     }
@@ -161,7 +161,7 @@ public class NewWeatherForecastWidget : UIElement
     public void Setup()
     {
         if (RaceDisplay.Race is not { } race) return;
-        (mHasOpened, mPreviousSector, mPreviousLap, constantUpdateTimer, mProgress) = (AlwaysOpen, -1, -1, 0, 1);
+        (mHasOpened, mPreviousSector, mPreviousLap, constantUpdateTimer, mScrollProgress) = (IsAlwaysOpen, -1, -1, 0, 1);
         Array.Fill(mPreviousCompounds, Compound.Count);
         mPlayerVehicles = [.. race.PlayersCars().Take(2)];
         for (var i = 0; i < mPlayerVehicles.Length; i++) driverNames[i].Text = mPlayerVehicles[i].LastName;
@@ -182,19 +182,19 @@ public class NewWeatherForecastWidget : UIElement
 
     private void SetRecommendedTyre(IRaceView race)
     {
-        weatherIcon.SetIcon(race.GetRainAt(race.Progress), race.GetCloudAt(race.Progress));
-        waterOnTrack.Text = WeatherGraph.Say(race.TrackWater);
-        var (tread, offer) = (WeatherGraph.BestTread(race.TrackWater), WeatherGraph.OfferOf(race));
+        weatherIcon.SetIcon(race.GetRainAt(race.RaceProgress), race.GetCloudAt(race.RaceProgress));
+        waterOnTrack.Text = WeatherGraph.FormatWater(race.TrackWater);
+        var (tread, offer) = (WeatherGraph.GetBestTread(race.TrackWater), WeatherGraph.GetTyreOffer(race));
 
         // Also show the tyres that are needed soon, because the pit wall may already call for them. If the water only rises a
         // little, the pit wall doesn't call for a change, so show only one tyre icon: a second one would look like a call.
-        var next = Enumerable.Range(race.Lap, WeatherGraph.LapsAhead).Where(lap => lap < race.LapCount)
-            .Select(lap => TreadCosts.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => !then.Suits(tread))
+        var next = Enumerable.Range(race.LeaderLap, WeatherGraph.PlannableLaps).Where(lap => lap < race.LapCount)
+            .Select(lap => TreadCosts.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => !then.IsSuitable(tread))
             .Select(then => then.Best).FirstOrDefault(tread);
-        var changes = next != tread && offer is not [_];
-        mChange.SetActive(changes);
+        var isChangeDue = next != tread && offer is not [_];
+        mChangeArrow.SetActive(isChangeDue);
 
-        Ui.Fill(tyres, changes ? [WeatherGraph.SetFor(tread, offer), WeatherGraph.SetFor(next, offer)] : WeatherGraph.SetsFor(tread, offer), static (tyre, set) => tyre.SetTyre(set));
+        Ui.Fill(tyres, isChangeDue ? [WeatherGraph.GetCompoundFor(tread, offer), WeatherGraph.GetCompoundFor(next, offer)] : WeatherGraph.GetCompoundsFor(tread, offer), static (tyre, set) => tyre.SetTyre(set));
     }
 
     private void Show(bool show)
@@ -206,7 +206,7 @@ public class NewWeatherForecastWidget : UIElement
     private void UpdateShowWeatherWidget(IRaceView race)
     {
         if (mHasOpened || RaceDisplay.IsTutorial) return;
-        for (var lap = race.Lap; lap < Math.Min(race.Lap + WeatherGraph.LapsAhead, race.LapCount); lap++) mHasOpened |= race.GetTrackWaterAt(lap / (float)Math.Max(1, race.LapCount - 1)) > .001f;
+        for (var lap = race.LeaderLap; lap < Math.Min(race.LeaderLap + WeatherGraph.PlannableLaps, race.LapCount); lap++) mHasOpened |= race.GetTrackWaterAt(lap / (float)Math.Max(1, race.LapCount - 1)) > .001f;
         if (mHasOpened) Open(race);
     }
 
@@ -229,18 +229,18 @@ public class NewWeatherForecastWidget : UIElement
             mPreviousCompounds[i] = mPlayerVehicles[i].Tyres;
             UpdateWrongTyres();
         }
-        if (mProgress < 1)
+        if (mScrollProgress < 1)
         {
-            mProgress = Math.Min(1, mProgress + Clock.Delta * 2);
-            lapScroll.NormalizedX = float.Lerp(mFrom, mTo, mProgress);
+            mScrollProgress = Math.Min(1, mScrollProgress + Clock.Delta * 2);
+            lapScroll.NormalizedX = float.Lerp(mScrollStart, mScrollEnd, mScrollProgress);
         }
         if (lapScroll.Node.Rect.Width != mWidth) (constantUpdateTimer, mPreviousSector) = (0, -1);
         if ((constantUpdateTimer -= Clock.Delta) > 0) return;
         constantUpdateTimer = UPDATE_TIME_INTERVAL;
-        var lapIndex = Math.Max(race.Lap - 1, 0);
-        var sector = GetSectorFromNormalized(race.Progress * race.LapCount - lapIndex, WeatherGraph.SectorsPerLap);
+        var lapIndex = Math.Max(race.LeaderLap - 1, 0);
+        var sector = GetSectorFromNormalized(race.RaceProgress * race.LapCount - lapIndex, WeatherGraph.SectorsPerLap);
         if (sector != mPreviousSector || lapIndex != mPreviousLap) UpdateWeatherGraph(race, lapIndex, sector);
-        else if (waterWarning.ActiveSelf) UpdateWrongTyres();
+        else if (waterWarning.IsSwitchedOn) UpdateWrongTyres();
     }
 
     public static int GetSectorFromNormalized(float lapProgress, int sectorCount)
@@ -255,32 +255,32 @@ public class NewWeatherForecastWidget : UIElement
         (mPreviousLap, mPreviousSector) = (lapIndex, sector);
         // In a short race the laps are wider, so that they fill the graph.
         mWidth = lapScroll.Node.Rect.Width;
-        var width = Math.Max(WeatherLapForecast.Wide, (mWidth - End) / race.LapCount);
+        var width = Math.Max(WeatherLapForecast.MinWidth, (mWidth - End) / race.LapCount);
         foreach (var lap in lapForecasts) lap.Node.Rect.Width = width;
-        var at = (lapIndex + (sector + .5f) / WeatherGraph.SectorsPerLap) * width;
+        var nowX = (lapIndex + (sector + .5f) / WeatherGraph.SectorsPerLap) * width;
         var scrollRange = Math.Max(1, race.LapCount * width + End - mWidth);
-        (mFrom, mTo, mProgress) = (lapScroll.NormalizedX, Math.Clamp((at - needleOffset) / scrollRange, 0, 1), 0);
-        mNeedle.Node.Rect.AlongLeft(2, 8 + at - mTo * scrollRange, 2, 14);
+        (mScrollStart, mScrollEnd, mScrollProgress) = (lapScroll.NormalizedX, Math.Clamp((nowX - needleOffset) / scrollRange, 0, 1), 0);
+        mNeedle.Node.Rect.PlaceAlongLeft(2, 8 + nowX - mScrollEnd * scrollRange, 2, 14);
         SetRecommendedTyre(race);
         UpdateWrongTyres();
     }
 
     private void UpdateWrongTyres()
     {
-        var wrong = false;
+        var isAnyWrong = false;
         for (var i = 0; i < driverWarnings.Length; i++)
         {
             var isWrong = i < mPlayerVehicles.Length && IsOnWrongTyres(mPlayerVehicles[i]);
             driverWarnings[i].SetActive(isWrong);
             if (isWrong) driverWarningTimeLosses[i].Text = GameUtility.GetGapTimeText(GetCompoundTimeCost(mPlayerVehicles[i].Tyres, RaceDisplay.Race!.TrackWater), true);
-            wrong |= isWrong;
+            isAnyWrong |= isWrong;
         }
-        waterWarning.SetActive(wrong);
-        if (wrong && !mHasOpened) Open(RaceDisplay.Race!);
+        waterWarning.SetActive(isAnyWrong);
+        if (isAnyWrong && !mHasOpened) Open(RaceDisplay.Race!);
     }
 
     /// <summary>Whether the pit wall wants another tread for the car, which already loses time on its current one.</summary>
-    private static bool IsOnWrongTyres(ICarView car) => car is { IsOut: false, HasFinished: false, IsInPitLane: false }
+    private static bool IsOnWrongTyres(ICarView car) => car is { IsOutOfRace: false, HasFinished: false, IsInPitLane: false }
         && RaceDisplay.Race is { } race && race.Flag != RaceFlag.Chequered && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
-        && TreadCosts.On(race.TrackWater).LossOf(TyreSet.GetTread(car.Tyres)) > .1f && race.PitWall.Advise(car).NeedsOtherTread(car);
+        && TreadCosts.On(race.TrackWater).GetLossToBest(TyreSet.GetTread(car.Tyres)) > .1f && race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);
 }

@@ -9,7 +9,7 @@ public class SmallWeatherForecastWidget : UIElement
     private const int forecastLapCount = 2;
 
     /// <summary>The water level up to which the track is hardly wet. The icon for the next laps is hidden then.</summary>
-    private const float Damp = .05f;
+    private const float DampWaterLevel = .05f;
 
     public UIWeatherIcon weatherIcon;
     public Label waterLevelPercentageLabel, waterChangingLabel;
@@ -24,11 +24,11 @@ public class SmallWeatherForecastWidget : UIElement
     protected override void Layout(Ui ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.Across, row.PaddingLeft, row.PaddingRight, row.FitWidth) = (8, Align.Centre, 14, 14, true);
+        (row.Spacing, row.AlignmentAcross, row.PaddingLeft, row.PaddingRight, row.FitWidth) = (8, Align.Centre, 14, 14, true);
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
         viewForecastButton = ui.Node.Add<Button>();
         ui.Add(out weatherIcon).Size(20, 20);
-        ui.Text(out waterLevelPercentageLabel, "", TextStyles.NameS);
+        ui.Text(out waterLevelPercentageLabel, "", TextStyles.NameSmall);
         ui.Icon(out waterLevelChange, "neutral", 12);
         ui.Small(out waterChangingLabel);
         ui.Row(outlook =>
@@ -49,24 +49,24 @@ public class SmallWeatherForecastWidget : UIElement
     {
         if (RaceDisplay.Race is not { } race || (mWeatherIconUpdateTimer -= Clock.Delta) > 0) return;
         mWeatherIconUpdateTimer = weatherIconUpdateFrequency;
-        weatherIcon.SetIcon(race.GetRainAt(race.Progress), race.GetCloudAt(race.Progress));
-        waterLevelPercentageLabel.Text = WeatherGraph.Say(race.TrackWater);
+        weatherIcon.SetIcon(race.GetRainAt(race.RaceProgress), race.GetCloudAt(race.RaceProgress));
+        waterLevelPercentageLabel.Text = WeatherGraph.FormatWater(race.TrackWater);
         waterLevelSlider.Value = race.TrackWater;
-        waterLevelPercentageLabel.Color = waterLevelSlider.Color = WeatherGraph.ColourOf(race.TrackWater);
+        waterLevelPercentageLabel.Color = waterLevelSlider.Color = WeatherGraph.GetTreadColour(race.TrackWater);
         UpdateForecastUI(race);
     }
 
     private void UpdateForecastUI(IRaceView race)
     {
-        var change = WeatherLapData.ChangeNow(race);
+        var change = WeatherLapData.GetCurrentChange(race);
         WeatherLapData.Show(waterLevelChange, change);
-        waterChangingLabel.SetLocalisedText(WeatherLapData.NameOf(change));
+        waterChangingLabel.SetLocalisedText(WeatherLapData.GetNameKey(change));
 
-        var water = race.GetTrackWaterAt(Math.Clamp((float)(race.Lap + forecastLapCount + 1) / race.LapCount, 0, 1));
-        var dry = water <= 0;
-        mOutlook.SetActive(dry || water > Damp);
-        (outlookIcon.Name, outlookIcon.Color) = dry ? ("sun", Theme.SunCore) : ("water", Theme.Tyres[(int)TyreSet.Compound.Wet]);
-        if (mWillBeDry != null && mWillBeDry != dry) weatherIconChangeAnimator.Play("WeatherUpdate");
-        mWillBeDry = dry;
+        var water = race.GetTrackWaterAt(Math.Clamp((float)(race.LeaderLap + forecastLapCount + 1) / race.LapCount, 0, 1));
+        var willBeDry = water <= 0;
+        mOutlook.SetActive(willBeDry || water > DampWaterLevel);
+        (outlookIcon.Name, outlookIcon.Color) = willBeDry ? ("sun", Theme.SunCore) : ("water", Theme.Tyres[(int)TyreSet.Compound.Wet]);
+        if (mWillBeDry != null && mWillBeDry != willBeDry) weatherIconChangeAnimator.Play("WeatherUpdate");
+        mWillBeDry = willBeDry;
     }
 }

@@ -7,9 +7,9 @@ public class WeatherForecastDialogBox : UIDialogBox
     /// <summary>The icon of the best tyres for the next laps.</summary>
     public UITyreIcon tyre;
     public Label tread, waterOnTrack;
-    private Label _water = null!, _trend = null!;
-    private Icon _change = null!;
-    private float _nextLook;
+    private Label _waterLabel = null!, _trendLabel = null!;
+    private Icon _changeIcon = null!;
+    private float _secondsToRefresh;
 
     protected override void Layout(Ui ui) => ui.WideDialog(640, 0, dialog =>
     {
@@ -19,19 +19,19 @@ public class WeatherForecastDialogBox : UIDialogBox
         dialog.Content.Row(now =>
         {
             now.Add(out tyre).Size(48, 48);
-            now.Column(words =>
+            now.Column(texts =>
             {
-                words.Heading(out tread);
-                words.Small(out waterOnTrack);
+                texts.Heading(out tread);
+                texts.Small(out waterOnTrack);
             }, -2).Pad(8, 0, 0, 0).Grow();
-            now.Icon(out _change, "neutral", 16);
-            now.TextLine(out _trend);
-            now.Heading(out _water);
-        }, 8).Pad(16, 0, 20, 0).Tall(76).On(Surface.Row);
+            now.Icon(out _changeIcon, "neutral", 16);
+            now.TextLine(out _trendLabel);
+            now.Heading(out _waterLabel);
+        }, 8).Pad(16, 0, 20, 0).Height(76).On(Surface.Row);
         dialog.Content.Add(out weatherForecast);
-        weatherForecast.AlwaysOpen = true;
+        weatherForecast.IsAlwaysOpen = true;
         weatherForecast.needleOffset = 200;
-        dialog.Content.Add<MiniWeatherForecastWidget>().Tall(92);
+        dialog.Content.Add<MiniWeatherForecastWidget>().Height(92);
         backButtons = [closeButton];
     });
 
@@ -47,22 +47,22 @@ public class WeatherForecastDialogBox : UIDialogBox
 
     private void Refresh(IRaceView race)
     {
-        _nextLook = 1;
-        var change = WeatherLapData.ChangeNow(race);
-        WeatherLapData.Show(_change, change);
-        _trend.SetLocalisedText(WeatherLapData.NameOf(change));
-        _water.Text = WeatherGraph.Say(race.TrackWater);
-        var best = TreadCosts.BestFor(WeatherGraph.LapsAhead, race.Progress, race.LapCount, race.GetTrackWaterAt);
-        var set = WeatherGraph.SetFor(best, WeatherGraph.OfferOf(race));
+        _secondsToRefresh = 1;
+        var change = WeatherLapData.GetCurrentChange(race);
+        WeatherLapData.Show(_changeIcon, change);
+        _trendLabel.SetLocalisedText(WeatherLapData.GetNameKey(change));
+        _waterLabel.Text = WeatherGraph.FormatWater(race.TrackWater);
+        var best = TreadCosts.GetBestForLaps(WeatherGraph.PlannableLaps, race.RaceProgress, race.LapCount, race.GetTrackWaterAt);
+        var set = WeatherGraph.GetCompoundFor(best, WeatherGraph.GetTyreOffer(race));
         tyre.SetTyre(set);
         tread.SetLocalisedText(TyreSet.GetTread(set) == Tread.Slick ? Texts.Dry : TyreSet.GetNameKey(set));
-        waterOnTrack.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(set)) });
+        waterOnTrack.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(set)) });
     }
 
     protected override void OnFrame()
     {
         base.OnFrame();
         weatherForecast.UpdateWeather();
-        if ((_nextLook -= Clock.Delta) <= 0 && RaceDisplay.Race is { } race) Refresh(race);
+        if ((_secondsToRefresh -= Clock.Delta) <= 0 && RaceDisplay.Race is { } race) Refresh(race);
     }
 }

@@ -5,7 +5,7 @@ public sealed class WeatherLapData
 
     public const float minimumChangeValue = .01f, rapidChangeValue = .1f;
 
-    private static readonly string[] Names = [Texts.WaterSteady, Texts.WaterIncreasing, Texts.WaterIncreasingRapidly, Texts.WaterDecreasing, Texts.WaterDecreasingRapidly];
+    private static readonly string[] NameKeys = [Texts.WaterSteady, Texts.WaterIncreasing, Texts.WaterIncreasingRapidly, Texts.WaterDecreasing, Texts.WaterDecreasingRapidly];
 
     public int lap { get; private set; }
     public float waterLevel { get; private set; }
@@ -25,15 +25,15 @@ public sealed class WeatherLapData
     }
 
     /// <summary>How the water level has changed in the last moments.</summary>
-    public static WaterLevelChange ChangeNow(IRaceView race)
+    public static WaterLevelChange GetCurrentChange(IRaceView race)
     {
         var data = new WeatherLapData();
-        data.Setup(race.Lap, race.TrackWater, race.GetTrackWaterAt(Math.Max(0, race.Progress - .05f)));
+        data.Setup(race.LeaderLap, race.TrackWater, race.GetTrackWaterAt(Math.Max(0, race.RaceProgress - .05f)));
         return data.waterLevelChange;
     }
 
     /// <summary>The text key for a change of the water level.</summary>
-    public static string NameOf(WaterLevelChange change) => Names[(int)change];
+    public static string GetNameKey(WaterLevelChange change) => NameKeys[(int)change];
 
     /// <summary>Shows a change of the water level as an arrow, or as a double arrow if it is rapid.</summary>
     public static void Show(Icon icon, WaterLevelChange change) => (icon.Name, icon.Color) = change switch

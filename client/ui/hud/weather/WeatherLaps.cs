@@ -13,11 +13,11 @@ public class WeatherLapInformationBar : UIElement
         ui.Put<Graphic>("Current", out var highlight).Fill().As(out currentLapHighlight);
         highlight.CatchesTouches = false;
         highlight.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone.Alpha(.1f), Theme.Corner);
-        ui.Text(out lapLabel, "", TextStyles.NameS, TextColour.Soft, Align.Centre).AlongTop(18, 4);
+        ui.Text(out lapLabel, "", TextStyles.NameSmall, TextColour.Soft, Align.Centre).AlongTop(18, 4);
         ui.Row(row =>
         {
-            tyreImages = row.Many<UITyreIcon>(3);
-            foreach (var tyre in tyreImages) new Placed(tyre.Node).Size(18, 18);
+            tyreImages = row.AddMany<UITyreIcon>(3);
+            foreach (var tyre in tyreImages) new PlacedElement(tyre.Node).Size(18, 18);
         }, 1, Align.Centre).AlongTop(26, 27);
         ui.Row(water =>
         {
@@ -36,14 +36,14 @@ public class WeatherLapInformationBar : UIElement
         if (isForecast) waterLevelSlider.Color = Theme.Bone;
         waterLevelChange.SetActive(isCurrentLap || isForecast);
         WeatherLapData.Show(waterLevelChange, lap.waterLevelChange);
-        Ui.Fill(tyreImages, WeatherGraph.SetsFor(WeatherGraph.BestTread(lap.waterLevel), offer), static (tyre, set) => tyre.SetTyre(set));
+        Ui.Fill(tyreImages, WeatherGraph.GetCompoundsFor(WeatherGraph.GetBestTread(lap.waterLevel), offer), static (tyre, set) => tyre.SetTyre(set));
     }
 
     private void ShowWater(float water)
     {
-        waterOnTrackPercentageLabel.Text = WeatherGraph.Say(water);
+        waterOnTrackPercentageLabel.Text = WeatherGraph.FormatWater(water);
         waterLevelSlider.Value = water;
-        waterLevelSlider.Color = WeatherGraph.ColourOf(water);
+        waterLevelSlider.Color = WeatherGraph.GetTreadColour(water);
     }
 
     /// <summary>Call for a lap that is further ahead than the team's forecast reaches.</summary>
@@ -58,14 +58,14 @@ public class WeatherLapInformationBar : UIElement
     {
         if (RaceDisplay.Race is not { } race) return;
         ShowWater(race.TrackWater);
-        WeatherLapData.Show(waterLevelChange, WeatherLapData.ChangeNow(race));
+        WeatherLapData.Show(waterLevelChange, WeatherLapData.GetCurrentChange(race));
     }
 }
 
 /// <summary>A short weather forecast for the next laps, as far ahead as the team's forecast reaches.</summary>
 public class MiniWeatherForecastWidget : UIElement
 {
-    private const int Bars = 9;
+    private const int BarCount = 9;
     private const float forecastAlpha = .5f, finalLapsAlpha = .2f;
 
     public WeatherLapInformationBar[] informationBar = [];
@@ -74,8 +74,8 @@ public class MiniWeatherForecastWidget : UIElement
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
-        informationBar = row.Many<WeatherLapInformationBar>(Bars);
-        foreach (var bar in informationBar) new Placed(bar.Node).Grow();
+        informationBar = row.AddMany<WeatherLapInformationBar>(BarCount);
+        foreach (var bar in informationBar) new PlacedElement(bar.Node).Grow();
     }, 4).Fill();
 
     protected override void OnActivate() => mLapNumberOnLastUpdate = -1;
@@ -86,25 +86,25 @@ public class MiniWeatherForecastWidget : UIElement
     protected override void OnFrame()
     {
         if (RaceDisplay.Race is not { } race) return;
-        if (Math.Max(1, race.Lap) != mLapNumberOnLastUpdate) UpdateUI(race);
+        if (Math.Max(1, race.LeaderLap) != mLapNumberOnLastUpdate) UpdateUI(race);
         informationBar[0].UpdateWithCurrentData();
     }
 
     public void UpdateUI(IRaceView race)
     {
-        mLapNumberOnLastUpdate = Math.Max(1, race.Lap);
-        var offer = WeatherGraph.OfferOf(race);
+        mLapNumberOnLastUpdate = Math.Max(1, race.LeaderLap);
+        var offer = WeatherGraph.GetTyreOffer(race);
         for (var i = 0; i < informationBar.Length; i++)
         {
             var lap = mLapNumberOnLastUpdate + i;
             informationBar[i].SetActive(lap <= race.LapCount);
             if (lap > race.LapCount) continue;
-            mLap.Setup(lap, WaterOn(lap), WaterOn(lap - 1));
+            mLap.Setup(lap, GetWaterOn(lap), GetWaterOn(lap - 1));
             informationBar[i].Setup(mLap, i == 0, i > 0, offer);
             if (i > Range) informationBar[i].SetEmpty();
             informationBar[i].Node.Rect.Fade = i == 0 ? 1 : i > Range ? finalLapsAlpha : forecastAlpha;
         }
 
-        float WaterOn(int lap) => race.GetTrackWaterAt(Math.Clamp((float)lap / race.LapCount, 0, 1));
+        float GetWaterOn(int lap) => race.GetTrackWaterAt(Math.Clamp((float)lap / race.LapCount, 0, 1));
     }
 }

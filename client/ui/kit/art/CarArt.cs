@@ -7,28 +7,28 @@ public static class CarArt
 
     private static readonly SKPath Floor = P("M64 99C150 94 280 96 356 100L368 104H70Z"), Nose = P("M246 64C288 68 336 80 384 96L362 101H232Z");
     private static readonly SKPath Body = P("M84 70C110 62 150 60 186 60L246 64C278 68 302 76 322 86L300 101H100L84 94Z");
-    private static readonly SKPath Cover = P("M82 69C112 60 146 47 172 34 182 31 190 36 194 48L198 62 150 68Z"), Pod = P("M128 73C160 66 196 66 226 70L236 78 216 96 138 97Z");
-    private static readonly SKPath RearWing = P("M28 30H66L78 62 74 72H40Z"), WingTop = P("M24 25H78L82 33H26Z"), Strut = P("M66 52L100 62 98 69 64 62Z"), FrontWing = P("M336 93L394 96 399 105 326 104Z");
-    private static readonly SKPath Halo = P("M192 57C204 40 236 42 250 62"), Stripe = P("M206 60L226 61 190 101H164Z"), Lit = P("M82 69C112 60 146 47 172 34 180 31 186 33 189 38 160 48 120 62 88 70Z");
+    private static readonly SKPath EngineCover = P("M82 69C112 60 146 47 172 34 182 31 190 36 194 48L198 62 150 68Z"), Sidepod = P("M128 73C160 66 196 66 226 70L236 78 216 96 138 97Z");
+    private static readonly SKPath RearWing = P("M28 30H66L78 62 74 72H40Z"), RearWingTop = P("M24 25H78L82 33H26Z"), RearWingStrut = P("M66 52L100 62 98 69 64 62Z"), FrontWing = P("M336 93L394 96 399 105 326 104Z");
+    private static readonly SKPath Halo = P("M192 57C204 40 236 42 250 62"), Stripe = P("M206 60L226 61 190 101H164Z"), SunlitEdge = P("M82 69C112 60 146 47 172 34 180 31 186 33 189 38 160 48 120 62 88 70Z");
 
     private static readonly SKPath GtBody = P("M24 78C26 66 44 62 70 60L112 36C140 26 196 26 222 38L262 60C310 64 360 72 374 84L372 100H26Z");
     private static readonly SKPath GtGlass = P("M120 42C146 33 190 33 214 43L240 60H104Z"), GtWing = P("M14 40H70L66 48H58L54 62H46L50 48H14Z"), GtStripe = P("M230 60L258 62 214 100H180Z");
-    private static readonly SKPath LmBody = P("M16 74C40 62 70 60 96 66L128 46C150 34 190 34 208 48L226 64C270 58 330 62 376 84L384 100H18Z");
-    private static readonly SKPath LmGlass = P("M140 48C156 40 182 40 196 50L206 62H132Z"), LmFin = P("M30 30L128 42 120 58 34 66Z");
+    private static readonly SKPath EnduranceBody = P("M16 74C40 62 70 60 96 66L128 46C150 34 190 34 208 48L226 64C270 58 330 62 376 84L384 100H18Z");
+    private static readonly SKPath EnduranceGlass = P("M140 48C156 40 182 40 196 50L206 62H132Z"), EnduranceFin = P("M30 30L128 42 120 58 34 66Z");
 
-    /// <param name="driven">Whether a driver sits in the car.</param>
-    public static void Draw(SKCanvas canvas, in LiveryLook livery, int series, int number, bool fast = false, bool driven = true)
+    /// <param name="hasDriver">Whether a driver sits in the car.</param>
+    public static void Draw(SKCanvas canvas, in LiveryLook livery, int series, int number, bool isFast = false, bool hasDriver = true)
     {
         using (var shadow = new SKPaint { Color = Theme.Dark0.Alpha(.5f), IsAntialias = true }) canvas.DrawOval(200, 112, 180, 6, shadow);
         switch (series)
         {
-            case 1: Closed(canvas, livery, GtBody, GtGlass, GtWing, 88, 304, fast); break;
-            case 2: Closed(canvas, livery, LmBody, LmGlass, LmFin, 76, 312, fast); break;
-            default: Open(canvas, livery, fast, driven); break;
+            case 1: Closed(canvas, livery, GtBody, GtGlass, GtWing, 88, 304, isFast); break;
+            case 2: Closed(canvas, livery, EnduranceBody, EnduranceGlass, EnduranceFin, 76, 312, isFast); break;
+            default: Open(canvas, livery, isFast, hasDriver); break;
         }
         if (number <= 0) return;
-        var at = series == 0 ? (X: 146f, Y: 57f) : (X: 168f, Y: 80f);
-        Lettering.Centre(canvas, number.ToString(), at.X, at.Y, 900, 14, series == 0 ? Theme.TextOn(livery.Secondary) : Theme.TextOn(livery.Primary), lean: true);
+        var numberPosition = series == 0 ? (X: 146f, Y: 57f) : (X: 168f, Y: 80f);
+        Lettering.DrawCentred(canvas, number.ToString(), numberPosition.X, numberPosition.Y, 900, 14, series == 0 ? Theme.GetTextColourOn(livery.Secondary) : Theme.GetTextColourOn(livery.Primary), isSlanted: true);
     }
 
     /// <summary>Draws a car at speed, with lines of light behind it and its reflection on the road.</summary>
@@ -41,52 +41,52 @@ public static class CarArt
         for (var i = 0; i < 5; i++)
         {
             var (height, length) = (34 + i * 15, 300 + i * 37 % 130);
-            var wake = new SKRect(30 - length, height, 46 + i * 6, height + (i == 1 ? 3.4f : 1.6f));
-            canvas.Fill(wake, Shapes.Across(wake, [Theme.Bad.Alpha(0), (i == 1 ? Theme.Bad : Theme.SunCore).Alpha(i == 1 ? .85f : .32f)]));
+            var lightStreak = new SKRect(30 - length, height, 46 + i * 6, height + (i == 1 ? 3.4f : 1.6f));
+            canvas.Fill(lightStreak, Shapes.HorizontalGradient(lightStreak, [Theme.Bad.Alpha(0), (i == 1 ? Theme.Bad : Theme.SunCore).Alpha(i == 1 ? .85f : .32f)]));
         }
-        Draw(canvas, livery, series, number, fast: true);
+        Draw(canvas, livery, series, number, isFast: true);
         canvas.Restore();
 
         canvas.Save();
         canvas.Translate(x, y + 226 * scale);
         canvas.Scale(scale, -scale);
-        using var mirror = new SKPaint { Color = SKColors.White.Alpha(.13f) };
-        canvas.SaveLayer(mirror);
-        Draw(canvas, livery, series, number, fast: true);
+        using var reflectionPaint = new SKPaint { Color = SKColors.White.Alpha(.13f) };
+        canvas.SaveLayer(reflectionPaint);
+        Draw(canvas, livery, series, number, isFast: true);
         canvas.Restore();
         canvas.Restore();
     }
 
-    private static void Open(SKCanvas canvas, in LiveryLook livery, bool fast, bool driven)
+    private static void Open(SKCanvas canvas, in LiveryLook livery, bool isFast, bool hasDriver)
     {
-        Wheel(canvas, 82, 86, 24, .75f, fast);
-        Wheel(canvas, 306, 88, 22, .75f, fast);
+        DrawWheel(canvas, 82, 86, 24, .75f, isFast);
+        DrawWheel(canvas, 306, 88, 22, .75f, isFast);
         canvas.Fill(Floor, Theme.Hex("14151F"));
-        canvas.Fill(Strut, Theme.Hex("14151F"));
+        canvas.Fill(RearWingStrut, Theme.Hex("14151F"));
         canvas.Fill(RearWing, livery.Primary);
-        canvas.Fill(WingTop, livery.Tertiary);
+        canvas.Fill(RearWingTop, livery.Tertiary);
         canvas.Fill(Nose, livery.Tertiary);
         canvas.Fill(Body, livery.Primary);
         canvas.Save();
         canvas.ClipPath(Body, antialias: true);
         canvas.Fill(Stripe, livery.Tertiary);
-        Shade(canvas);
+        DrawBodyShading(canvas);
         canvas.Restore();
-        canvas.Fill(Cover, livery.Secondary);
-        canvas.Fill(Lit, Theme.LastLight.Alpha(.45f));
-        canvas.Fill(Pod, Theme.Mix(livery.Primary, Theme.Dark0, .35f));
+        canvas.Fill(EngineCover, livery.Secondary);
+        canvas.Fill(SunlitEdge, Theme.PanelEdgeLight.Alpha(.45f));
+        canvas.Fill(Sidepod, Theme.Mix(livery.Primary, Theme.Dark0, .35f));
         canvas.Fill(FrontWing, livery.Secondary);
-        if (driven)
+        if (hasDriver)
         {
             canvas.Disc(217, 55, 8.5f, livery.Tertiary);
             canvas.Fill(Shapes.At(217, 52, 9, 5), Theme.Dark0, 2);
         }
         canvas.Stroke(Halo, Theme.Hex("14151F"), 4.5f);
-        Wheel(canvas, 94, 88, 27, 1, fast);
-        Wheel(canvas, 320, 90, 25, 1, fast);
+        DrawWheel(canvas, 94, 88, 27, 1, isFast);
+        DrawWheel(canvas, 320, 90, 25, 1, isFast);
     }
 
-    private static void Closed(SKCanvas canvas, in LiveryLook livery, SKPath body, SKPath glass, SKPath wing, float rear, float front, bool fast)
+    private static void Closed(SKCanvas canvas, in LiveryLook livery, SKPath body, SKPath glass, SKPath wing, float rearWheelX, float front, bool isFast)
     {
         canvas.Fill(wing, livery.Trim);
         canvas.Fill(body, livery.Primary);
@@ -94,38 +94,38 @@ public static class CarArt
         canvas.ClipPath(body, antialias: true);
         canvas.Fill(GtStripe, livery.Tertiary);
         canvas.Fill(new SKRect(0, 90, 400, 104), livery.Secondary);
-        Shade(canvas);
+        DrawBodyShading(canvas);
         canvas.Restore();
         canvas.Fill(glass, Theme.Hex("141826"));
-        Wheel(canvas, rear, 92, 22, 1, fast);
-        Wheel(canvas, front, 92, 22, 1, fast);
+        DrawWheel(canvas, rearWheelX, 92, 22, 1, isFast);
+        DrawWheel(canvas, front, 92, 22, 1, isFast);
     }
 
-    private static void Shade(SKCanvas canvas) => canvas.Fill(new SKRect(0, 20, 400, 110), SKShader.CreateLinearGradient(new(0, 26), new(0, 104),
-        [Theme.LastLight.Alpha(.3f), SKColors.Transparent, Theme.Dark0.Alpha(.45f)], [0, .45f, 1], SKShaderTileMode.Clamp));
+    private static void DrawBodyShading(SKCanvas canvas) => canvas.Fill(new SKRect(0, 20, 400, 110), SKShader.CreateLinearGradient(new(0, 26), new(0, 104),
+        [Theme.PanelEdgeLight.Alpha(.3f), SKColors.Transparent, Theme.Dark0.Alpha(.45f)], [0, .45f, 1], SKShaderTileMode.Clamp));
 
-    private static void Wheel(SKCanvas canvas, float x, float y, float radius, float light, bool fast)
+    private static void DrawWheel(SKCanvas canvas, float x, float y, float radius, float light, bool isFast)
     {
         canvas.Disc(x, y, radius, Theme.Mix(Theme.Dark0, Theme.Hex("17171F"), light));
-        using var ring = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 1.6f, Color = Theme.Amber.Alpha(light) };
-        if (fast)
+        using var ringPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 1.6f, Color = Theme.Amber.Alpha(light) };
+        if (isFast)
         {
             // At speed, the spokes of a wheel can't be seen, so draw only rings.
-            ring.Color = Theme.Amber.Alpha(light * .62f);
-            canvas.DrawCircle(x, y, radius * .82f, ring);
-            var blur = new SKRect(x - radius * .58f, y - radius * .58f, x + radius * .58f, y + radius * .58f);
-            canvas.Fill(blur, SKShader.CreateRadialGradient(new(x, y), radius * .58f, [Theme.Hex("8A90A8"), Theme.Hex("5A6078"), Theme.Hex("3A3F56")], [0, .45f, 1], SKShaderTileMode.Clamp), radius * .58f);
+            ringPaint.Color = Theme.Amber.Alpha(light * .62f);
+            canvas.DrawCircle(x, y, radius * .82f, ringPaint);
+            var blurredSpokes = new SKRect(x - radius * .58f, y - radius * .58f, x + radius * .58f, y + radius * .58f);
+            canvas.Fill(blurredSpokes, SKShader.CreateRadialGradient(new(x, y), radius * .58f, [Theme.Hex("8A90A8"), Theme.Hex("5A6078"), Theme.Hex("3A3F56")], [0, .45f, 1], SKShaderTileMode.Clamp), radius * .58f);
             canvas.Disc(x, y, radius * .16f, Theme.Hex("FF7A33"));
             return;
         }
-        canvas.DrawArc(new SKRect(x - radius * .82f, y - radius * .82f, x + radius * .82f, y + radius * .82f), -150, 120, false, ring);
-        canvas.DrawArc(new SKRect(x - radius * .82f, y - radius * .82f, x + radius * .82f, y + radius * .82f), 30, 120, false, ring);
+        canvas.DrawArc(new SKRect(x - radius * .82f, y - radius * .82f, x + radius * .82f, y + radius * .82f), -150, 120, false, ringPaint);
+        canvas.DrawArc(new SKRect(x - radius * .82f, y - radius * .82f, x + radius * .82f, y + radius * .82f), 30, 120, false, ringPaint);
         canvas.Disc(x, y, radius * .58f, Theme.Hex("2C3044"));
-        using var spoke = new SKPaint { IsAntialias = true, StrokeWidth = 1.4f, Color = Theme.Hex("8A90A8") };
+        using var spokePaint = new SKPaint { IsAntialias = true, StrokeWidth = 1.4f, Color = Theme.Hex("8A90A8") };
         for (var i = 0; i < 10; i++)
         {
             var (sin, cos) = MathF.SinCos(i * MathF.Tau / 10);
-            canvas.DrawLine(x, y, x + cos * radius * .56f, y + sin * radius * .56f, spoke);
+            canvas.DrawLine(x, y, x + cos * radius * .56f, y + sin * radius * .56f, spokePaint);
         }
         canvas.Disc(x, y, radius * .16f, Theme.Hex("FF7A33"));
     }

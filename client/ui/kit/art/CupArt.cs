@@ -9,22 +9,22 @@ public static class CupArt
     public const string Friends = "RacewithFriends", Tournament = "SeriesLogos-MastersLeague";
     private const string Tier = "Logos-Series_";
 
-    private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(() => Recipes.Read("cups.txt", 2).ToDictionary(r => r.Key, r => Recipes.Path(r.Value)));
+    private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(() => DrawingRecipes.Read("cups.txt", 2).ToDictionary(r => r.Key, r => DrawingRecipes.Path(r.Value)));
 
     /// <summary>The emblem for a name in the game's content; null if there is none. Events use the name of an icon instead.</summary>
-    public static Sprite? Named(string name)
+    public static Sprite? FindEmblem(string name)
     {
         if (name.StartsWith(Tier, StringComparison.Ordinal) && int.TryParse(name[Tier.Length..], out var tier) && tier >= 1 && tier <= Theme.Series.Length)
-            return Sign(canvas => DrawCup(canvas, tier));
+            return Sign(canvas => DrawTierEmblem(canvas, tier));
         return name switch
         {
-            Friends => Of("friends", Theme.Hex("8FD66B")),
-            Tournament => Of("tournament", Theme.Hex("B48CFF")),
-            _ when IconArt.Has(name) => Of(name, Theme.Hex("FFC65E")),
+            Friends => CreateIconEmblem("friends", Theme.Hex("8FD66B")),
+            Tournament => CreateIconEmblem("tournament", Theme.Hex("B48CFF")),
+            _ when IconArt.HasIcon(name) => CreateIconEmblem(name, Theme.Hex("FFC65E")),
             _ => null,
         };
 
-        Sprite Of(string icon, SKColor colour) => Sign(canvas =>
+        Sprite CreateIconEmblem(string icon, SKColor colour) => Sign(canvas =>
         {
             DrawField(canvas, Parts.Value["field 1"], colour);
             IconArt.Draw(canvas, icon, Shapes.At(24, 24, 52, 52), Theme.Bone);
@@ -33,9 +33,9 @@ public static class CupArt
         Sprite Sign(Action<SKCanvas> draw) => new DrawnSprite(100, 100, (canvas, box, tint) =>
         {
             var size = Math.Min(box.Width, box.Height);
-            using var veil = new SKPaint { Color = SKColors.White.WithAlpha(tint.Alpha) };
+            using var fadePaint = new SKPaint { Color = SKColors.White.WithAlpha(tint.Alpha) };
             // Emblems of locked championships are drawn pale.
-            if (tint.Alpha < 255) canvas.SaveLayer(veil);
+            if (tint.Alpha < 255) canvas.SaveLayer(fadePaint);
             else canvas.Save();
             canvas.Translate(box.MidX - size / 2, box.MidY - size / 2);
             canvas.Scale(size / 100);
@@ -45,7 +45,7 @@ public static class CupArt
         { Name = name };
     }
 
-    private static void DrawCup(SKCanvas canvas, int tier)
+    private static void DrawTierEmblem(SKCanvas canvas, int tier)
     {
         var colour = Theme.Series[tier - 1];
         DrawField(canvas, Parts.Value[$"field {tier}"], colour);
@@ -56,10 +56,10 @@ public static class CupArt
     /// <summary>Draws the background of an emblem: a dark field with a rim, both in shades of one colour.</summary>
     private static void DrawField(SKCanvas canvas, SKPath field, SKColor colour)
     {
-        const float inside = .88f;
+        const float innerScale = .88f;
         canvas.Fill(field, colour);
         canvas.Save();
-        canvas.Scale(inside, inside, 50, 50);
+        canvas.Scale(innerScale, innerScale, 50, 50);
         canvas.Fill(field, Shapes.Down(new(0, 0, 100, 100), Theme.Mix(Theme.Dark1, colour, .42f), Theme.Mix(Theme.Dark1, colour, .12f)));
         canvas.Restore();
     }

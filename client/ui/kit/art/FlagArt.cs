@@ -6,8 +6,8 @@ using SkiaSharp;
 /// </summary>
 public static class FlagArt
 {
-    private static readonly Lazy<Dictionary<string, string[]>> Table = new(() =>
-        Recipes.Read("flags.txt").ToDictionary(r => r.Key, r => r.Value.Split("; ")));
+    private static readonly Lazy<Dictionary<string, string[]>> FlagRecipes = new(() =>
+        DrawingRecipes.Read("flags.txt").ToDictionary(r => r.Key, r => r.Value.Split("; ")));
 
     private static readonly Dictionary<char, SKColor> Colours = new()
     {
@@ -17,79 +17,79 @@ public static class FlagArt
         ['a'] = Theme.Hex("9AA0AC"), ['c'] = Theme.Hex("B9753C"), ['l'] = Theme.Hex("2F6FBE"),
     };
 
-    public static IEnumerable<string> Names => Table.Value.Keys;
-    public static bool Has(string country) => Table.Value.ContainsKey(country);
+    public static IEnumerable<string> CountryNames => FlagRecipes.Value.Keys;
+    public static bool HasFlag(string country) => FlagRecipes.Value.ContainsKey(country);
 
     public static void Draw(SKCanvas canvas, string country, SKRect box)
     {
         canvas.Save();
         canvas.Translate(box.Left, box.Top);
         canvas.Scale(box.Width / 30, box.Height / 21);
-        var cloth = new SKRect(0, 0, 30, 21);
+        var flagBounds = new SKRect(0, 0, 30, 21);
         canvas.Save();
-        using (var rounded = new SKRoundRect(cloth, 2)) canvas.ClipRoundRect(rounded, antialias: true);
-        foreach (var step in Table.Value.GetValueOrDefault(country) ?? ["h aaa"]) Step(canvas, step.Split(' '));
+        using (var roundedBounds = new SKRoundRect(flagBounds, 2)) canvas.ClipRoundRect(roundedBounds, antialias: true);
+        foreach (var step in FlagRecipes.Value.GetValueOrDefault(country) ?? ["h aaa"]) Step(canvas, step.Split(' '));
         canvas.Restore();
-        canvas.Outline(cloth, Theme.Bone.Alpha(.22f), 1, 2);
+        canvas.Outline(flagBounds, Theme.Bone.Alpha(.22f), 1, 2);
         canvas.Restore();
     }
 
     private static void Step(SKCanvas canvas, string[] words)
     {
-        var inks = words[1].Select(c => Colours[c]).ToArray();
-        float Number(int at, float fallback) => words.Length > at ? Recipes.Number(words[at]) : fallback;
+        var colours = words[1].Select(c => Colours[c]).ToArray();
+        float Number(int index, float defaultValue) => words.Length > index ? DrawingRecipes.Number(words[index]) : defaultValue;
         float x = Number(2, 15), y = Number(3, 10.5f), size = Number(4, 6.2f);
         switch (words[0])
         {
-            case "h": Bands(canvas, inks, words, level: true); break;
-            case "v": Bands(canvas, inks, words, level: false); break;
-            case "disc": canvas.Disc(x, y, size, inks[0]); break;
-            case "ring": Ring(canvas, inks[0], x, y, size); break;
-            case "star": Star(canvas, inks[0], x, y, size); break;
-            case "moon": canvas.Disc(x, y, size, inks[0]); canvas.Disc(x + size * .32f, y, size * .8f, inks[1]); break;
-            case "box": canvas.Fill(Shapes.At(x, y, size, Number(5, size)), inks[0]); break;
-            case "canton": canvas.Fill(Shapes.At(0, 0, Number(2, 13), Number(3, 12)), inks[0]); break;
-            case "hoist": Poly(canvas, inks[0], (0, 0), (Number(2, 11), 10.5f), (0, 21)); break;
-            case "diamond": Poly(canvas, inks[0], (15, 2), (28, 10.5f), (15, 19), (2, 10.5f)); break;
-            case "tri": Poly(canvas, inks[0], (x, y - size), (x + size, y + size * .8f), (x - size, y + size * .8f)); break;
+            case "h": DrawBands(canvas, colours, words, level: true); break;
+            case "v": DrawBands(canvas, colours, words, level: false); break;
+            case "disc": canvas.Disc(x, y, size, colours[0]); break;
+            case "ring": DrawRing(canvas, colours[0], x, y, size); break;
+            case "star": DrawStar(canvas, colours[0], x, y, size); break;
+            case "moon": canvas.Disc(x, y, size, colours[0]); canvas.Disc(x + size * .32f, y, size * .8f, colours[1]); break;
+            case "box": canvas.Fill(Shapes.At(x, y, size, Number(5, size)), colours[0]); break;
+            case "canton": canvas.Fill(Shapes.At(0, 0, Number(2, 13), Number(3, 12)), colours[0]); break;
+            case "hoist": FillPolygon(canvas, colours[0], (0, 0), (Number(2, 11), 10.5f), (0, 21)); break;
+            case "diamond": FillPolygon(canvas, colours[0], (15, 2), (28, 10.5f), (15, 19), (2, 10.5f)); break;
+            case "tri": FillPolygon(canvas, colours[0], (x, y - size), (x + size, y + size * .8f), (x - size, y + size * .8f)); break;
             case "slash":
-                Poly(canvas, inks[0], (0, 21), (0, 21 - size), (30 - size * 1.4f, 0), (30, 0), (30, size), (size * 1.4f, 21));
+                FillPolygon(canvas, colours[0], (0, 21), (0, 21 - size), (30 - size * 1.4f, 0), (30, 0), (30, size), (size * 1.4f, 21));
                 break;
-            case "half": Poly(canvas, inks[0], (0, 0), (30, 0), (0, 21)); break;
-            case "nordic": Cross(canvas, inks[0], 8.6f, 8.3f, 4.4f); if (inks.Length > 1) Cross(canvas, inks[1], 9.8f, 9.5f, 2); break;
-            case "cross": Cross(canvas, inks[0], 15 - size / 2, 10.5f - size / 2, size); break;
+            case "half": FillPolygon(canvas, colours[0], (0, 0), (30, 0), (0, 21)); break;
+            case "nordic": Cross(canvas, colours[0], 8.6f, 8.3f, 4.4f); if (colours.Length > 1) Cross(canvas, colours[1], 9.8f, 9.5f, 2); break;
+            case "cross": Cross(canvas, colours[0], 15 - size / 2, 10.5f - size / 2, size); break;
             case "plus":
-                canvas.Fill(new SKRect(x - size / 2, y - size / 6, x + size / 2, y + size / 6), inks[0]);
-                canvas.Fill(new SKRect(x - size / 6, y - size / 2, x + size / 6, y + size / 2), inks[0]);
+                canvas.Fill(new SKRect(x - size / 2, y - size / 6, x + size / 2, y + size / 6), colours[0]);
+                canvas.Fill(new SKRect(x - size / 6, y - size / 2, x + size / 6, y + size / 2), colours[0]);
                 break;
-            case "saltire": Saltire(canvas, inks[0], Number(2, 3.2f)); break;
-            case "jack": Jack(canvas, Number(2, 30), Number(3, 21)); break;
-            case "leaf": Leaf(canvas, inks[0]); break;
+            case "saltire": DrawDiagonalCross(canvas, colours[0], Number(2, 3.2f)); break;
+            case "jack": DrawUnionJack(canvas, Number(2, 30), Number(3, 21)); break;
+            case "leaf": DrawMapleLeaf(canvas, colours[0]); break;
             case "swirl":
-                canvas.Disc(15, 10.5f, 5.2f, inks[0]);
-                canvas.Fill(new SKRect(9.6f, 10.5f, 20.4f, 16), inks[1]);
-                canvas.Disc(12.4f, 10.5f, 2.6f, inks[0]);
-                canvas.Disc(17.6f, 10.5f, 2.6f, inks[1]);
-                Ring(canvas, Colours['w'], 15, 10.5f, 6.3f, 2.2f);
+                canvas.Disc(15, 10.5f, 5.2f, colours[0]);
+                canvas.Fill(new SKRect(9.6f, 10.5f, 20.4f, 16), colours[1]);
+                canvas.Disc(12.4f, 10.5f, 2.6f, colours[0]);
+                canvas.Disc(17.6f, 10.5f, 2.6f, colours[1]);
+                DrawRing(canvas, Colours['w'], 15, 10.5f, 6.3f, 2.2f);
                 break;
             default: throw new FormatException($"Unknown step in a flag: {words[0]}");
         }
     }
 
-    private static void Bands(SKCanvas canvas, SKColor[] inks, string[] words, bool level)
+    private static void DrawBands(SKCanvas canvas, SKColor[] colours, string[] words, bool level)
     {
-        var shares = words.Length > 2 ? words[2].Select(c => (float)(c - '0')).ToArray() : [.. inks.Select(_ => 1f)];
-        var whole = shares.Sum();
-        var at = 0f;
-        for (var i = 0; i < inks.Length; i++)
+        var bandShares = words.Length > 2 ? words[2].Select(c => (float)(c - '0')).ToArray() : [.. colours.Select(_ => 1f)];
+        var whole = bandShares.Sum();
+        var bandStart = 0f;
+        for (var i = 0; i < colours.Length; i++)
         {
-            var next = at + shares[i] / whole;
-            canvas.Fill(level ? new SKRect(0, at * 21, 30, next * 21 + .1f) : new SKRect(at * 30, 0, next * 30 + .1f, 21), inks[i]);
-            at = next;
+            var next = bandStart + bandShares[i] / whole;
+            canvas.Fill(level ? new SKRect(0, bandStart * 21, 30, next * 21 + .1f) : new SKRect(bandStart * 30, 0, next * 30 + .1f, 21), colours[i]);
+            bandStart = next;
         }
     }
 
-    private static void Poly(SKCanvas canvas, SKColor colour, params ReadOnlySpan<(float X, float Y)> corners)
+    private static void FillPolygon(SKCanvas canvas, SKColor colour, params ReadOnlySpan<(float X, float Y)> corners)
     {
         using var builder = new SKPathBuilder();
         builder.MoveTo(corners[0].X, corners[0].Y);
@@ -99,19 +99,19 @@ public static class FlagArt
         canvas.Fill(path, colour);
     }
 
-    private static void Star(SKCanvas canvas, SKColor colour, float x, float y, float size)
+    private static void DrawStar(SKCanvas canvas, SKColor colour, float x, float y, float size)
     {
         Span<(float, float)> corners = stackalloc (float, float)[10];
         for (var i = 0; i < 10; i++)
         {
             var (sin, cos) = MathF.SinCos(i * MathF.PI / 5);
-            var reach = i % 2 == 0 ? size : size * .42f;
-            corners[i] = (x + sin * reach, y - cos * reach);
+            var cornerDistance = i % 2 == 0 ? size : size * .42f;
+            corners[i] = (x + sin * cornerDistance, y - cos * cornerDistance);
         }
-        Poly(canvas, colour, corners);
+        FillPolygon(canvas, colour, corners);
     }
 
-    private static void Ring(SKCanvas canvas, SKColor colour, float x, float y, float radius, float width = 1.6f)
+    private static void DrawRing(SKCanvas canvas, SKColor colour, float x, float y, float radius, float width = 1.6f)
     {
         using var paint = new SKPaint { Color = colour, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width };
         canvas.DrawCircle(x, y, radius, paint);
@@ -123,43 +123,43 @@ public static class FlagArt
         canvas.Fill(new SKRect(0, y, 30, y + width), colour);
     }
 
-    private static void Saltire(SKCanvas canvas, SKColor colour, float width, float w = 30, float h = 21)
+    private static void DrawDiagonalCross(SKCanvas canvas, SKColor colour, float width, float w = 30, float h = 21)
     {
         using var paint = new SKPaint { Color = colour, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width };
         canvas.DrawLine(0, 0, w, h, paint);
         canvas.DrawLine(0, h, w, 0, paint);
     }
 
-    private static void Jack(SKCanvas canvas, float w, float h)
+    private static void DrawUnionJack(SKCanvas canvas, float w, float h)
     {
         canvas.Save();
         canvas.ClipRect(new SKRect(0, 0, w, h));
         var scale = h / 21;
         canvas.Fill(new SKRect(0, 0, w, h), Colours['n']);
-        Saltire(canvas, Colours['w'], 4.2f * scale, w, h);
-        Saltire(canvas, Colours['r'], 1.6f * scale, w, h);
-        void Bars(SKColor colour, float width)
+        DrawDiagonalCross(canvas, Colours['w'], 4.2f * scale, w, h);
+        DrawDiagonalCross(canvas, Colours['r'], 1.6f * scale, w, h);
+        void DrawUprightCross(SKColor colour, float width)
         {
             canvas.Fill(new SKRect((w - width) / 2, 0, (w + width) / 2, h), colour);
             canvas.Fill(new SKRect(0, (h - width) / 2, w, (h + width) / 2), colour);
         }
-        Bars(Colours['w'], 6.6f * scale);
-        Bars(Colours['r'], 3.8f * scale);
+        DrawUprightCross(Colours['w'], 6.6f * scale);
+        DrawUprightCross(Colours['r'], 3.8f * scale);
         canvas.Restore();
     }
 
-    private static readonly SKPath Maple = Recipes.Path(
+    private static readonly SKPath MapleLeaf = DrawingRecipes.Path(
         "M15 4.4L16.3 6.8 17.8 6.1 17.2 9 18.8 7.7 19.2 8.8 20.9 8.5 20.2 10.2 21 10.9 17.6 13.3 17.9 14.5 15.3 14.1V16.6H14.7V14.1L12.1 14.5 12.4 13.3 9 10.9 9.8 10.2 9.1 8.5 10.8 8.8 11.2 7.7 12.8 9 12.2 6.1 13.7 6.8Z");
 
-    private static void Leaf(SKCanvas canvas, SKColor colour) => canvas.Fill(Maple, colour);
+    private static void DrawMapleLeaf(SKCanvas canvas, SKColor colour) => canvas.Fill(MapleLeaf, colour);
 }
 
 /// <summary>The countries, numbered in the order of <c>flags.txt</c>.</summary>
 public static class Countries
 {
-    private static readonly string[] Table = [.. FlagArt.Names];
+    private static readonly string[] CountryNames = [.. FlagArt.CountryNames];
 
     /// <summary>The name of the country with this number, counted from 0; empty if there is none.</summary>
-    public static string ByIndex(int country) => (uint)country < (uint)Table.Length ? Table[country] : "";
-    public static int Index(string country) => Array.IndexOf(Table, country);
+    public static string GetName(int country) => (uint)country < (uint)CountryNames.Length ? CountryNames[country] : "";
+    public static int Index(string country) => Array.IndexOf(CountryNames, country);
 }

@@ -4,7 +4,7 @@ using SkiaSharp;
 /// The largest area for a sponsor's name on a car seen from the side, and the paint below it, which decides the colour of the
 /// letters.
 /// </summary>
-public readonly record struct LiverySponsorRect(SKRect Place, SKColor Paint)
+public readonly record struct LiverySponsorRect(SKRect Bounds, SKColor BackgroundColour)
 {
     public static LiverySponsorRect On(in LiveryLook livery, int series) => series switch
     {
@@ -14,10 +14,10 @@ public readonly record struct LiverySponsorRect(SKRect Place, SKColor Paint)
     };
 
     /// <summary>Writes the sponsor's name as large as fits.</summary>
-    public void Write(SKCanvas canvas, string sponsor)
+    public void DrawSponsorName(SKCanvas canvas, string sponsorName)
     {
-        var size = Place.Height * .9f;
-        size = Math.Min(size, size * Place.Width / Lettering.Font(900, size, true).MeasureText(sponsor));
-        Lettering.Centre(canvas, sponsor, Place.MidX, Place.MidY, 900, size, Theme.TextOn(Paint), lean: true);
+        var size = Bounds.Height * .9f;
+        size = Math.Min(size, size * Bounds.Width / Lettering.GetFont(900, size, true).MeasureText(sponsorName));
+        Lettering.DrawCentred(canvas, sponsorName, Bounds.MidX, Bounds.MidY, 900, size, Theme.GetTextColourOn(BackgroundColour), isSlanted: true);
     }
 }

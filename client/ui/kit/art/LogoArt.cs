@@ -2,18 +2,18 @@ using SkiaSharp;
 
 /// <summary>What a team's badge looks like: the shape of its background, how the background is divided, and the emblem on it.</summary>
 public readonly record struct LogoLook(
-    string Field, string Charge, string Division, SKColor Primary, SKColor Secondary, SKColor Tertiary);
+    string Field, string Charge, string FieldDivision, SKColor Primary, SKColor Secondary, SKColor Tertiary);
 
 /// <summary>Draws team badges in a square of 100, from the backgrounds and emblems in <c>logos.txt</c>.</summary>
 public static class LogoArt
 {
     private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(() =>
-        Recipes.Read("logos.txt", 2).ToDictionary(r => r.Key, r => Recipes.Path(r.Value)));
+        DrawingRecipes.Read("logos.txt", 2).ToDictionary(r => r.Key, r => DrawingRecipes.Path(r.Value)));
 
-    public static IEnumerable<string> Fields => Names("field ");
-    public static IEnumerable<string> Charges => Names("charge ");
+    public static IEnumerable<string> FieldNames => GetPartNames("field ");
+    public static IEnumerable<string> EmblemNames => GetPartNames("charge ");
 
-    private static IEnumerable<string> Names(string kind) =>
+    private static IEnumerable<string> GetPartNames(string kind) =>
         Parts.Value.Keys.Where(k => k.StartsWith(kind)).Select(k => k[kind.Length..]);
 
     public static void Draw(SKCanvas canvas, in LogoLook look, SKRect box)
@@ -27,11 +27,11 @@ public static class LogoArt
         canvas.Save();
         canvas.ClipPath(field, antialias: true);
         canvas.Fill(new SKRect(0, 0, 100, 100), look.Primary);
-        switch (look.Division)
+        switch (look.FieldDivision)
         {
             case "lean":
-                using (var half = Shapes.Polygon((76, 0, 0), (101, 0, 0), (101, 100, 0), (51, 100, 0)))
-                    canvas.Fill(half, look.Tertiary);
+                using (var rightHalf = Shapes.Polygon((76, 0, 0), (101, 0, 0), (101, 100, 0), (51, 100, 0)))
+                    canvas.Fill(rightHalf, look.Tertiary);
                 break;
             case "half": canvas.Fill(new SKRect(0, 66, 100, 100), look.Tertiary); break;
             case "band": canvas.Fill(new SKRect(0, 74, 100, 100), look.Tertiary); break;
@@ -57,13 +57,13 @@ public static class LogoArt
 /// <summary>The ten teams' badges and colours.</summary>
 public static class TeamLooks
 {
-    private static readonly Lazy<Dictionary<string, LogoLook>> Table = new(() =>
-        Recipes.Read("teams.txt").ToDictionary(r => r.Key.Replace('_', ' '), r =>
+    private static readonly Lazy<Dictionary<string, LogoLook>> LooksByTeam = new(() =>
+        DrawingRecipes.Read("teams.txt").ToDictionary(r => r.Key.Replace('_', ' '), r =>
         {
             var words = r.Value.Split(' ');
             return new LogoLook(words[3], words[4], words[5], Theme.Hex(words[0]), Theme.Hex(words[1]), Theme.Hex(words[2]));
         }));
 
-    public static IReadOnlyCollection<string> Names => Table.Value.Keys;
-    public static LogoLook Of(string team) => Table.Value[team];
+    public static IReadOnlyCollection<string> TeamNames => LooksByTeam.Value.Keys;
+    public static LogoLook Of(string team) => LooksByTeam.Value[team];
 }

@@ -5,13 +5,13 @@ public static class MachineArt
 {
     private static readonly SKColor Steel = Theme.Hex("8088A3"), Dark = Theme.Hex("232637"), Copper = Theme.Hex("B98A58");
 
-    public static void Floor(SKCanvas canvas, float half)
+    public static void Floor(SKCanvas canvas, float halfWidth)
     {
         using var paint = new SKPaint { Color = Theme.Dark0.Alpha(.55f), IsAntialias = true };
-        canvas.DrawOval(0, 2, half, 6.5f, paint);
+        canvas.DrawOval(0, 2, halfWidth, 6.5f, paint);
     }
 
-    public static void Engine(SKCanvas canvas, SKColor covers)
+    public static void Engine(SKCanvas canvas, SKColor coverColour)
     {
         Floor(canvas, 80);
         for (var i = -1; i <= 1; i++)
@@ -23,7 +23,7 @@ public static class MachineArt
         for (var i = -1; i <= 1; i++)
         {
             using var cover = Shapes.Polygon((i * 32 - 13, -76, 1), (i * 32 + 13, -76, 1), (i * 32 + 17, -56, 0), (i * 32 - 17, -56, 0));
-            canvas.Fill(cover, covers);
+            canvas.Fill(cover, coverColour);
             canvas.Fill(Shapes.At(i * 32 - 10, -74, 20, 4), SKColors.White.Alpha(.28f));
         }
         using (var block = Shapes.Polygon((-67, -54, 0), (67, -54, 0), (75, -42, 0), (75, -12, 0), (63, 0, 0), (-63, 0, 0), (-75, -12, 0), (-75, -42, 0)))
@@ -37,31 +37,31 @@ public static class MachineArt
         canvas.Disc(57, -27, 18, Theme.Dark0);
         canvas.Disc(57, -27, 15.5f, Steel);
         canvas.Disc(57, -27, 11, Dark);
-        canvas.Disc(57, -27, 5, covers);
+        canvas.Disc(57, -27, 5, coverColour);
     }
 
-    public static void Gears(SKCanvas canvas)
+    public static void DrawGears(SKCanvas canvas)
     {
         Floor(canvas, 56);
-        Gear(canvas, -23, -40, 38, 12, Steel);
-        Gear(canvas, 26, -33, 29, 10, Copper);
+        DrawGear(canvas, -23, -40, 38, 12, Steel);
+        DrawGear(canvas, 26, -33, 29, 10, Copper);
     }
 
-    private static void Gear(SKCanvas canvas, float x, float y, float radius, int teeth, SKColor colour)
+    private static void DrawGear(SKCanvas canvas, float x, float y, float radius, int toothCount, SKColor colour)
     {
-        for (var i = 0; i < teeth; i++)
+        for (var i = 0; i < toothCount; i++)
         {
             canvas.Save();
             canvas.Translate(x, y);
-            canvas.RotateDegrees(i * 360f / teeth);
+            canvas.RotateDegrees(i * 360f / toothCount);
             using var tooth = Shapes.Polygon((-4, -radius, 1), (4, -radius, 1), (6, -radius * .78f, 0), (-6, -radius * .78f, 0));
             canvas.Fill(tooth, colour);
             canvas.Restore();
         }
         canvas.Disc(x, y, radius * .84f, colour);
-        using var light = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = radius * .13f, Color = Theme.LastLight.Alpha(.55f) };
-        var edge = radius * .74f;
-        canvas.DrawArc(new SKRect(x - edge, y - edge, x + edge, y + edge), -78, 62, false, light);
+        using var light = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = radius * .13f, Color = Theme.PanelEdgeLight.Alpha(.55f) };
+        var edgeRadius = radius * .74f;
+        canvas.DrawArc(new SKRect(x - edgeRadius, y - edgeRadius, x + edgeRadius, y + edgeRadius), -78, 62, false, light);
         canvas.Disc(x, y, radius * .6f, Dark);
         canvas.Disc(x, y, radius * .42f, colour);
         canvas.Disc(x, y, radius * .16f, Theme.Dark0);
@@ -103,9 +103,9 @@ public sealed class MachinePicture : CachedGraphic
 {
     public Machine Kind { get; set { if (field != value) { field = value; Invalidate(); } } }
     public SKColor Top { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Hex("243A55");
-    public SKColor Foot { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Hex("2E6A70");
+    public SKColor BottomColour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Hex("2E6A70");
     public SKColor Glow { get; set { if (field != value) { field = value; Invalidate(); } } }
-    public SKColor Covers { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Hex("FF7A45");
+    public SKColor CoverColour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Hex("FF7A45");
 
     /// <summary>The horizontal position of the machine, as a share of the picture's width.</summary>
     public float At { get; set { if (field != value) { field = value; Invalidate(); } } } = .5f;
@@ -114,20 +114,20 @@ public sealed class MachinePicture : CachedGraphic
     {
         canvas.Save();
         using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner)) canvas.ClipRoundRect(head, antialias: true);
-        canvas.Fill(box, Shapes.Down(box, Top, Foot));
+        canvas.Fill(box, Shapes.Down(box, Top, BottomColour));
         if (Glow.Alpha > 0)
             canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Width * At, box.Height * .82f), box.Height, [Glow, Glow.WithAlpha(0)], null, SKShaderTileMode.Clamp));
         canvas.Restore();
-        if (Top.Alpha > 0) SurfaceGraphic.LastLight(canvas, box);
+        if (Top.Alpha > 0) SurfaceGraphic.DrawEdgeLight(canvas, box);
         canvas.Translate(box.Width * At, box.Height * .86f);
         canvas.Scale(Math.Clamp(Math.Min(box.Width / 200, box.Height / 150), .6f, 2.2f));
         switch (Kind)
         {
-            case Machine.Engine: MachineArt.Engine(canvas, Covers); break;
-            case Machine.Gearbox: MachineArt.Gears(canvas); break;
+            case Machine.Engine: MachineArt.Engine(canvas, CoverColour); break;
+            case Machine.Gearbox: MachineArt.DrawGears(canvas); break;
             case Machine.Brakes: MachineArt.Brakes(canvas); break;
             case Machine.Suspension: MachineArt.Suspension(canvas); break;
-            case Machine.Trophy: IconArt.Draw(canvas, "trophy", Shapes.At(-48, -106, 96, 96), Covers); break;
+            case Machine.Trophy: IconArt.Draw(canvas, "trophy", Shapes.At(-48, -106, 96, 96), CoverColour); break;
         }
     }
 }

@@ -4,21 +4,21 @@ using SkiaSharp;
 public static class OutlineArt
 {
     /// <summary>The outline of a circuit, with the position and direction of its starting line.</summary>
-    public sealed record Outline(SKPath Line, SKPoint Start, SKPoint Along);
+    public sealed record Outline(SKPath Line, SKPoint Start, SKPoint Direction);
 
-    private static readonly Lazy<Dictionary<string, Outline>> Table = new(() =>
-        Recipes.Read("outlines.txt").ToDictionary(r => r.Key, r => FromCorners(r.Value)));
+    private static readonly Lazy<Dictionary<string, Outline>> OutlinesByCircuit = new(() =>
+        DrawingRecipes.Read("outlines.txt").ToDictionary(r => r.Key, r => FromCorners(r.Value)));
 
-    public static IEnumerable<string> Names => Table.Value.Keys;
-    public static Outline? Named(string name) => Table.Value.GetValueOrDefault(name);
+    public static IEnumerable<string> CircuitNames => OutlinesByCircuit.Value.Keys;
+    public static Outline? FindOutline(string name) => OutlinesByCircuit.Value.GetValueOrDefault(name);
 
     private static Outline FromCorners(string corners)
     {
         var points = corners.Split(' ').Select(c => c.Split(',')).Select(c =>
-            (X: Recipes.Number(c[0]), Y: Recipes.Number(c[1]), Radius: Recipes.Number(c[2]))).ToArray();
+            (X: DrawingRecipes.Number(c[0]), Y: DrawingRecipes.Number(c[1]), Radius: DrawingRecipes.Number(c[2]))).ToArray();
         var (last, first) = (points[^1], points[0]);
         return new(Shapes.Polygon(points), new((last.X + first.X) / 2, (last.Y + first.Y) / 2),
-            Unit(first.X - last.X, first.Y - last.Y));
+            GetUnitVector(first.X - last.X, first.Y - last.Y));
     }
 
     /// <summary>
@@ -28,20 +28,20 @@ public static class OutlineArt
     public static Outline FromCentreLine(IReadOnlyList<SKPoint> points)
     {
         float left = points.Min(p => p.X), right = points.Max(p => p.X), top = points.Min(p => p.Y), bottom = points.Max(p => p.Y);
-        var turn = bottom - top > right - left;
-        var (width, height) = turn ? (bottom - top, right - left) : (right - left, bottom - top);
+        var isTurned = bottom - top > right - left;
+        var (width, height) = isTurned ? (bottom - top, right - left) : (right - left, bottom - top);
         var scale = Math.Min(184 / Math.Max(width, 1), 124 / Math.Max(height, 1));
-        var fitted = points.Select(p =>
+        var fittedPoints = points.Select(p =>
         {
-            var (x, y) = turn ? (p.Y - (top + bottom) / 2, (left + right) / 2 - p.X) : (p.X - (left + right) / 2, p.Y - (top + bottom) / 2);
+            var (x, y) = isTurned ? (p.Y - (top + bottom) / 2, (left + right) / 2 - p.X) : (p.X - (left + right) / 2, p.Y - (top + bottom) / 2);
             return new SKPoint(100 + x * scale, 70 + y * scale);
         }).ToArray();
         using var builder = new SKPathBuilder();
-        builder.AddPoly(fitted, true);
-        return new(builder.Detach(), fitted[0], Unit(fitted[1].X - fitted[0].X, fitted[1].Y - fitted[0].Y));
+        builder.AddPoly(fittedPoints, true);
+        return new(builder.Detach(), fittedPoints[0], GetUnitVector(fittedPoints[1].X - fittedPoints[0].X, fittedPoints[1].Y - fittedPoints[0].Y));
     }
 
-    private static SKPoint Unit(float x, float y)
+    private static SKPoint GetUnitVector(float x, float y)
     {
         var length = MathF.Max(MathF.Sqrt(x * x + y * y), .001f);
         return new(x / length, y / length);
@@ -60,10 +60,10 @@ public static class OutlineArt
         canvas.Stroke(outline.Line, locked ? Theme.Bone3 : Theme.Bone, 5 * weight);
         if (!locked)
         {
-            var (start, along) = (outline.Start, outline.Along);
-            using var line = new SKPaint { Color = Theme.Amber, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 4 * weight };
-            var half = 8 * weight;
-            canvas.DrawLine(start.X - along.Y * half, start.Y + along.X * half, start.X + along.Y * half, start.Y - along.X * half, line);
+            var (start, direction) = (outline.Start, outline.Direction);
+            using var startLinePaint = new SKPaint { Color = Theme.Amber, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 4 * weight };
+            var halfStartLine = 8 * weight;
+            canvas.DrawLine(start.X - direction.Y * halfStartLine, start.Y + direction.X * halfStartLine, start.X + direction.Y * halfStartLine, start.Y - direction.X * halfStartLine, startLinePaint);
         }
         canvas.Restore();
     }

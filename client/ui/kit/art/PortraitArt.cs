@@ -5,11 +5,11 @@ public readonly record struct PortraitLook
 {
     public bool Female { get; init; }
     /// <summary>
-    /// The design of the head, from 1 to 4. <see cref="Tone"/> is from 1 to 3, and <see cref="Age"/> from 0 for young to 2 for
+    /// The design of the head, from 1 to 4. <see cref="SkinTone"/> is from 1 to 3, and <see cref="Age"/> from 0 for young to 2 for
     /// old.
     /// </summary>
     public int Head { get; init; }
-    public int Tone { get; init; }
+    public int SkinTone { get; init; }
     public int Age { get; init; }
     /// <summary>The hair style, from 1 up; 0 for none.</summary>
     public int Hair { get; init; }
@@ -19,9 +19,9 @@ public readonly record struct PortraitLook
     public int BodyDetail { get; init; }
     /// <summary>Whether the person wears a shirt instead of a racing suit.</summary>
     public bool Staff { get; init; }
-    public bool Headset { get; init; }
+    public bool HasHeadset { get; init; }
     /// <summary>Whether a shirt shows sponsors. Racing suits always do.</summary>
-    public bool Sponsors { get; init; }
+    public bool HasSponsors { get; init; }
     public SKColor Primary { get; init; }
     public SKColor Secondary { get; init; }
     public SKColor Tertiary { get; init; }
@@ -39,10 +39,10 @@ public static class PortraitArt
         [.. "1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90".Split(' ').Select(Theme.Hex)];
 
     // Eye colours for people with fair skin, one for each hair colour: brown for dark hair, shades of blue for the others.
-    private static readonly SKColor[] Irises = [.. "4C3426 4C3426 5A4030 4A7C94 4A7C94 4F6E78".Split(' ').Select(Theme.Hex)];
-    private static readonly SKPath Strands = Recipes.Path(
+    private static readonly SKColor[] IrisColours = [.. "4C3426 4C3426 5A4030 4A7C94 4A7C94 4F6E78".Split(' ').Select(Theme.Hex)];
+    private static readonly SKPath HairStrands = DrawingRecipes.Path(
         "M116 34C98 40 84 52 76 68M126 39C108 46 94 58 86 73M134 47C118 52 105 62 97 75M139 56C127 57 115 63 108 72M143 65C134 63 124 65 117 70");
-    private static readonly (SKColor Skin, SKColor Shade)[] Skins =
+    private static readonly (SKColor Skin, SKColor Shade)[] SkinColours =
     [
         (Theme.Hex("F3CDB2"), Theme.Hex("D99C80")), (Theme.Hex("E8B48F"), Theme.Hex("C78662")),
         (Theme.Hex("D49A6E"), Theme.Hex("AE7148")), (Theme.Hex("B57A50"), Theme.Hex("8B5535")),
@@ -64,8 +64,8 @@ public static class PortraitArt
                 GlassesColours[name] = (words[2] == "line", Theme.Hex(words[3]));
             }
             var layers = line[start..].Split('|');
-            parts[name] = Recipes.Path(layers[0].Trim());
-            if (layers.Length > 1) parts[name + " behind"] = Recipes.Path(layers[1].Trim());
+            parts[name] = DrawingRecipes.Path(layers[0].Trim());
+            if (layers.Length > 1) parts[name + " behind"] = DrawingRecipes.Path(layers[1].Trim());
         }
         return parts;
     }
@@ -75,7 +75,7 @@ public static class PortraitArt
     /// <summary>Draws a person into a square of 200 by 200 at the canvas's origin.</summary>
     public static void Draw(SKCanvas canvas, in PortraitLook look)
     {
-        var (skin, shade) = Skins[(Math.Clamp(look.Tone, 1, 3) - 1) * 2 + (look.Head is 3 or 4 ? 1 : 0)];
+        var (skinColour, skinShade) = SkinColours[(Math.Clamp(look.SkinTone, 1, 3) - 1) * 2 + (look.Head is 3 or 4 ? 1 : 0)];
         var hairColour = HairColours[Math.Clamp(look.HairColour, 1, 6) - 1];
         if (look.Age == 2 && look.HairColour != 6) hairColour = Theme.Mix(hairColour, HairColours[5], .45f);
         var hairName = (look.Female ? "hairF " : "hairM ") + look.Hair;
@@ -88,9 +88,9 @@ public static class PortraitArt
             // shadow, so it is darkened less.
             canvas.Fill(behind, Night.Alpha(look is { Female: true, Hair: 8 } ? .1f : .35f));
         }
-        DrawBody(canvas, look, shade);
-        DrawHead(canvas, look, head, skin, shade, hairColour);
-        DrawFace(canvas, look, shade, hairColour);
+        DrawBody(canvas, look, skinShade);
+        DrawHead(canvas, look, head, skinColour, skinShade, hairColour);
+        DrawFace(canvas, look, skinShade, hairColour);
         if (Part(hairName) is { } hair)
         {
             canvas.Fill(hair, hairColour);
@@ -99,13 +99,13 @@ public static class PortraitArt
             var light = (hairColour.Red + hairColour.Green + hairColour.Blue) / 765f;
             canvas.Fill(Part("hairlight")!, Sun.Alpha(.13f + .23f * Math.Clamp((light - .1f) / .5f, 0, 1)));
             canvas.Fill(Part("hairshade")!, Night.Alpha(.3f));
-            if (light > .25f) canvas.Stroke(Strands, Night.Alpha(.3f), 1);
+            if (light > .25f) canvas.Stroke(HairStrands, Night.Alpha(.3f), 1);
             canvas.Restore();
         }
         DrawGlassesAndHeadset(canvas, look);
     }
 
-    private static void DrawBody(SKCanvas canvas, in PortraitLook look, SKColor shade)
+    private static void DrawBody(SKCanvas canvas, in PortraitLook look, SKColor skinShade)
     {
         var body = Part("body")!;
         canvas.Fill(body, look.Primary);
@@ -114,7 +114,7 @@ public static class PortraitArt
         if (look.Staff)
         {
             canvas.Fill(Part("shirt")!, look.Secondary);
-            if (look.Sponsors)
+            if (look.HasSponsors)
             {
                 Sponsor(canvas, 36, look.Secondary, look.Primary);
                 Sponsor(canvas, 142, look.Secondary, look.Primary);
@@ -122,17 +122,17 @@ public static class PortraitArt
         }
         else
         {
-            var (sleeve, stripe) = look.BodyDetail == 1 ? (look.Tertiary, look.Secondary) : (look.Secondary, look.Tertiary);
-            canvas.Fill(Part("sleeves")!, sleeve);
-            canvas.Fill(Part("stripes")!, stripe);
-            Sponsor(canvas, 70, sleeve, stripe);
-            Sponsor(canvas, 110, stripe, sleeve);
+            var (sleeveColour, stripeColour) = look.BodyDetail == 1 ? (look.Tertiary, look.Secondary) : (look.Secondary, look.Tertiary);
+            canvas.Fill(Part("sleeves")!, sleeveColour);
+            canvas.Fill(Part("stripes")!, stripeColour);
+            Sponsor(canvas, 70, sleeveColour, stripeColour);
+            Sponsor(canvas, 110, stripeColour, sleeveColour);
         }
         canvas.Fill(new SKRect(0, 140, 200, 206),
-            Shapes.Across(new SKRect(8, 0, 192, 0), [Dusk.Alpha(.52f), Dusk.Alpha(.05f), Warm.Alpha(.26f)], [0, .55f, 1]));
+            Shapes.HorizontalGradient(new SKRect(8, 0, 192, 0), [Dusk.Alpha(.52f), Dusk.Alpha(.05f), Warm.Alpha(.26f)], [0, .55f, 1]));
         canvas.Restore();
 
-        canvas.Fill(Part("neck")!, shade);
+        canvas.Fill(Part("neck")!, skinShade);
         canvas.Fill(Part("chin")!, Low.Alpha(.35f));
         if (look.Staff)
         {
@@ -148,39 +148,39 @@ public static class PortraitArt
     }
 
     /// <summary>Draws a sponsor's patch, with a logo and a name too small to read.</summary>
-    private static void Sponsor(SKCanvas canvas, float x, SKColor patch, SKColor colour)
+    private static void Sponsor(SKCanvas canvas, float x, SKColor patchColour, SKColor colour)
     {
-        canvas.Fill(Shapes.At(x, 182, 22, 7), patch);
+        canvas.Fill(Shapes.At(x, 182, 22, 7), patchColour);
         canvas.Disc(x + 5, 185.5f, 2, colour);
         canvas.Fill(Shapes.At(x + 9, 184.2f, 10, 2.6f), colour);
     }
 
     private static void DrawHead(
-        SKCanvas canvas, in PortraitLook look, SKPath head, SKColor skin, SKColor shade, SKColor hairColour)
+        SKCanvas canvas, in PortraitLook look, SKPath head, SKColor skinColour, SKColor skinShade, SKColor hairColour)
     {
-        using var ear = new SKPaint { IsAntialias = true, Color = shade };
-        canvas.DrawOval(64, 93, 6.5f, 11, ear);
-        ear.Color = skin;
-        canvas.DrawOval(136, 93, 6.5f, 11, ear);
+        using var earPaint = new SKPaint { IsAntialias = true, Color = skinShade };
+        canvas.DrawOval(64, 93, 6.5f, 11, earPaint);
+        earPaint.Color = skinColour;
+        canvas.DrawOval(136, 93, 6.5f, 11, earPaint);
 
-        canvas.Fill(head, skin);
+        canvas.Fill(head, skinColour);
         var beard = look.Female ? null : Part("beard " + look.Beard);
         canvas.Save();
         canvas.ClipPath(head, antialias: true);
-        canvas.Fill(Part("shade")!, shade.Alpha(.72f));
+        canvas.Fill(Part("shade")!, skinShade.Alpha(.72f));
         canvas.Fill(Part("brow")!, Low.Alpha(.16f));
         if (beard != null && look.Beard != 7) canvas.Fill(beard, hairColour.Alpha(look.Beard == 1 ? .34f : 1));
         canvas.Fill(Part("rim")!, Sun.Alpha(.42f));
         canvas.Restore();
         if (beard != null && look.Beard == 7) canvas.Fill(beard, hairColour);
-        canvas.Fill(Part("nose")!, shade);
+        canvas.Fill(Part("nose")!, skinShade);
     }
 
-    private static void DrawFace(SKCanvas canvas, in PortraitLook look, SKColor shade, SKColor hairColour)
+    private static void DrawFace(SKCanvas canvas, in PortraitLook look, SKColor skinShade, SKColor hairColour)
     {
         var eye = Part("eye")!;
-        var lid = Part("lid")!;
-        var iris = look.Tone == 1 ? Irises[Math.Clamp(look.HairColour, 1, 6) - 1] : Irises[0];
+        var eyelid = Part("lid")!;
+        var irisColour = look.SkinTone == 1 ? IrisColours[Math.Clamp(look.HairColour, 1, 6) - 1] : IrisColours[0];
         for (var side = 0; side < 2; side++)
         {
             canvas.Save();
@@ -188,11 +188,11 @@ public static class PortraitArt
             canvas.Fill(eye, Theme.Hex("F7EDE4"));
             canvas.Save();
             canvas.ClipPath(eye, antialias: true);
-            canvas.Disc(83.5f, 91.4f, 4.1f, iris);
+            canvas.Disc(83.5f, 91.4f, 4.1f, irisColour);
             canvas.Disc(83.5f, 91.4f, 2.1f, Night);
             canvas.Disc(85, 90, .95f, SKColors.White);
             canvas.Restore();
-            canvas.Stroke(lid, Theme.Hex("2A1624"), look.Female ? 2.5f : 1.9f);
+            canvas.Stroke(eyelid, Theme.Hex("2A1624"), look.Female ? 2.5f : 1.9f);
             canvas.Restore();
         }
 
@@ -207,36 +207,36 @@ public static class PortraitArt
         if (look.Female)
         {
             canvas.Fill(Part("mouthF")!, Theme.Hex("B5505A"));
-            using var lips = SKPath.ParseSvgPathData("M87 122.4C95 126.4 105 126.4 113 122.4")!;
-            canvas.Stroke(lips, Theme.Hex("5E2430"), 1.1f);
+            using var mouthLine = SKPath.ParseSvgPathData("M87 122.4C95 126.4 105 126.4 113 122.4")!;
+            canvas.Stroke(mouthLine, Theme.Hex("5E2430"), 1.1f);
         }
         else
         {
             canvas.Stroke(Part("mouthM")!, Theme.Hex("5E2C2A"), 2.6f);
         }
         if (look.Age == 0) return;
-        using var lines = SKPath.ParseSvgPathData("M89 110C85 113 81 118 80 123M111 110C115 113 119 118 120 123")!;
-        canvas.Stroke(lines, shade, 1.3f);
+        using var cheekLines = SKPath.ParseSvgPathData("M89 110C85 113 81 118 80 123M111 110C115 113 119 118 120 123")!;
+        canvas.Stroke(cheekLines, skinShade, 1.3f);
         if (look.Age < 2) return;
-        using var forehead = SKPath.ParseSvgPathData("M82 70C92 67 108 67 118 70M84 75.5C94 73 106 73 116 75.5")!;
-        canvas.Stroke(forehead, shade.Alpha(.8f), 1.1f);
+        using var foreheadLines = SKPath.ParseSvgPathData("M82 70C92 67 108 67 118 70M84 75.5C94 73 106 73 116 75.5")!;
+        canvas.Stroke(foreheadLines, skinShade.Alpha(.8f), 1.1f);
     }
 
     private static void DrawGlassesAndHeadset(SKCanvas canvas, in PortraitLook look)
     {
         if (Part("glasses " + look.Glasses) is { } glasses)
         {
-            var (line, colour) = GlassesColours["glasses " + look.Glasses];
-            if (line) canvas.Stroke(glasses, colour, 2.6f);
+            var (isWireFrame, colour) = GlassesColours["glasses " + look.Glasses];
+            if (isWireFrame) canvas.Stroke(glasses, colour, 2.6f);
             else canvas.Fill(glasses, colour);
         }
-        if (!look.Headset) return;
+        if (!look.HasHeadset) return;
         var frameColour = Theme.Hex("1B1A24");
         canvas.Stroke(Part("headset")!, frameColour, 6);
         canvas.Fill(Shapes.At(53, 80, 14, 26), frameColour, 6);
         canvas.Fill(Shapes.At(133, 80, 14, 26), frameColour, 6);
-        using var arm = SKPath.ParseSvgPathData("M60 104C62 118 72 126 86 128")!;
-        canvas.Stroke(arm, frameColour, 2.4f);
+        using var microphoneArm = SKPath.ParseSvgPathData("M60 104C62 118 72 126 86 128")!;
+        canvas.Stroke(microphoneArm, frameColour, 2.4f);
         canvas.Fill(Shapes.At(83, 124.5f, 11, 7), frameColour, 3.5f);
     }
 
@@ -251,8 +251,8 @@ public static class PortraitArt
         using var person = recorder.EndRecording();
         canvas.SaveLayer();
         canvas.DrawPicture(person);
-        using (var room = new SKPaint { BlendMode = SKBlendMode.SrcATop, IsDither = true, Shader = Shapes.Across(new SKRect(30, 0, 170, 0), [Dusk.Alpha(.46f), Dusk.Alpha(0), Warm.Alpha(.2f)], [0, .5f, 1]) })
-            canvas.DrawRect(-20, -20, 240, 240, room);
+        using (var garageLight = new SKPaint { BlendMode = SKBlendMode.SrcATop, IsDither = true, Shader = Shapes.HorizontalGradient(new SKRect(30, 0, 170, 0), [Dusk.Alpha(.46f), Dusk.Alpha(0), Warm.Alpha(.2f)], [0, .5f, 1]) })
+            canvas.DrawRect(-20, -20, 240, 240, garageLight);
         Outline(canvas, person, Sun.Alpha(.9f), -2.6f, 1.4f);
         Outline(canvas, person, Theme.Hex("8FB8FF").Alpha(.5f), 1.7f, 1.2f);
         canvas.Restore();
@@ -261,14 +261,14 @@ public static class PortraitArt
     /// <summary>
     /// Draws a lit edge on one side of a person: the part that remains when a copy of him, moved a little, is cut out.
     /// </summary>
-    private static void Outline(SKCanvas canvas, SKPicture person, SKColor light, float aside, float down)
+    private static void Outline(SKCanvas canvas, SKPicture person, SKColor light, float offsetX, float down)
     {
-        using var onHim = new SKPaint { BlendMode = SKBlendMode.SrcATop };
-        using var inLight = new SKPaint { ColorFilter = SKColorFilter.CreateBlendMode(light, SKBlendMode.SrcIn) };
+        using var overlayPaint = new SKPaint { BlendMode = SKBlendMode.SrcATop };
+        using var lightPaint = new SKPaint { ColorFilter = SKColorFilter.CreateBlendMode(light, SKBlendMode.SrcIn) };
         using var without = new SKPaint { BlendMode = SKBlendMode.DstOut };
-        canvas.SaveLayer(onHim);
-        canvas.DrawPicture(person, inLight);
-        canvas.Translate(aside, down);
+        canvas.SaveLayer(overlayPaint);
+        canvas.DrawPicture(person, lightPaint);
+        canvas.Translate(offsetX, down);
         canvas.DrawPicture(person, without);
         canvas.Restore();
     }

@@ -8,7 +8,7 @@ public static class ProfileArt
     public static Sprite? Get(string name) => name != Bot ? null : new DrawnSprite(100, 100, (canvas, box, team) =>
     {
         canvas.Save();
-        using (var shape = new SKRoundRect(box, box.Width * .12f)) canvas.ClipRoundRect(shape, antialias: true);
+        using (var roundedBox = new SKRoundRect(box, box.Width * .12f)) canvas.ClipRoundRect(roundedBox, antialias: true);
         canvas.Fill(box, Shapes.Down(box, Theme.Mix(team, Theme.Dark0, .42f), team));
         DrawBot(canvas, box);
         canvas.Restore();
@@ -21,16 +21,16 @@ public static class ProfileArt
         canvas.Scale(box.Width / 100, box.Height / 100);
         canvas.Fill(Shapes.At(47.5f, 8, 5, 16), Theme.Bone2);
         canvas.Disc(50, 9, 6, Theme.Amber);
-        Rounded(20, 22, 60, 62, 27, Theme.Bone);
-        Rounded(31, 84, 38, 30, 6, Theme.Dark2);
-        Rounded(14, 42, 10, 24, 4, Theme.Dark2);
-        Rounded(76, 42, 10, 24, 4, Theme.Dark2);
-        Rounded(27, 40, 46, 26, 11, Theme.Dark0);
+        FillRoundedBox(20, 22, 60, 62, 27, Theme.Bone);
+        FillRoundedBox(31, 84, 38, 30, 6, Theme.Dark2);
+        FillRoundedBox(14, 42, 10, 24, 4, Theme.Dark2);
+        FillRoundedBox(76, 42, 10, 24, 4, Theme.Dark2);
+        FillRoundedBox(27, 40, 46, 26, 11, Theme.Dark0);
         canvas.Disc(40, 53, 5, Theme.Amber);
         canvas.Disc(60, 53, 5, Theme.Amber);
         for (var slot = 0; slot < 3; slot++) canvas.Fill(Shapes.At(42 + slot * 6, 72, 3, 6), Theme.Dark2);
 
-        void Rounded(float x, float y, float width, float height, float corner, SKColor colour)
+        void FillRoundedBox(float x, float y, float width, float height, float corner, SKColor colour)
         {
             using var paint = new SKPaint { Color = colour, IsAntialias = true };
             canvas.DrawRoundRect(x, y, width, height, corner, corner, paint);

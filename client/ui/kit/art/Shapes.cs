@@ -21,7 +21,7 @@ public static class Shapes
     }
 
     /// <summary>A box with its sides slanted to the right, as wide as the given one.</summary>
-    public static SKPath LeanBox(SKRect box, float radius = Theme.LeanCorner)
+    public static SKPath SlantedBox(SKRect box, float radius = Theme.LeanCorner)
     {
         var shift = box.Height * Theme.Lean / 2;
         return Polygon((box.Left + shift, box.Top, radius), (box.Right + shift, box.Top, radius),
@@ -36,8 +36,8 @@ public static class Shapes
     public static SKShader Down(SKRect box, SKColor top, SKColor bottom) => SKShader.CreateLinearGradient(
         new(0, box.Top), new(0, box.Bottom), [top, bottom], SKShaderTileMode.Clamp);
 
-    public static SKShader Across(SKRect box, SKColor[] colours, float[]? at = null) => SKShader.CreateLinearGradient(
-        new(box.Left, 0), new(box.Right, 0), colours, at, SKShaderTileMode.Clamp);
+    public static SKShader HorizontalGradient(SKRect box, SKColor[] colours, float[]? stops = null) => SKShader.CreateLinearGradient(
+        new(box.Left, 0), new(box.Right, 0), colours, stops, SKShaderTileMode.Clamp);
 
     public static void Fill(this SKCanvas canvas, SKPath path, SKColor colour)
     {
@@ -84,12 +84,12 @@ public static class Shapes
     }
 
     /// <summary>Draws the marking of a grid slot on the tarmac: a line at its front with a short one at each end.</summary>
-    public static void GridLine(this SKCanvas canvas, SKRect slot, SKColor colour)
+    public static void DrawGridSlotMarking(this SKCanvas canvas, SKRect slot, SKColor colour)
     {
-        const float width = 6, far = 46;
+        const float width = 6, sideLineLength = 46;
         canvas.Fill(new SKRect(0, 0, width, slot.Height), colour);
-        canvas.Fill(new SKRect(width, 0, far, width), colour);
-        canvas.Fill(new SKRect(width, slot.Height - width, far, slot.Height), colour);
+        canvas.Fill(new SKRect(width, 0, sideLineLength, width), colour);
+        canvas.Fill(new SKRect(width, slot.Height - width, sideLineLength, slot.Height), colour);
     }
 
     public static void Disc(this SKCanvas canvas, float x, float y, float radius, SKColor colour)

@@ -7,51 +7,51 @@ public static class SkyArt
     /// The evening sky behind a screen: how far down the horizon is, how bright
     /// the light is, and how far to the right the sun has set, all from 0 to 1.
     /// </summary>
-    public readonly record struct Evening(float Horizon, float Light, float Sun)
+    public readonly record struct EveningSky(float Horizon, float Light, float Sun)
     {
-        public static readonly Evening Usual = new(.65f, .62f, .9f);
-        public static readonly Evening Bright = new(.72f, .95f, .2f);
-        public static readonly Evening Person = new(.72f, .82f, .17f);
-        public static readonly Evening Shop = new(.597f, .66f, .12f);
-        public static readonly Evening Grid = new(.208f, .95f, .78f);
+        public static readonly EveningSky Default = new(.65f, .62f, .9f);
+        public static readonly EveningSky Bright = new(.72f, .95f, .2f);
+        public static readonly EveningSky Person = new(.72f, .82f, .17f);
+        public static readonly EveningSky Shop = new(.597f, .66f, .12f);
+        public static readonly EveningSky Grid = new(.208f, .95f, .78f);
     }
 
     private static readonly (float X, float Y)[] FarHills =
         [(0, .42f), (.06f, .7f), (.12f, .55f), (.2f, .95f), (.31f, .6f), (.38f, .72f), (.47f, .62f), (.55f, .9f), (.62f, .58f), (.68f, .62f), (.75f, 1f), (.86f, .55f), (.95f, .88f), (1, .7f)];
 
-    public static void Backdrop(SKCanvas canvas, float width, float height, Evening evening)
+    public static void DrawBackdrop(SKCanvas canvas, float width, float height, EveningSky sky)
     {
-        var horizon = height * evening.Horizon;
-        var night = Theme.Hex("0E0F1A");
-        SKColor Lit(SKColor colour) => Theme.Mix(night, colour, evening.Light);
+        var horizon = height * sky.Horizon;
+        var nightColour = Theme.Hex("0E0F1A");
+        SKColor ApplyLight(SKColor colour) => Theme.Mix(nightColour, colour, sky.Light);
 
         canvas.Fill(new SKRect(0, 0, width, horizon + 1), SKShader.CreateLinearGradient(new(0, 0), new(0, horizon),
-            [.. Theme.Sky.Select((c, i) => i == 0 ? c : Lit(c))], Theme.SkyAt, SKShaderTileMode.Clamp));
+            [.. Theme.Sky.Select((c, i) => i == 0 ? c : ApplyLight(c))], Theme.SkyColourPositions, SKShaderTileMode.Clamp));
         canvas.Save();
         canvas.ClipRect(new SKRect(0, 0, width, horizon));
-        var (sun, reach) = (width * evening.Sun, height * .62f);
-        canvas.Fill(new SKRect(sun - reach, horizon - reach, sun + reach, horizon), SKShader.CreateRadialGradient(new(sun, horizon), reach,
-            [Theme.SunCore.Alpha(.34f * evening.Light), Theme.SunRim.Alpha(.2f * evening.Light), Theme.SunRim.Alpha(0)], [0, .3f, 1], SKShaderTileMode.Clamp));
+        var (sunX, glowRadius) = (width * sky.Sun, height * .62f);
+        canvas.Fill(new SKRect(sunX - glowRadius, horizon - glowRadius, sunX + glowRadius, horizon), SKShader.CreateRadialGradient(new(sunX, horizon), glowRadius,
+            [Theme.SunCore.Alpha(.34f * sky.Light), Theme.SunRim.Alpha(.2f * sky.Light), Theme.SunRim.Alpha(0)], [0, .3f, 1], SKShaderTileMode.Clamp));
         canvas.Restore();
 
-        Hills(canvas, width, horizon, height * .1f, Lit(Theme.Hex("4E3356")));
+        DrawHills(canvas, width, horizon, height * .1f, ApplyLight(Theme.Hex("4E3356")));
 
         // The tarmac reflects the evening light at the horizon, and gets darker towards the viewer.
         canvas.Fill(new SKRect(0, horizon, width, height), SKShader.CreateLinearGradient(new(0, horizon), new(0, height),
-            evening.Horizon > .3f ? [Lit(Theme.Hex("4A3036")), Lit(Theme.Hex("261F30")), Theme.Hex("141423"), Theme.Hex("0D0E18")]
+            sky.Horizon > .3f ? [ApplyLight(Theme.Hex("4A3036")), ApplyLight(Theme.Hex("261F30")), Theme.Hex("141423"), Theme.Hex("0D0E18")]
                 : [Theme.Hex("211D2D"), Theme.Hex("1A1827"), Theme.Hex("151522"), Theme.Hex("10111C")],
             [0, .2f, .42f, 1], SKShaderTileMode.Clamp));
-        using (var rail = Shapes.Polygon((0, horizon + height * .085f, 0), (width, horizon + height * .052f, 0),
+        using (var guardRail = Shapes.Polygon((0, horizon + height * .085f, 0), (width, horizon + height * .052f, 0),
             (width, horizon + height * .062f, 0), (0, horizon + height * .098f, 0)))
-            canvas.Fill(rail, Theme.Bone.Alpha((evening.Horizon > .3f ? .13f : .025f) * evening.Light));
-        if (evening.Horizon > .3f) Lamps(canvas, width, height, horizon, evening.Light);
+            canvas.Fill(guardRail, Theme.Bone.Alpha((sky.Horizon > .3f ? .13f : .025f) * sky.Light));
+        if (sky.Horizon > .3f) DrawLamps(canvas, width, height, horizon, sky.Light);
     }
 
-    private static void Hills(SKCanvas canvas, float width, float horizon, float tall, SKColor colour)
+    private static void DrawHills(SKCanvas canvas, float width, float horizon, float maxHeight, SKColor colour)
     {
         using var builder = new SKPathBuilder();
         builder.MoveTo(0, horizon + 1);
-        foreach (var (x, y) in FarHills) builder.LineTo(x * width, horizon - y * tall);
+        foreach (var (x, y) in FarHills) builder.LineTo(x * width, horizon - y * maxHeight);
         builder.LineTo(width, horizon + 1);
         builder.Close();
         using var hills = builder.Detach();
@@ -59,40 +59,40 @@ public static class SkyArt
     }
 
     /// <summary>Draws lamps far behind the pit wall, out of focus.</summary>
-    private static void Lamps(SKCanvas canvas, float width, float height, float horizon, float light)
+    private static void DrawLamps(SKCanvas canvas, float width, float height, float horizon, float light)
     {
         var seed = 7u;
         float Next() => (seed = seed * 1664525 + 1013904223) / (float)uint.MaxValue;
         SKColor[] colours = [Theme.Hex("FF8A4C"), Theme.Hex("7C86FF"), Theme.Hex("FFE0B0"), Theme.Hex("E56FA6")];
         for (var i = 0; i < 26; i++)
         {
-            var near = Next();
+            var nearness = Next();
             var x = Next() * width;
-            var y = horizon + height * (.01f + near * near * .2f);
-            canvas.Disc(x, y, (3 + near * 9) * height / 720, colours[i % 4].Alpha((.06f + .1f * Next()) * light));
+            var y = horizon + height * (.01f + nearness * nearness * .2f);
+            canvas.Disc(x, y, (3 + nearness * 9) * height / 720, colours[i % 4].Alpha((.06f + .1f * Next()) * light));
         }
     }
 
     /// <summary>Draws sun rays from a point, for rewards and the best cards.</summary>
     /// <param name="count">How many rays a whole circle would have. One of them points straight up.</param>
     /// <param name="spread">How far the rays spread to each side of the one that points up, as a share of half a circle.</param>
-    public static void Rays(SKCanvas canvas, SKRect box, SKPoint from, SKColor colour, int count = 11, float spread = 1)
+    public static void DrawRays(SKCanvas canvas, SKRect box, SKPoint from, SKColor colour, int count = 11, float spread = 1)
     {
         canvas.Save();
         canvas.ClipRect(box);
-        var reach = box.Width + box.Height;
+        var rayLength = box.Width + box.Height;
         var to = (int)(spread * count / 2);
         for (var i = -to; i <= to; i++)
         {
             if (i == to && to * 2 == count) break;
             var angle = i * MathF.Tau / count - MathF.PI / 2;
-            var half = MathF.Tau / count * .22f;
-            var (s1, c1) = MathF.SinCos(angle - half);
-            var (s2, c2) = MathF.SinCos(angle + half);
+            var halfAngle = MathF.Tau / count * .22f;
+            var (startSin, startCos) = MathF.SinCos(angle - halfAngle);
+            var (endSin, endCos) = MathF.SinCos(angle + halfAngle);
             using var builder = new SKPathBuilder();
             builder.MoveTo(from);
-            builder.LineTo(from.X + c1 * reach, from.Y + s1 * reach);
-            builder.LineTo(from.X + c2 * reach, from.Y + s2 * reach);
+            builder.LineTo(from.X + startCos * rayLength, from.Y + startSin * rayLength);
+            builder.LineTo(from.X + endCos * rayLength, from.Y + endSin * rayLength);
             builder.Close();
             using var ray = builder.Detach();
             canvas.Fill(ray, colour);
@@ -101,21 +101,21 @@ public static class SkyArt
     }
 
     /// <summary>Draws the background behind a person or a prize, in the colours of a quality.</summary>
-    public static void Field(SKCanvas canvas, SKRect box, QualityColours quality, float sunX = .5f, float sunY = .62f, bool rays = false)
+    public static void Field(SKCanvas canvas, SKRect box, QualityColours quality, float sunX = .5f, float sunY = .62f, bool hasRays = false)
     {
         canvas.Fill(box, Shapes.Down(box, quality.Deep, quality.Mid));
-        if (rays) Rays(canvas, box, new(box.Left + box.Width * sunX, box.Top + box.Height * sunY), Theme.SunCore.Alpha(.2f), 13, .35f);
+        if (hasRays) DrawRays(canvas, box, new(box.Left + box.Width * sunX, box.Top + box.Height * sunY), Theme.SunCore.Alpha(.2f), 13, .35f);
         var centre = new SKPoint(box.Left + box.Width * sunX, box.Top + box.Height * sunY);
         canvas.Fill(box, SKShader.CreateRadialGradient(centre, box.Height * .7f,
             [quality.Light.Alpha(.53f), quality.Light.Alpha(.24f), quality.Light.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
     }
 
     /// <summary>Draws a piece of the evening sky inside a panel, such as behind the next race or a reward.</summary>
-    public static void Dusk(SKCanvas canvas, SKRect box, float light = .8f, float sunX = .5f, float sunY = .75f)
+    public static void DrawDusk(SKCanvas canvas, SKRect box, float light = .8f, float sunX = .5f, float sunY = .75f)
     {
-        var night = Theme.Dark2;
+        var nightColour = Theme.Dark2;
         canvas.Fill(box, SKShader.CreateLinearGradient(new(0, box.Top), new(0, box.Bottom),
-            [Theme.Hex("20244A"), Theme.Mix(night, Theme.Sky[1], light), Theme.Mix(night, Theme.Sky[2], light), Theme.Mix(night, Theme.Sky[3], light * .8f)],
+            [Theme.Hex("20244A"), Theme.Mix(nightColour, Theme.Sky[1], light), Theme.Mix(nightColour, Theme.Sky[2], light), Theme.Mix(nightColour, Theme.Sky[3], light * .8f)],
             [0, .35f, .72f, 1], SKShaderTileMode.Clamp));
         var centre = new SKPoint(box.Left + box.Width * sunX, box.Top + box.Height * sunY);
         canvas.Fill(box, SKShader.CreateRadialGradient(centre, box.Width * .5f,
@@ -123,7 +123,7 @@ public static class SkyArt
     }
 
     /// <summary>Fades the bottom of a picture into the colour of the panel below it.</summary>
-    public static void SinkInto(SKCanvas canvas, SKRect box, float height, SKColor panel)
+    public static void FadeIntoPanel(SKCanvas canvas, SKRect box, float height, SKColor panel)
     {
         var bottom = new SKRect(box.Left, box.Bottom - height, box.Right, box.Bottom + .5f);
         canvas.Fill(bottom, Shapes.Down(bottom, panel.WithAlpha(0), panel));

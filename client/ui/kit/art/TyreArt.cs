@@ -3,8 +3,8 @@ using SkiaSharp;
 /// <summary>Draws tyres: a ring with a letter that shows compound and wear, or the whole wheel for large pictures.</summary>
 public static class TyreArt
 {
-    private const string Maker = "OROVAL";
-    private const int Grooves = 48;
+    private const string MakerName = "OROVAL";
+    private const int GrooveCount = 48;
 
     /// <summary>
     /// Draws the ring and the letter of a compound. The ring shows how much of the
@@ -22,14 +22,14 @@ public static class TyreArt
         canvas.Translate(box.MidX - size / 2, box.MidY - size / 2);
         canvas.Scale(size / 40);
         canvas.Disc(20, 20, 20, Theme.Dark0);
-        using var ring = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = small ? 5 : 3.6f, Color = colour.Alpha(.22f) };
+        using var ringPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = small ? 5 : 3.6f, Color = colour.Alpha(.22f) };
         var radius = small ? 17.5f : 17;
-        canvas.DrawCircle(20, 20, radius, ring);
-        ring.Color = colour;
-        canvas.DrawArc(new SKRect(20 - radius, 20 - radius, 20 + radius, 20 + radius), -90, 360 * Math.Clamp(left, 0, 1), false, ring);
+        canvas.DrawCircle(20, 20, radius, ringPaint);
+        ringPaint.Color = colour;
+        canvas.DrawArc(new SKRect(20 - radius, 20 - radius, 20 + radius, 20 + radius), -90, 360 * Math.Clamp(left, 0, 1), false, ringPaint);
         if (!small) canvas.Disc(20, 20, 12, Theme.Hex("23263A"));
         var text = Theme.TyreLetters[compound];
-        Lettering.Centre(canvas, text, 20, 20, 800, (text.Length > 1 ? 13 : 16) * (small ? 1.5f : 1), colour);
+        Lettering.DrawCentred(canvas, text, 20, 20, 800, (text.Length > 1 ? 13 : 16) * (small ? 1.5f : 1), colour);
         canvas.Restore();
     }
 
@@ -45,29 +45,29 @@ public static class TyreArt
             SKShader.CreateRadialGradient(new(0, 0), 132, [Theme.Hex("262839"), Theme.Hex("1B1C29"), Theme.Hex("0E0F18")], [.5f, .82f, 1], SKShaderTileMode.Clamp), 132);
         using var paint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke };
         // Intermediate tyres have fine grooves, wet tyres deep ones, and all-weather tyres both in turn.
-        float[] grooves = (Compound)compound switch { Compound.Intermediate => [8], Compound.Wet => [14], Compound.AllWeather => [8, 14], _ => [] };
-        for (var i = 0; i < Grooves && grooves.Length > 0; i++)
+        float[] grooveDepths = (Compound)compound switch { Compound.Intermediate => [8], Compound.Wet => [14], Compound.AllWeather => [8, 14], _ => [] };
+        for (var i = 0; i < GrooveCount && grooveDepths.Length > 0; i++)
         {
-            var deep = grooves[i % grooves.Length];
+            var depth = grooveDepths[i % grooveDepths.Length];
             canvas.Save();
-            canvas.RotateDegrees(i * 360f / Grooves);
-            canvas.Fill(Shapes.At(-deep / 3 - 1, -133, deep / 1.5f + 2, deep + 1), Theme.Dark0);
+            canvas.RotateDegrees(i * 360f / GrooveCount);
+            canvas.Fill(Shapes.At(-depth / 3 - 1, -133, depth / 1.5f + 2, depth + 1), Theme.Dark0);
             canvas.Restore();
         }
         paint.StrokeWidth = 3;
-        paint.Shader = SKShader.CreateSweepGradient(new(0, 0), [Theme.LastLight.Alpha(0), Theme.LastLight.Alpha(.0f), Theme.LastLight.Alpha(.5f), Theme.LastLight.Alpha(0)], [0, .72f, .86f, 1]);
+        paint.Shader = SKShader.CreateSweepGradient(new(0, 0), [Theme.PanelEdgeLight.Alpha(0), Theme.PanelEdgeLight.Alpha(.0f), Theme.PanelEdgeLight.Alpha(.5f), Theme.PanelEdgeLight.Alpha(0)], [0, .72f, .86f, 1]);
         canvas.DrawCircle(0, 0, 129, paint);
         paint.Shader = null;
 
         paint.Color = colour;
         paint.StrokeWidth = 9;
-        var arcs = new SKRect(-110, -110, 110, 110);
-        canvas.DrawArc(arcs, -56, 112, false, paint);
-        canvas.DrawArc(arcs, 124, 112, false, paint);
-        Lettering.Centre(canvas, Maker, 0, -106, 800, 24, colour);
+        var arcBounds = new SKRect(-110, -110, 110, 110);
+        canvas.DrawArc(arcBounds, -56, 112, false, paint);
+        canvas.DrawArc(arcBounds, 124, 112, false, paint);
+        Lettering.DrawCentred(canvas, MakerName, 0, -106, 800, 24, colour);
         canvas.Save();
         canvas.RotateDegrees(180);
-        Lettering.Centre(canvas, Maker, 0, -106, 800, 24, colour);
+        Lettering.DrawCentred(canvas, MakerName, 0, -106, 800, 24, colour);
         canvas.Restore();
 
         canvas.Disc(0, 0, 84, Theme.Hex("B9BFD2"));

@@ -4,16 +4,16 @@ using SkiaSharp;
 /// <summary>A world map of dots, with the positions of the circuits.</summary>
 public sealed class WorldMap : Graphic
 {
-    private const float Step = 2.5f, North = 78, South = -57;
+    private const float Step = 2.5f, NorthEdgeLatitude = 78, SouthEdgeLatitude = -57;
 
     private SKPoint[] _dots = [];
-    private SKSize _painted;
+    private SKSize _paintedSize;
 
     /// <summary>
     /// The land on the map: each # is a dot, and each line is a row of dots, from north to south. Based on the free maps of
     /// Natural Earth.
     /// </summary>
-    private static readonly string[] Land = """
+    private static readonly string[] LandRows = """
                                   #       ## ####   ####################                                                ###
                                #        # ## ###         ##############                               #           ############          #
                               ########  ### ######        #############                              #     ## ######################    ####
@@ -71,19 +71,19 @@ public sealed class WorldMap : Graphic
         """.Split('\n');
 
     /// <summary>The position of a circuit on the map, as a share of the map's width and height.</summary>
-    public static Vector2 PlaceOf(ECircuit circuit)
+    public static Vector2 GetPosition(ECircuit circuit)
     {
-        var place = CircuitBuilder.Venue(circuit).Place;
-        return new((place.Longitude + 180) / 360, (North - place.Latitude) / (North - South));
+        var place = CircuitBuilder.GetVenue(circuit).Place;
+        return new((place.Longitude + 180) / 360, (NorthEdgeLatitude - place.Latitude) / (NorthEdgeLatitude - SouthEdgeLatitude));
     }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        if (_painted != rect.Size) (_painted, _dots) = (rect.Size, [.. Dots(rect.Width * Step / 360)]);
+        if (_paintedSize != rect.Size) (_paintedSize, _dots) = (rect.Size, [.. CreateDots(rect.Width * Step / 360)]);
         using var paint = new SKPaint { Color = Color, StrokeWidth = rect.Width * Step / 360 * .66f, StrokeCap = SKStrokeCap.Round, IsAntialias = true };
         canvas.DrawPoints(SKPointMode.Points, _dots, paint);
     }
 
-    private static IEnumerable<SKPoint> Dots(float step) => Land.SelectMany((line, row) =>
+    private static IEnumerable<SKPoint> CreateDots(float step) => LandRows.SelectMany((line, row) =>
         line.Select((sign, column) => (sign, At: new SKPoint((column + .5f) * step, (row + .5f) * step))).Where(dot => dot.sign == '#').Select(dot => dot.At));
 }

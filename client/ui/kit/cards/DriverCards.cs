@@ -10,9 +10,9 @@ public sealed record DriverCardData(string First, string Last, string Country, i
     public static DriverCardData Of(DriverBalanceData driver, int level = 1, bool? isOwn = null)
     {
         var team = driver.Portrait is { Length: > 7 } code ? code[7] : 0;
-        var colours = ((isOwn ?? UICharacterPortrait.IsPlayers(driver)) ? UICharacterPortraitBody.PlayersColours() : UICharacterPortraitBody.TeamColours(team))
+        var colours = ((isOwn ?? UICharacterPortrait.IsPlayersDriver(driver)) ? UICharacterPortraitBody.PlayersColours() : UICharacterPortraitBody.TeamColours(team))
             ?? new(Theme.Bone, Theme.Bone2, Theme.Bone3);
-        return new(driver.FirstName, driver.LastName, Countries.ByIndex(driver.Nationality), driver.GetOverallStat(), driver.GetQuality(), level, driver.Stats,
+        return new(driver.FirstName, driver.LastName, Countries.GetName(driver.Nationality), driver.GetOverallStat(), driver.GetQuality(), level, driver.Stats,
             colours.On(PortraitCode.Read(driver.Portrait)));
     }
 }
@@ -32,28 +32,28 @@ public static class QualityNames
 /// A strip in the colour of a driver's quality, which fades out to the right of his face in a row. Hidden while the row is
 /// selected.
 /// </summary>
-public sealed class StripLook : Graphic
+public sealed class QualityStrip : Graphic
 {
     private Control? _control;
 
-    public StripLook() => CatchesTouches = false;
+    public QualityStrip() => CatchesTouches = false;
 
     public int Quality { get; set { if (field != value) { field = value; Repaint(); } } }
-    public float Face { get; set; } = 92;
+    public float FaceWidth { get; set; } = 92;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         _control ??= Node.GetAbove<Control>();
-        var seen = 1 - (_control?.VisualState.On ?? 0);
-        if (seen <= 0) return;
+        var opacity = 1 - (_control?.VisualState.On ?? 0);
+        if (opacity <= 0) return;
         var colour = Theme.Quality(Quality).Deep;
-        var run = new SKRect(Face, 0, Face + (rect.Width - Face) * .5f, rect.Height);
-        canvas.Fill(run, Shapes.Across(run, [colour.Alpha(.85f * seen), colour.Alpha(0)]));
+        var run = new SKRect(FaceWidth, 0, FaceWidth + (rect.Width - FaceWidth) * .5f, rect.Height);
+        canvas.Fill(run, Shapes.HorizontalGradient(run, [colour.Alpha(.85f * opacity), colour.Alpha(0)]));
     }
 }
 
 /// <summary>A person's head in front of a sky, for the left end of a row.</summary>
-public sealed class HeadPicture : CachedGraphic
+public sealed class HeadPortrait : CachedGraphic
 {
     public PortraitLook Look { get; set { if (field != value) { field = value; Invalidate(); } } }
     public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } }
@@ -63,15 +63,15 @@ public sealed class HeadPicture : CachedGraphic
     public float Corner { get; set { field = value; Invalidate(); } } = Theme.Corner;
 
     /// <summary>Whether the row's text is below the portrait instead of to its right, which decides which corners are round.</summary>
-    public bool IsAbove { get; set { field = value; Invalidate(); } }
+    public bool IsAboveText { get; set { field = value; Invalidate(); } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         if (Look.Head == 0) return;
         using (var shape = new SKRoundRect())
         {
-            SKPoint round = new(Corner, Corner);
-            shape.SetRectRadii(box, IsAbove ? [round, round, default, default] : [round, default, default, round]);
+            SKPoint cornerRadius = new(Corner, Corner);
+            shape.SetRectRadii(box, IsAboveText ? [cornerRadius, cornerRadius, default, default] : [cornerRadius, default, default, cornerRadius]);
             canvas.ClipRoundRect(shape, antialias: true);
         }
         if (Team is { } team) canvas.Fill(box, Shapes.Down(box, Theme.Mix(team, Theme.Dark0, .42f), team));
@@ -84,11 +84,11 @@ public sealed class HeadPicture : CachedGraphic
 }
 
 /// <summary>The top of a driver's panel, 224 high: his rating, names and portrait in front of a sky in the colour of his quality.</summary>
-public sealed class DriverHead : UIElement
+public sealed class DriverPanelHeader : UIElement
 {
-    private static readonly SKColor Sunk = Theme.Hex("1C1D2C");
+    private static readonly SKColor PanelColour = Theme.Hex("1C1D2C");
 
-    public FieldGraphic sky;
+    public PanelSkyGraphic sky;
     public Portrait portrait;
     public Label rating, quality, firstName, lastName;
     public Flag flag;
@@ -96,18 +96,18 @@ public sealed class DriverHead : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Sky", out sky).Fill();
-        (sky.Head, sky.Sinks, sky.SunX, sky.SunY) = (true, 0, .71f, .57f);
+        (sky.Head, sky.FadeHeight, sky.SunX, sky.SunY) = (true, 0, .71f, .57f);
         ui.Box(frame => frame.Put("Portrait", out portrait).Right(15, 3, 224, 224)).Clipped();
         portrait.Crop = Crop.Bust;
         ui.Put<Graphic>("Fade", out var fade).AlongBottom(56);
         fade.CatchesTouches = false;
-        fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Sunk.WithAlpha(0), Sunk));
-        ui.Numeral(out rating).At(24, 14, 200, 84);
+        fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, PanelColour.WithAlpha(0), PanelColour));
+        ui.LargeText(out rating).At(24, 14, 200, 84);
         ui.Flag(out flag, 26).At(24, 110, 26, 18.2f);
         ui.Name(out quality).At(58, 108, 160, 22);
         ui.TextLine(out firstName, "", TextColour.Bone).At(24, 161, 260, 23);
         ui.Title(out lastName).At(24, 181, 290, 40);
-        lastName.Plain = firstName.Plain = true;
+        lastName.IsPlainText = firstName.IsPlainText = true;
     }
 
     public void Setup(DriverCardData driver)
@@ -124,7 +124,7 @@ public sealed class DriverHead : UIElement
 /// <summary>The card of a driver, 196 by 300 to 224 by 312.</summary>
 public sealed class DriverCard : UIElement
 {
-    public FieldGraphic sky;
+    public PanelSkyGraphic sky;
     public Portrait portrait;
     public Label rating, lastName, quality, level;
     public Flag flag;
@@ -139,38 +139,38 @@ public sealed class DriverCard : UIElement
             Shadow.Panel.Draw(canvas, rect);
             canvas.Fill(rect, Theme.Hex("161927"), Theme.PanelCorner);
         };
-        ui.Box(upper =>
+        ui.Box(upperPart =>
         {
-            upper.Put("Sky", out sky).Fill();
+            upperPart.Put("Sky", out sky).Fill();
             (sky.Head, sky.SunY) = (true, .62f);
-            upper.Box(frame =>
+            upperPart.Box(frame =>
             {
                 frame.Put("Portrait", out portrait);
-                portrait.Node.Rect.AlongBottom(208, -4, 8, 8);
+                portrait.Node.Rect.PlaceAlongBottom(208, -4, 8, 8);
             }).Clipped();
-            upper.Put<Graphic>("Fade", out var fade).AlongBottom(46);
+            upperPart.Put<Graphic>("Fade", out var fade).AlongBottom(46);
             fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Hex("161927").WithAlpha(0), Theme.Hex("161927")));
-        }).Share(0, .35f, 1, 1);
+        }).Anchor(0, .35f, 1, 1);
         portrait.Crop = Crop.Bust;
         ui.Title(out rating).At(12, 10, 90, 40);
         ui.Flag(out flag, 26).Right(12, 14, 26, 18.2f);
-        ui.Heading(out lastName).Share(0, .35f, 1, .35f, 26, 1, 12, 12);
-        lastName.Plain = true;
+        ui.Heading(out lastName).Anchor(0, .35f, 1, .35f, 26, 1, 12, 12);
+        lastName.IsPlainText = true;
         ui.Row(row =>
         {
             row.Small(out quality).Grow();
             row.Small(out level);
-        }).Share(0, .35f, 1, .35f, 18, -21, 12, 12);
+        }).Anchor(0, .35f, 1, .35f, 18, -21, 12, 12);
         stats = new Label[6];
         ui.Grid(grid =>
         {
             for (var i = 0; i < 6; i++)
             {
-                var at = i;
+                var index = i;
                 grid.Row(stat =>
                 {
-                    stat.Icon(UIEditDeckDriverStatBar.Icons[at], 14, TextColour.Faint);
-                    stat.Text(out stats[at], "", TextStyles.NameS);
+                    stat.Icon(UIEditDeckDriverStatBar.Icons[index], 14, TextColour.Faint);
+                    stat.Text(out stats[index], "", TextStyles.NameSmall);
                 }, 6);
             }
         }, 60, 24, 3, 0, true).AlongBottom(48, 9, 12, 6);
@@ -178,18 +178,18 @@ public sealed class DriverCard : UIElement
         edge.CatchesTouches = false;
         edge.Painter = (canvas, rect) => canvas.Outline(rect, Theme.Quality(sky.Quality).Light.Alpha(.16f), 1, Theme.PanelCorner);
         // The cards of the rarest drivers shimmer while they move.
-        ui.Put("Shine", out _shine).Fill(1, 1, 1, 1);
-        _shine.CatchesTouches = false;
-        _shine.Node.Add<CardVisualEffects>().holographicElements = [_shine];
-        _shine.SetActive(false);
+        ui.Put("Shine", out _shineGraphic).Fill(1, 1, 1, 1);
+        _shineGraphic.CatchesTouches = false;
+        _shineGraphic.Node.Add<CardVisualEffects>().holographicElements = [_shineGraphic];
+        _shineGraphic.SetActive(false);
     }
 
-    private const int shinesFrom = 4;
-    private Graphic _shine = null!;
+    private const int MinShiningQuality = 4;
+    private Graphic _shineGraphic = null!;
 
     public void Setup(DriverCardData driver)
     {
-        _shine.SetActive(driver.Quality >= shinesFrom);
+        _shineGraphic.SetActive(driver.Quality >= MinShiningQuality);
         sky.Quality = driver.Quality;
         portrait.Look = driver.Portrait;
         GameUtility.SetOptionalTextIntValue(rating, driver.Rating);

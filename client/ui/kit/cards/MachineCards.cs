@@ -9,37 +9,37 @@ public abstract class PictureCard : UIElement
     public Label title;
     public Label[] factNames, factValues;
     public Icon[] factIcons;
-    protected Node[] Facts = [];
+    protected Node[] FactRows = [];
 
-    protected void Begin(Ui ui, float width)
+    protected void SetupCard(Ui ui, float width)
     {
         ui.Node.Rect.Size = new(width, 324);
         ui.Node.Add<SurfaceGraphic>();
     }
 
-    protected void LayFacts(Ui ui, float y, int count)
+    protected void LayoutFacts(Ui ui, float y, int count)
     {
-        (factNames, factValues, factIcons, Facts) = (new Label[count], new Label[count], new Icon[count], new Node[count]);
+        (factNames, factValues, factIcons, FactRows) = (new Label[count], new Label[count], new Icon[count], new Node[count]);
         ui.Column(column =>
         {
             for (var i = 0; i < count; i++)
             {
-                var at = i;
+                var index = i;
                 column.Row(row =>
                 {
-                    row.Icon(out factIcons[at], "", 18, TextColour.Faint);
-                    row.TextLine(out factNames[at]).Grow();
-                    row.Value(out factValues[at]);
-                }).Tall(26).As(out Facts[at]);
+                    row.Icon(out factIcons[index], "", 18, TextColour.Faint);
+                    row.TextLine(out factNames[index]).Grow();
+                    row.Value(out factValues[index]);
+                }).Height(26).As(out FactRows[index]);
             }
         }, 0).AlongTop(count * 26, y, 16, 16);
     }
 
     protected void Fill(IReadOnlyList<CardFact> facts)
     {
-        for (var i = 0; i < Facts.Length; i++)
+        for (var i = 0; i < FactRows.Length; i++)
         {
-            Facts[i].SetActive(i < facts.Count);
+            FactRows[i].SetActive(i < facts.Count);
             if (i >= facts.Count) continue;
             factIcons[i].Name = facts[i].Icon;
             factNames[i].SetLocalisedText(facts[i].Name);
@@ -54,7 +54,7 @@ public sealed class UIEngineInfoWidget : PictureCard
     public MachinePicture picture;
     public MachineStage stage;
     public Flag flag;
-    public LogoSign enginesLogo;
+    public LogoGraphic enginesLogo;
     public Label value, maximum, engineMark;
     public Icon maxLevelObject;
     public Icon[] traitIcons, traitLocks;
@@ -64,14 +64,14 @@ public sealed class UIEngineInfoWidget : PictureCard
 
     protected override void Layout(Ui ui)
     {
-        Begin(ui, 320);
+        SetupCard(ui, 320);
         ui.Put("Picture", out picture).Fill(0, 0, 0, 206);
         picture.At = .66f;
         picture.Kind = Machine.None;
         ui.Add(out stage).Fill(112, 4, -8, 212);
-        (stage.Still, stage.Yaw) = (true, 40);
+        (stage.IsStill, stage.Yaw) = (true, 40);
         ui.Heading(out title).At(16, 12, 190, 26);
-        title.Plain = true;
+        title.IsPlainText = true;
         ui.Row(from =>
         {
             from.Flag(out flag, 26);
@@ -81,38 +81,38 @@ public sealed class UIEngineInfoWidget : PictureCard
         ui.Row(row =>
         {
             row.Title(out value);
-            row.Small(out maximum, "", TextColour.Bone).Tall(34);
+            row.Small(out maximum, "", TextColour.Bone).Height(34);
             row.Icon(out maxLevelObject, "crown", 20, TextColour.Amber);
         }, 6).BottomLeft(16, 216, 200, 40);
 
         // On a taller card, the picture gets the additional room.
-        LayFacts(ui, 0, 3);
-        new Placed(Facts[0].Parent!).AlongBottom(78, 117, 16, 16);
+        LayoutFacts(ui, 0, 3);
+        new PlacedElement(FactRows[0].Parent!).AlongBottom(78, 117, 16, 16);
         (traitIcons, traitLocks) = (new Icon[MaxTraits], new Icon[MaxTraits]);
         for (var i = 0; i < MaxTraits; i++)
         {
-            new Ui(Facts[2]).Icon(out traitLocks[i], "lock", 12, TextColour.Soft);
-            new Ui(Facts[2]).Icon(out traitIcons[i], "star", 22);
+            new Ui(FactRows[2]).Icon(out traitLocks[i], "lock", 12, TextColour.Soft);
+            new Ui(FactRows[2]).Icon(out traitIcons[i], "star", 22);
         }
         // Each power mode is beside the other mode that can replace it.
-        ui.Grid(grid => modes = grid.Many<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongBottom(86, 16, 16, 16);
+        ui.Grid(grid => modes = grid.AddMany<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongBottom(86, 16, 16, 16);
     }
 
-    /// <param name="mark">The text in place of the maker's flag, for an engine that the team has built itself; otherwise empty.</param>
-    public void Setup(string name, string country, int now, int atMost, EngineLook look, IReadOnlyList<CardFact> facts, IReadOnlyList<(string Icon, SKColor Colour, bool IsLocked)> traits,
-        IReadOnlyList<(EngineMode Mode, bool IsOpen)> engineModes, bool isBest = false, LogoLook logo = default, string mark = "")
+    /// <param name="makerText">The text in place of the maker's flag, for an engine that the team has built itself; otherwise empty.</param>
+    public void Setup(string name, string country, int now, int maxValue, EngineLook look, IReadOnlyList<CardFact> facts, IReadOnlyList<(string Icon, SKColor Colour, bool IsLocked)> traits,
+        IReadOnlyList<(EngineMode Mode, bool IsOpen)> engineModes, bool isBest = false, LogoLook logo = default, string makerText = "")
     {
         title.Text = name;
-        flag.SetActive(mark.Length == 0);
+        flag.SetActive(makerText.Length == 0);
         flag.SetNationality(country);
         enginesLogo.SetActive(logo.Field is { Length: > 0 });
         enginesLogo.Look = logo;
-        engineMark.Text = mark;
-        var sky = new UIEngineColours(look.First, look.Second).gradient;
-        (picture.Top, picture.Foot, picture.Glow) = (sky.From, sky.To, look.First.Alpha(.5f));
-        stage.Show(Machine.Engine, look.First, look.Second, look.Look);
+        engineMark.Text = makerText;
+        var skyGradient = new UIEngineColours(look.First, look.Second).gradient;
+        (picture.Top, picture.BottomColour, picture.Glow) = (skyGradient.From, skyGradient.To, look.First.Alpha(.5f));
+        stage.Show(Machine.Engine, look.First, look.Second, look.Shape);
         value.Text = $"{now}";
-        maximum.SetLocalisedText(Texts.OfMaximum, atMost);
+        maximum.SetLocalisedText(Texts.OfMaximum, maxValue);
         maxLevelObject.SetActive(isBest);
         Fill([.. facts, new("star", Texts.Traits, traits.Count == 0 ? "-" : "")]);
         Ui.Fill(traitIcons, traits.Take(MaxTraits).ToArray(), static (icon, trait) => (icon.Name, icon.Color, _) = trait);
@@ -129,26 +129,26 @@ public sealed class UIEngineModeSlot : UIElement
     /// <summary>The number of the car that has the mode, if each of the two cars has modes of its own; otherwise empty.</summary>
     public Label car;
     public Icon icon;
-    private bool _open;
+    private bool _isUnlocked;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<Graphic>().Painter = (canvas, rect) =>
         {
-            if (_open) canvas.Fill(rect, Shapes.Down(rect, Theme.Dark3Top, Theme.Dark3Bottom), Theme.Corner);
+            if (_isUnlocked) canvas.Fill(rect, Shapes.Down(rect, Theme.Dark3Top, Theme.Dark3Bottom), Theme.Corner);
             else canvas.Outline(rect, Theme.QuietLine, 1.5f, Theme.Corner);
         };
         ui.Row(row =>
         {
             row.Icon(out icon, "engine", 16);
-            row.Text(out name, "", TextStyles.NameS).Grow().ShrinkToFit(9);
+            row.Text(out name, "", TextStyles.NameSmall).Grow().ShrinkToFit(9);
             row.Text(out car, "", TextStyles.Small, TextColour.Soft);
         }, 4).Fill(6, 0, 5);
     }
 
     public void Setup(EngineMode mode, bool open)
     {
-        _open = open;
+        _isUnlocked = open;
         if (open) UIEngineModeIcon.SetupIconLarge(icon, mode);
         else (icon.Name, icon.Color) = ("lock", Theme.Bone3);
         name.Color = UIColors.instance.GetEngineModeColor(mode);
@@ -166,24 +166,24 @@ public sealed class UIPart : PictureCard
 
     protected override void Layout(Ui ui)
     {
-        Begin(ui, 200);
+        SetupCard(ui, 200);
         ui.Put("Picture", out picture).AlongTop(150);
         picture.Kind = Machine.None;
         ui.Add(out stage).AlongTop(146, 2, 0, 0);
-        (stage.Still, stage.Yaw) = (true, 34);
+        (stage.IsStill, stage.Yaw) = (true, 34);
         ui.Row(row => row.PartLevel(out level)).At(12, 12, 170, 26);
         ui.Heading(out title).AlongTop(26, 162, 16, 16);
-        LayFacts(ui, 196, 2);
-        ui.Row(ways =>
+        LayoutFacts(ui, 196, 2);
+        ui.Row(buttonRow =>
         {
-            ways.Button(out swapButton, Texts.Swap).Pad(8, 0, 8, 0).Grow();
-            ways.Button(out buildButton, Texts.Build).Pad(8, 0, 8, 0).Grow();
+            buttonRow.Button(out swapButton, Texts.Swap).Pad(8, 0, 8, 0).Grow();
+            buttonRow.Button(out buildButton, Texts.Build).Pad(8, 0, 8, 0).Grow();
         }, 8).AlongBottom(48, 12, 12, 12);
     }
 
     public void Setup(Machine part, string name, int partLevel, IReadOnlyList<CardFact> facts)
     {
-        stage.ShowOwn(part, partLevel);
+        stage.ShowOwnPart(part, partLevel);
         title.SetLocalisedText(name);
         level.Setup(partLevel);
         Fill(facts);

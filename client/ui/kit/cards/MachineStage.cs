@@ -9,15 +9,15 @@ public sealed class MachineStage : UIElement
     /// Usually the model is ready sooner, and the drawing would only flicker.
     /// </summary>
     private const float Timeout = .5f;
-    private static readonly Atmosphere Light = Atmosphere.Room with
+    private static readonly Atmosphere Light = Atmosphere.Showroom with
     {
         Exposure = .64f,
         SunAzimuth = 62,
         SunHeight = 34,
         Sun = new(4.2f, 2.5f, 1.4f),
-        Horizon = new(.40f, .30f, .34f),
-        Zenith = new(.20f, .24f, .40f),
-        Ground = new(.06f, .05f, .09f),
+        HorizonColor = new(.40f, .30f, .34f),
+        ZenithColor = new(.20f, .24f, .40f),
+        GroundColor = new(.06f, .05f, .09f),
     };
 
     /// <summary>The lights: cold light from the ceiling, evening light from behind, and a little light from the viewer.</summary>
@@ -25,57 +25,57 @@ public sealed class MachineStage : UIElement
         [(new(-.3f, .9f, .1f), new(.68f, .82f, 1), .8f), (new(.75f, .3f, .6f), new(1, .5f, .22f), 1.7f), (new(-.6f, .35f, -.7f), new(1, .95f, .88f), .55f)];
 
     public Image image;
-    private MachinePicture _drawn = null!;
-    private Node _place = null!;
+    private MachinePicture _drawing = null!;
+    private Node _sceneRoot = null!;
     private Camera _camera = null!;
-    private CameraRotate _round = null!;
-    private GenericOrbitCamera _orbit = null!;
+    private CameraRotate _cameraRotation = null!;
+    private GenericOrbitCamera _orbitCamera = null!;
     private MeshRenderer _model = null!, _shadow = null!;
-    private (Machine Kind, SKColor First, SKColor Second, int Look)? _shown;
-    private (float Width, float Height, float Scale) _size;
+    private (Machine Kind, SKColor First, SKColor Second, int Look)? _shownMachine;
+    private (float Width, float Height, float Scale) _imageSize;
     private Task<Mesh>? _meshTask;
-    private float _waited;
+    private float _waitedSeconds;
 
     /// <summary>
-    /// The direction from which the machine is seen, in degrees. <see cref="Swing"/> is how far it swings to each side.
+    /// The direction from which the machine is seen, in degrees. <see cref="SwingAngle"/> is how far it swings to each side.
     /// </summary>
     public float Yaw { get; set; } = 38;
-    public float Swing { get; set; } = 14;
+    public float SwingAngle { get; set; } = 14;
     public float Pitch { get; set; } = 16;
 
     /// <summary>Whether the machine is drawn only once, as on tiles and cards, of which there are many.</summary>
-    public bool Still { get; set; }
+    public bool IsStill { get; set; }
 
     /// <summary>Whether the player can turn the machine and look at it from any side.</summary>
-    public bool Turnable { get; set; }
+    public bool CanBeTurned { get; set; }
 
     /// <summary>Whether the machine turns round all the time, as on pages that present a new one.</summary>
-    public bool Turns { get; set { field = value; _round.Enabled = value; } }
+    public bool IsRotating { get; set { field = value; _cameraRotation.Enabled = value; } }
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Drawn", out _drawn).Fill();
-        (_drawn.Top, _drawn.Foot) = (SKColors.Transparent, SKColors.Transparent);
+        ui.Put("Drawn", out _drawing).Fill();
+        (_drawing.Top, _drawing.BottomColour) = (SKColors.Transparent, SKColors.Transparent);
         ui.Put("Machine", out image).Fill();
         image.CatchesTouches = false;
         image.SetActive(false);
-        _place = new Node("Machine", null, active: false);
-        _model = new Node("Model", _place).Add<MeshRenderer>();
-        _model.Material = Lit(new Material("CarPaint"));
+        _sceneRoot = new Node("Machine", null, active: false);
+        _model = new Node("Model", _sceneRoot).Add<MeshRenderer>();
+        _model.Material = AddLamps(new Material("CarPaint"));
         _shadow = new Node("Shadow", _model.Node).Add<MeshRenderer>();
         (_shadow.Material, _shadow.CastsShadows) = (new Material("Mark") { Blending = Blending.Alpha, IsDecal = true }, false);
-        _shadow.Material.Keyword("SOFT", true);
-        _camera = new Node("Camera", _place).Add<Camera>();
-        _round = _camera.Node.Add<CameraRotate>();
-        (_round.target, _round.RotationSpeed, _round.Enabled) = (_place, 26, false);
-        _orbit = _camera.Node.Add<GenericOrbitCamera>();
-        (_orbit.Enabled, _orbit.defaultYaw, _orbit.pitchClamp, _orbit.orbitSpeedModifier, _orbit.autoOrbitSpeed) = (false, 90, new(4, 60), new(.12f, .08f), 0);
+        _shadow.Material.SetKeyword("SOFT", true);
+        _camera = new Node("Camera", _sceneRoot).Add<Camera>();
+        _cameraRotation = _camera.Node.Add<CameraRotate>();
+        (_cameraRotation.target, _cameraRotation.RotationSpeed, _cameraRotation.Enabled) = (_sceneRoot, 26, false);
+        _orbitCamera = _camera.Node.Add<GenericOrbitCamera>();
+        (_orbitCamera.Enabled, _orbitCamera.defaultYaw, _orbitCamera.pitchClamp, _orbitCamera.orbitSpeedModifier, _orbitCamera.autoOrbitSpeed) = (false, 90, new(4, 60), new(.12f, .08f), 0);
         (_camera.FieldOfView, _camera.Clear, _camera.ClearColor, _camera.Atmosphere, _camera.MirrorHeight) = (22, CameraClear.Color, SKColors.Transparent, Light, null);
     }
 
-    private static Material Lit(Material material)
+    private static Material AddLamps(Material material)
     {
-        material.Keyword("_OVERRIDE_LIGHTS", true);
+        material.SetKeyword("_OVERRIDE_LIGHTS", true);
         var (colours, strengths) = (Vector4.Zero, Vector4.Zero);
         for (var i = 0; i < Lamps.Length; i++)
         {
@@ -88,17 +88,17 @@ public sealed class MachineStage : UIElement
     }
 
     /// <summary>Shows a car part of the player's team, in the team's colour. Its shape changes every five levels.</summary>
-    public void ShowOwn(Machine part, int level = 0) => Show(part, UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
+    public void ShowOwnPart(Machine part, int level = 0) => Show(part, UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
 
     /// <param name="variant">The number of the shape, for machines that have several.</param>
     public void Show(Machine kind, SKColor first, SKColor second, int variant = 0)
     {
-        if (_shown == (kind, first, second, variant)) return;
-        _shown = (kind, first, second, variant);
-        (_drawn.Kind, _drawn.Covers) = (kind, first);
+        if (_shownMachine == (kind, first, second, variant)) return;
+        _shownMachine = (kind, first, second, variant);
+        (_drawing.Kind, _drawing.CoverColour) = (kind, first);
         SetMesh(null);
         // The large machine of a page is prepared before the small ones on its tiles.
-        _meshTask = World.Current.HasWindow ? BackgroundWork.Start(() => MachineShapes.Of(kind, first, second, variant), first: !Still) : null;
+        _meshTask = World.Current.HasWindow ? BackgroundWork.Start(() => MachineShapes.Of(kind, first, second, variant), first: !IsStill) : null;
     }
 
     /// <summary>Shows the 3D model; null while it is still being made.</summary>
@@ -106,35 +106,35 @@ public sealed class MachineStage : UIElement
     {
         _model.Mesh?.Dispose();
         _shadow.Mesh?.Dispose();
-        (_model.Mesh, _shadow.Mesh, _size) = (mesh, mesh == null ? null : ShadowOf(mesh), default);
+        (_model.Mesh, _shadow.Mesh, _imageSize) = (mesh, mesh == null ? null : CreateShadow(mesh), default);
         _camera.Enabled = mesh != null;
-        Aim();
+        AimCamera();
     }
 
-    private static Mesh ShadowOf(Mesh mesh)
+    private static Mesh CreateShadow(Mesh mesh)
     {
-        var (middle, half) = ((mesh.Min + mesh.Max) / 2, (mesh.Max - mesh.Min) * .52f);
+        var (middle, halfSize) = ((mesh.Min + mesh.Max) / 2, (mesh.Max - mesh.Min) * .52f);
         var builder = new MeshBuilder { Color = new SKColor(0, 0, 0, 170) };
-        builder.Mark(middle with { Y = mesh.Min.Y - .01f }, new(half.X, 0, 0), new(0, 0, half.Z), margin: 0);
+        builder.Mark(middle with { Y = mesh.Min.Y - .01f }, new(halfSize.X, 0, 0), new(0, 0, halfSize.Z), margin: 0);
         return builder.Build("machine's shadow");
     }
 
     protected override void OnActivate()
     {
         // Put each machine at a position of its own far below the scene, so that the camera sees nothing else.
-        _place.Transform.Position = new(40 * (Node.GetHashCode() % 64), -600, 40 * (Node.GetHashCode() / 64 % 64));
-        _place.SetActive(true);
-        (_orbit.defaultPitch, _orbit.Enabled) = (Pitch, Turnable);
-        _waited = 0;
-        Aim();
+        _sceneRoot.Transform.Position = new(40 * (Node.GetHashCode() % 64), -600, 40 * (Node.GetHashCode() / 64 % 64));
+        _sceneRoot.SetActive(true);
+        (_orbitCamera.defaultPitch, _orbitCamera.Enabled) = (Pitch, CanBeTurned);
+        _waitedSeconds = 0;
+        AimCamera();
     }
 
     protected override void OnDeactivate()
     {
-        _place.SetActive(false);
+        _sceneRoot.SetActive(false);
         image.Sprite = null;
         _camera.Target?.Dispose();
-        (_camera.Target, _size) = (null, default);
+        (_camera.Target, _imageSize) = (null, default);
         image.SetActive(false);
     }
 
@@ -142,90 +142,90 @@ public sealed class MachineStage : UIElement
     {
         _model.Mesh?.Dispose();
         _shadow.Mesh?.Dispose();
-        _place.Destroy();
+        _sceneRoot.Destroy();
     }
 
     protected override void OnFrame()
     {
-        if (_meshTask is { IsCompletedSuccessfully: true } made)
+        if (_meshTask is { IsCompletedSuccessfully: true } finishedTask)
         {
             _meshTask = null;
-            SetMesh(made.GetAwaiter().GetResult());
+            SetMesh(finishedTask.GetAwaiter().GetResult());
         }
         var isLost = _camera.Target is { MayBeLost: true };
         _camera.Enabled |= isLost;
-        if (Still && !_camera.Enabled && _camera.Target != null && image.Node.Rect.Fade >= 1) return;
-        Aim();
-        var angle = Yaw + (Still || Turns ? 0 : Swing * (float)Math.Sin(Clock.RealTime * .35));
+        if (IsStill && !_camera.Enabled && _camera.Target != null && image.Node.Rect.Fade >= 1) return;
+        AimCamera();
+        var angle = Yaw + (IsStill || IsRotating ? 0 : SwingAngle * (float)Math.Sin(Clock.RealTime * .35));
         _model.Node.Transform.LocalEulerAngles = new(0, angle, 0);
 
         // Centre the model, so that it turns round its own middle.
         if (_model.Mesh is { } mesh) _model.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, angle, 0)));
-        var drawn = _model.Mesh != null && _camera.Target is { HasPicture: true } && !isLost;
-        _waited = drawn ? 0 : _waited + Clock.SmoothDelta;
+        var isModelDrawn = _model.Mesh != null && _camera.Target is { HasContent: true } && !isLost;
+        _waitedSeconds = isModelDrawn ? 0 : _waitedSeconds + Clock.SmoothDelta;
         // If the 3D picture is ready together with the page, show it at once. A later one fades in, unless it replaces the
         // drawing.
         image.SetActive(_model.Mesh != null && _camera.Target != null);
-        image.Node.Rect.Fade = !drawn ? _waited > CarViewImage.AtOnce ? 0 : 1 : _drawn.Node.ActiveSelf ? 1 : Math.Min(1, image.Node.Rect.Fade + Clock.SmoothDelta * CarViewImage.Coming);
-        _drawn.SetActive(!drawn && (!World.Current.HasWindow || _waited > Timeout));
-        if (Still && drawn) _camera.Enabled = false;
+        image.Node.Rect.Fade = !isModelDrawn ? _waitedSeconds > CarViewImage.FadeInAfterSeconds ? 0 : 1 : _drawing.Node.IsSwitchedOn ? 1 : Math.Min(1, image.Node.Rect.Fade + Clock.SmoothDelta * CarViewImage.FadeInRate);
+        _drawing.SetActive(!isModelDrawn && (!World.Current.HasWindow || _waitedSeconds > Timeout));
+        if (IsStill && isModelDrawn) _camera.Enabled = false;
     }
 
-    private void Aim()
+    private void AimCamera()
     {
         (float Width, float Height, float Scale) size = (Node.Rect.Width, Node.Rect.Height, Node.GetAbove<Canvas>()?.Scale ?? 1);
-        if (_model.Mesh is not { } mesh || size.Width < 16 || size.Height < 16 || !_place.ActiveSelf) return;
-        if (_size != size)
+        if (_model.Mesh is not { } mesh || size.Width < 16 || size.Height < 16 || !_sceneRoot.IsSwitchedOn) return;
+        if (_imageSize != size)
         {
-            (_size, _camera.Enabled) = (size, true);
+            (_imageSize, _camera.Enabled) = (size, true);
             _camera.Target?.Dispose();
             _camera.Target = new RenderTexture((int)(size.Width * size.Scale), (int)(size.Height * size.Scale), 2);
             image.Sprite = _camera.Target;
         }
-        else if (Turns) return;
+        else if (IsRotating) return;
         var (low, high) = (mesh.Min, mesh.Max);
         var middle = (low + high) / 2;
         var width = MathF.Max(high.X - low.X, high.Z - low.Z) * 1.12f;
         var tan = MathF.Tan(_camera.FieldOfView * MathF.PI / 360);
         var (sin, cos) = MathF.SinCos(Pitch * MathF.PI / 180);
         // Because the camera looks down, the near end of a long machine is lower in the picture, so it needs more height.
-        var tall = (high.Y - low.Y) * 1.14f + (Turns ? width * sin : 0);
-        var away = MathF.Max(width / (size.Width / size.Height), tall) / 2 / tan + width * .4f;
-        var target = _place.Transform.Position + new Vector3(0, middle.Y, 0);
-        _camera.Focus = target;
-        if (Turnable)
+        var height = (high.Y - low.Y) * 1.14f + (IsRotating ? width * sin : 0);
+        var distance = MathF.Max(width / (size.Width / size.Height), height) / 2 / tan + width * .4f;
+        var target = _sceneRoot.Transform.Position + new Vector3(0, middle.Y, 0);
+        _camera.FocusPoint = target;
+        if (CanBeTurned)
         {
-            (_orbit.focusPoint, _orbit.distance) = (target, away);
+            (_orbitCamera.focusPoint, _orbitCamera.distance) = (target, distance);
             return;
         }
-        _camera.Node.Transform.Position = target + new Vector3(0, sin, -cos) * away;
+        _camera.Node.Transform.Position = target + new Vector3(0, sin, -cos) * distance;
         _camera.Node.Transform.LookAt(target);
     }
 }
 
 /// <summary>The sun behind the person or thing that a page is about, in the colours of its quality.</summary>
-public sealed class SubjectSun : Graphic
+public sealed class BackgroundSun : Graphic
 {
-    public SubjectSun() => CatchesTouches = false;
+    public BackgroundSun() => CatchesTouches = false;
 
     public QualityColours Colours { get; set { field = value; Repaint(); } } = Theme.Qualities[0];
 
     /// <summary>
-    /// The centre of the sun, measured from the middle of the top edge, or from the top left corner if <see cref="FromLeft"/> is
+    /// The centre of the sun, measured from the middle of the top edge, or from the top left corner if <see cref="IsMeasuredFromLeft"/> is
     /// set.
     /// </summary>
-    public Vector2 Middle { get; set { if (field != value) { field = value; Repaint(); } } } = new(0, 282);
-    public bool FromLeft { get; set; }
+    public Vector2 SunCentre { get; set { if (field != value) { field = value; Repaint(); } } } = new(0, 282);
+    public bool IsMeasuredFromLeft { get; set; }
     public float Radius { get; set; } = 150;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        var at = new SKPoint((FromLeft ? rect.Left : rect.MidX) + Middle.X, Middle.Y);
+        var centre = new SKPoint((IsMeasuredFromLeft ? rect.Left : rect.MidX) + SunCentre.X, SunCentre.Y);
         canvas.Save();
         canvas.ClipRect(rect);
-        SkyArt.Rays(canvas, rect, at, Colours.Light.Alpha(.07f), 22);
-        canvas.Fill(rect, SKShader.CreateRadialGradient(at, Radius * 2.2f, [Colours.Light.Alpha(.7f), Colours.Mid.Alpha(.42f), Colours.Mid.Alpha(0)], [0, .42f, 1], SKShaderTileMode.Clamp));
-        var sun = Shapes.At(at.X - Radius, at.Y - Radius, Radius * 2, Radius * 2);
+        SkyArt.DrawRays(canvas, rect, centre, Colours.Light.Alpha(.07f), 22);
+        canvas.Fill(rect, SKShader.CreateRadialGradient(centre, Radius * 2.2f, [Colours.Light.Alpha(.7f), Colours.Mid.Alpha(.42f), Colours.Mid.Alpha(0)], [0, .42f, 1], SKShaderTileMode.Clamp));
+        var sun = Shapes.At(centre.X - Radius, centre.Y - Radius, Radius * 2, Radius * 2);
         canvas.Fill(sun, Shapes.Down(sun, Theme.Mix(Colours.Light, Colours.Mid, .35f), Theme.Mix(Colours.Mid, Colours.Deep, .25f)), Radius);
         canvas.Restore();
     }

@@ -5,25 +5,25 @@ public sealed class RaceControlBox : UIElement
 {
     public Label title, text;
     public Icon icon;
-    public Bar timeLeft;
+    public Bar timeLeftBar;
     private SKColor _colour;
-    private bool _striped;
+    private bool _isStriped;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
         ui.Put<Graphic>("Colour", out var field).AlongLeft(52);
-        field.Painter = Paint;
-        ui.Box(sign => sign.Icon(out icon, "flag", 22).Centre(22, 22)).AlongLeft(52);
+        field.Painter = PaintIconBackground;
+        ui.Box(iconBox => iconBox.Icon(out icon, "flag", 22).Centre(22, 22)).AlongLeft(52);
         icon.Color = Theme.OnCaution;
         ui.Name(out title).Fill(64, 0, 12);
         ui.Small(out text).Fill(64, 0, 12);
-        ui.Bar(out timeLeft, 3).AlongBottom(3, 0, 52);
-        timeLeft.SetActive(false);
+        ui.Bar(out timeLeftBar, 3).AlongBottom(3, 0, 52);
+        timeLeftBar.SetActive(false);
     }
 
     /// <summary>Puts the texts on one line, or on two if the box is high enough.</summary>
-    private void Place()
+    private void LayoutTexts()
     {
         var (title, text, left) = (this.title.Node.Rect, this.text.Node.Rect, 64f);
         if (this.text.Text.Length == 0)
@@ -37,11 +37,11 @@ public sealed class RaceControlBox : UIElement
             text.Fill(left + this.title.PreferredWidth + 12, 0, 12);
             return;
         }
-        title.AlongTop(22, 8, left, 12);
-        text.AlongTop(18, 30, left, 12);
+        title.PlaceAlongTop(22, 8, left, 12);
+        text.PlaceAlongTop(18, 30, left, 12);
     }
 
-    private void Paint(SKCanvas canvas, SKRect rect)
+    private void PaintIconBackground(SKCanvas canvas, SKRect rect)
     {
         canvas.Save();
         using (var shape = new SKRoundRect())
@@ -50,7 +50,7 @@ public sealed class RaceControlBox : UIElement
             canvas.ClipRoundRect(shape, antialias: true);
         }
         canvas.Fill(rect, _colour);
-        if (_striped)
+        if (_isStriped)
         {
             for (var x = -20f; x < rect.Width + 20; x += 24)
             {
@@ -63,18 +63,18 @@ public sealed class RaceControlBox : UIElement
     }
 
     /// <summary>Changes the texts, but not the icon and the colour.</summary>
-    public void Say(string heading, string meaning)
+    public void ShowTexts(string heading, string meaning)
     {
         title.SetLocalisedText(heading);
         text.SetLocalisedText(meaning);
-        Place();
+        LayoutTexts();
     }
 
-    /// <param name="striped">Whether the box has stripes, as for safety cars.</param>
-    public void Setup(SKColor colour, string iconName, string heading, string meaning, bool striped = false)
+    /// <param name="isStriped">Whether the box has stripes, as for safety cars.</param>
+    public void Setup(SKColor colour, string iconName, string heading, string meaning, bool isStriped = false)
     {
-        (_colour, _striped, icon.Name) = (colour, striped, iconName);
-        Say(heading, meaning);
-        Node.FirstBelow<Graphic>()?.Repaint();
+        (_colour, _isStriped, icon.Name) = (colour, isStriped, iconName);
+        ShowTexts(heading, meaning);
+        Node.GetFirstBelow<Graphic>()?.Repaint();
     }
 }

@@ -5,7 +5,7 @@ using SkiaSharp;
 public enum ResearchState { Done, Running, Open, Waiting, Locked }
 
 /// <summary>One step of a tree: its column, its row, and the step that has to be done first (-1 for none).</summary>
-public readonly record struct ResearchStep(int Id, int Column, int Row, int Parent, string Icon, string Name, ResearchState State);
+public readonly record struct ResearchStep(int Id, int Column, int Row, int ParentId, string Icon, string Name, ResearchState State);
 
 /// <summary>
 /// A research tree with its steps in columns, and a line from each step to the one
@@ -22,15 +22,15 @@ public sealed class ResearchTree : UIElement
     public SKColor Colour { get; set; } = Theme.Bone;
 
     /// <summary>The colours of the plates behind the column headers; empty if there are no plates.</summary>
-    public SKColor[] Plates { get; set; } = [];
+    public SKColor[] PlateColours { get; set; } = [];
     public float NodeSize { get; set; } = 60;
-    public float LeastPitch { get; set; } = 84;
+    public float MinColumnWidth { get; set; } = 84;
 
     /// <summary>
     /// The width at the right that another panel covers. The columns keep their positions, and the covered ones can be scrolled
     /// into view.
     /// </summary>
-    public float Covered
+    public float CoveredWidth
     {
         get;
         set
@@ -41,21 +41,21 @@ public sealed class ResearchTree : UIElement
     }
 
     /// <summary>Called by <see cref="Select"/> with the ID of the selected step; -1 if none is selected any more.</summary>
-    public Action<int> Selected { get; set; } = _ => { };
+    public Action<int> OnSelected { get; set; } = _ => { };
 
     private readonly List<ResearchStep> _steps = [];
-    private (string Text, bool Open)[] _heads = [];
-    private Label[] _headTexts = [];
-    private int _rows;
+    private (string Text, bool Open)[] _headers = [];
+    private Label[] _headerLabels = [];
+    private int _rowCount;
     private ResearchLines _lines = null!;
-    private Label _note = null!;
+    private Label _noteLabel = null!;
     private int _noteColumn;
-    private ToggleGroup _group = null!;
-    private SKSize _laidOut;
-    private ResearchNode? _chosen;
-    private int _selected = -1;
+    private ToggleGroup _toggleGroup = null!;
+    private SKSize _laidOutSize;
+    private ResearchNode? _nodeToScrollTo;
+    private int _selectedId = -1;
 
-    public static ResearchState Look(Project.State state) => state switch
+    public static ResearchState GetResearchState(Project.State state) => state switch
     {
         Project.State.Complete => ResearchState.Done,
         Project.State.InProgress => ResearchState.Running,
@@ -71,62 +71,62 @@ public sealed class ResearchTree : UIElement
         var content = new Ui(view.Content);
         content.Put("Lines", out _lines).Fill();
         _lines.Tree = this;
-        content.Text(out _note, "", TextStyles.LiveS, TextColour.Soft, Align.Centre);
-        _group = view.Content.Add<ToggleGroup>();
+        content.Text(out _noteLabel, "", TextStyles.LiveSmall, TextColour.Soft, Align.Centre);
+        _toggleGroup = view.Content.Add<ToggleGroup>();
     }
 
     /// <summary>Shows a note below a column's header, such as when the column will open.</summary>
     public void ShowNote(int column, string text)
     {
-        (_noteColumn, _note.Text) = (column, text);
-        _laidOut = default;
+        (_noteColumn, _noteLabel.Text) = (column, text);
+        _laidOutSize = default;
     }
 
-    /// <param name="heads">The heading of each column, and whether the column is open.</param>
-    public void Setup(IEnumerable<ResearchStep> steps, (string Text, bool Open)[] heads)
+    /// <param name="headers">The heading of each column, and whether the column is open.</param>
+    public void Setup(IEnumerable<ResearchStep> steps, (string Text, bool Open)[] headers)
     {
         _steps.Clear();
         _steps.AddRange(steps);
-        _rows = _steps.Max(step => step.Row) + 1;
+        _rowCount = _steps.Max(step => step.Row) + 1;
         var content = new Ui(view.Content);
-        if (nodes.Length != _steps.Count || _heads.Length != heads.Length)
+        if (nodes.Length != _steps.Count || _headers.Length != headers.Length)
         {
-            foreach (var old in nodes) old.Node.Destroy();
-            foreach (var old in _headTexts) old.Node.Destroy();
-            nodes = content.Many<ResearchNode>(_steps.Count);
-            _headTexts = [.. heads.Select(_ =>
+            foreach (var oldElement in nodes) oldElement.Node.Destroy();
+            foreach (var oldElement in _headerLabels) oldElement.Node.Destroy();
+            nodes = content.AddMany<ResearchNode>(_steps.Count);
+            _headerLabels = [.. headers.Select(_ =>
             {
-                content.Text(out var label, "", TextStyles.NameM, align: Align.Centre);
+                content.Text(out var label, "", TextStyles.NameMedium, alignment: Align.Centre);
                 return label;
             })];
             foreach (var node in nodes)
             {
-                node.toggle.Group = _group;
+                node.toggle.Group = _toggleGroup;
                 node.toggle.Changed.Add(on =>
                 {
                     if (on) Select(node.Step.Id);
                 });
             }
         }
-        _heads = heads;
+        _headers = headers;
         for (var i = 0; i < nodes.Length; i++) nodes[i].Setup(_steps[i], Colour);
-        for (var i = 0; i < heads.Length; i++) (_headTexts[i].Text, _headTexts[i].Color) = (heads[i].Text, i < Plates.Length ? Theme.TextOn(Plates[i]) : heads[i].Open ? Theme.Bone : Theme.Bone3);
-        _laidOut = default;
-        Place();
+        for (var i = 0; i < headers.Length; i++) (_headerLabels[i].Text, _headerLabels[i].Color) = (headers[i].Text, i < PlateColours.Length ? Theme.GetTextColourOn(PlateColours[i]) : headers[i].Open ? Theme.Bone : Theme.Bone3);
+        _laidOutSize = default;
+        LayoutColumns();
     }
 
     public void Select(int id)
     {
         // The player can't switch the last toggle off by pressing it. But after a step's card has been closed, none may be on, so
         // that the same step can be opened again.
-        _group.AllowOff = true;
-        foreach (var node in nodes) node.toggle.SetQuietly(node.Step.Id == id);
-        _group.AllowOff = false;
-        Selected(id);
-        _laidOut = default;
+        _toggleGroup.CanAllBeOff = true;
+        foreach (var node in nodes) node.toggle.SetWithoutEvent(node.Step.Id == id);
+        _toggleGroup.CanAllBeOff = false;
+        OnSelected(id);
+        _laidOutSize = default;
         // Scroll only to a step that has just been selected. After a mere update, the tree stays where the player has scrolled to.
-        if (id != _selected) _chosen = Array.Find(nodes, node => node.Step.Id == id);
-        _selected = id;
+        if (id != _selectedId) _nodeToScrollTo = Array.Find(nodes, node => node.Step.Id == id);
+        _selectedId = id;
     }
 
     /// <summary>Shows the progress of the current step, from 0 to 1.</summary>
@@ -136,33 +136,33 @@ public sealed class ResearchTree : UIElement
             if (node.Step.State == ResearchState.Running) node.ShowProgress(timeLeft, done);
     }
 
-    protected override void OnLateFrame() => Place();
+    protected override void OnLateFrame() => LayoutColumns();
 
-    private float Pitch => Math.Max(LeastPitch, Node.Rect.Width / Math.Max(1, _heads.Length));
-    internal float ColumnLeft(int column) => column * Pitch;
-    internal SKPoint Middle(in ResearchStep step) => new((step.Column + .5f) * Pitch, Head + (step.Row + .5f) * (Node.Rect.Height - Head) / _rows - 12);
+    private float ColumnWidth => Math.Max(MinColumnWidth, Node.Rect.Width / Math.Max(1, _headers.Length));
+    internal float GetColumnX(int column) => column * ColumnWidth;
+    internal SKPoint GetCentre(in ResearchStep step) => new((step.Column + .5f) * ColumnWidth, Head + (step.Row + .5f) * (Node.Rect.Height - Head) / _rowCount - 12);
     internal IReadOnlyList<ResearchStep> Steps => _steps;
-    internal IReadOnlyList<(string Text, bool Open)> Heads => _heads;
+    internal IReadOnlyList<(string Text, bool Open)> Headers => _headers;
 
-    private void Place()
+    private void LayoutColumns()
     {
         var size = new SKSize(Node.Rect.Width, Node.Rect.Height);
-        if (size == _laidOut || _heads.Length == 0) return;
-        _laidOut = size;
-        var at = view.Offset;
-        view.Content.Rect.TopLeft(0, 0, Pitch * _heads.Length, size.Height);
-        view.Offset = Vector2.Clamp(at, default, view.Range);
-        for (var i = 0; i < _headTexts.Length; i++) _headTexts[i].Node.Rect.TopLeft(ColumnLeft(i), 10, Pitch, 22);
-        _note.Node.Rect.TopLeft(ColumnLeft(_noteColumn), 31, Pitch, 18);
+        if (size == _laidOutSize || _headers.Length == 0) return;
+        _laidOutSize = size;
+        var scrollOffset = view.Offset;
+        view.Content.Rect.PlaceTopLeft(0, 0, ColumnWidth * _headers.Length, size.Height);
+        view.Offset = Vector2.Clamp(scrollOffset, default, view.Range);
+        for (var i = 0; i < _headerLabels.Length; i++) _headerLabels[i].Node.Rect.PlaceTopLeft(GetColumnX(i), 10, ColumnWidth, 22);
+        _noteLabel.Node.Rect.PlaceTopLeft(GetColumnX(_noteColumn), 31, ColumnWidth, 18);
         for (var i = 0; i < nodes.Length; i++)
         {
-            var middle = Middle(_steps[i]);
-            nodes[i].Node.Rect.TopLeft(middle.X - Pitch / 2, middle.Y - NodeSize / 2, Pitch, NodeSize + 38);
-            nodes[i].toggle.Node.Rect.TopLeft((Pitch - NodeSize) / 2, 0, NodeSize, NodeSize);
+            var centre = GetCentre(_steps[i]);
+            nodes[i].Node.Rect.PlaceTopLeft(centre.X - ColumnWidth / 2, centre.Y - NodeSize / 2, ColumnWidth, NodeSize + 38);
+            nodes[i].toggle.Node.Rect.PlaceTopLeft((ColumnWidth - NodeSize) / 2, 0, NodeSize, NodeSize);
         }
         _lines.Repaint();
-        if (_chosen != null) view.Show(_chosen.Node, 0);
-        _chosen = null;
+        if (_nodeToScrollTo != null) view.Show(_nodeToScrollTo.Node, 0);
+        _nodeToScrollTo = null;
     }
 }
 
@@ -177,22 +177,22 @@ internal sealed class ResearchLines : Graphic
     {
         if (Tree is not { } tree) return;
         // All open columns share one panel. The locked ones are darker.
-        var open = tree.Heads.Count(static head => head.Open);
-        var edge = tree.ColumnLeft(open);
-        if (open < tree.Heads.Count) canvas.Fill(rect, Theme.Dark0.Alpha(.62f), Theme.PanelCorner);
-        if (open > 0) SurfaceGraphic.Paint(canvas, rect with { Right = edge }, Surface.Panel);
-        for (var i = 1; i < tree.Heads.Count; i++)
-            if (i != open) canvas.Fill(Shapes.At(tree.ColumnLeft(i), 12, 1, rect.Height - 24), Theme.Line);
-        for (var i = 0; i < tree.Plates.Length; i++)
+        var open = tree.Headers.Count(static head => head.Open);
+        var openColumnsEdge = tree.GetColumnX(open);
+        if (open < tree.Headers.Count) canvas.Fill(rect, Theme.Dark0.Alpha(.62f), Theme.PanelCorner);
+        if (open > 0) SurfaceGraphic.Paint(canvas, rect with { Right = openColumnsEdge }, Surface.Panel);
+        for (var i = 1; i < tree.Headers.Count; i++)
+            if (i != open) canvas.Fill(Shapes.At(tree.GetColumnX(i), 12, 1, rect.Height - 24), Theme.Line);
+        for (var i = 0; i < tree.PlateColours.Length; i++)
         {
-            using var plate = Shapes.LeanBox(Shapes.At((tree.ColumnLeft(i) + tree.ColumnLeft(i + 1)) / 2 - 20, 8, 40, 24));
-            canvas.Fill(plate, tree.Plates[i]);
+            using var plate = Shapes.SlantedBox(Shapes.At((tree.GetColumnX(i) + tree.GetColumnX(i + 1)) / 2 - 20, 8, 40, 24));
+            canvas.Fill(plate, tree.PlateColours[i]);
         }
         foreach (var step in tree.Steps)
         {
-            var parent = tree.Steps.FirstOrDefault(other => other.Id == step.Parent);
-            if (step.Parent < 0 || parent.Icon == null) continue;
-            var (from, to) = (tree.Middle(parent), tree.Middle(step));
+            var parent = tree.Steps.FirstOrDefault(other => other.Id == step.ParentId);
+            if (step.ParentId < 0 || parent.Icon == null) continue;
+            var (from, to) = (tree.GetCentre(parent), tree.GetCentre(step));
             var (colour, width) = step.State switch
             {
                 ResearchState.Done => (tree.Colour, 5f),
@@ -205,9 +205,9 @@ internal sealed class ResearchLines : Graphic
             if (from.Y != to.Y)
             {
                 // The line slants forward to the next row, like a main button.
-                var bend = to.X - tree.NodeSize / 2 - 6;
-                builder.LineTo(bend - 22, from.Y);
-                builder.LineTo(bend, to.Y);
+                var bendX = to.X - tree.NodeSize / 2 - 6;
+                builder.LineTo(bendX - 22, from.Y);
+                builder.LineTo(bendX, to.Y);
             }
             builder.LineTo(to);
             using var line = builder.Detach();
@@ -228,10 +228,10 @@ public sealed class ResearchNode : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Tile", out toggle).With(out _face);
-        ui.Text(out nameText, "", TextStyles.Small, align: Align.Centre).AlongBottom(34, 0, 2, 2);
+        ui.Text(out nameText, "", TextStyles.Small, alignment: Align.Centre).AlongBottom(34, 0, 2, 2);
         (nameText.Wrap, nameText.MaxLines, nameText.Vertical) = (true, 2, Align.Start);
         nameText.Style = TextStyles.Small with { Size = 13, LineHeight = 15, Width = 75, Weight = 600 };
-        ui.Text(out timeRemainingText, "", TextStyles.LiveM, align: Align.Centre).AlongBottom(24, 10);
+        ui.Text(out timeRemainingText, "", TextStyles.LiveMedium, alignment: Align.Centre).AlongBottom(24, 10);
     }
 
     public void Setup(in ResearchStep step, SKColor colour)
@@ -239,9 +239,9 @@ public sealed class ResearchNode : UIElement
         Step = step;
         (_face.Step, _face.Done) = (step, colour);
         _face.Repaint();
-        var named = step.State is ResearchState.Open;
+        var isNameShown = step.State is ResearchState.Open;
         nameText.SetLocalisedText(step.Name);
-        nameText.SetActive(named);
+        nameText.SetActive(isNameShown);
         timeRemainingText.SetActive(step.State == ResearchState.Running);
     }
 
@@ -262,8 +262,8 @@ internal sealed class ResearchFace : ControlFace
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var state = State;
-        var bright = Step.State is ResearchState.Open or ResearchState.Running;
-        Sink(canvas, rect);
+        var isBright = Step.State is ResearchState.Open or ResearchState.Running;
+        ApplyPress(canvas, rect);
         if (Step.State != ResearchState.Locked) Shadow.Raised.Draw(canvas, rect);
         var (top, bottom) = Step.State switch
         {
@@ -273,24 +273,24 @@ internal sealed class ResearchFace : ControlFace
             _ => (Theme.Dark1, Theme.Dark1),
         };
         canvas.Fill(rect, Shapes.Down(rect, top, bottom), Theme.PanelCorner);
-        if (bright) canvas.Outline(rect, Theme.Bone.Alpha(Step.State == ResearchState.Running ? .25f : .9f), 2, Theme.PanelCorner);
-        if (state.Hover > 0) canvas.Fill(rect, Theme.Bone.Alpha(.08f * state.Hover), Theme.PanelCorner);
+        if (isBright) canvas.Outline(rect, Theme.Bone.Alpha(Step.State == ResearchState.Running ? .25f : .9f), 2, Theme.PanelCorner);
+        if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.08f * state.HoverAmount), Theme.PanelCorner);
         if (Step.State == ResearchState.Running)
         {
             // The line round the tile shows the progress of the step.
-            using var edge = new SKPathBuilder();
-            edge.AddRoundRect(new SKRoundRect(rect.Inset(1.5f, 1.5f), Theme.PanelCorner - 1));
-            using var path = edge.Detach();
+            using var outline = new SKPathBuilder();
+            outline.AddRoundRect(new SKRoundRect(rect.Inset(1.5f, 1.5f), Theme.PanelCorner - 1));
+            using var path = outline.Detach();
             using var measure = new SKPathMeasure(path);
             using var part = new SKPathBuilder();
             measure.GetSegment(0, measure.Length * Progress, part, true);
             using var line = part.Detach();
             canvas.Stroke(line, Theme.Bone, 3);
         }
-        if (state.On > 0) canvas.Fill(rect.Inset(-3 * state.On, -3 * state.On), Shapes.Down(rect, Theme.ChosenTop.Alpha(state.On), Theme.ChosenFoot.Alpha(state.On)), Theme.PanelCorner);
+        if (state.On > 0) canvas.Fill(rect.Inset(-3 * state.On, -3 * state.On), Shapes.Down(rect, Theme.ChosenTop.Alpha(state.On), Theme.ChosenBottom.Alpha(state.On)), Theme.PanelCorner);
         var colour = state.On > .5f ? Theme.OnBone : Step.State switch
         {
-            ResearchState.Done => Theme.TextOn(Done),
+            ResearchState.Done => Theme.GetTextColourOn(Done),
             ResearchState.Open or ResearchState.Running => Theme.Bone,
             ResearchState.Waiting => Theme.Bone2.Alpha(.8f),
             _ => Theme.Bone3.Alpha(.5f),

@@ -4,9 +4,9 @@ using SkiaSharp;
 public enum RewardState { Ahead, Ready, Claimed, Locked }
 
 /// <summary>What a reward looks like: an icon for money, tokens or materials; the item itself for a badge, banner or livery.</summary>
-public sealed record RewardFace(string Sign, SKColor Colour, string Value, int Amount = 1, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
+public sealed record RewardLook(string Sign, SKColor Colour, string Value, int Amount = 1, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
-    public static RewardFace Money(int thousands, int amount = 1) => new("cash", Theme.Good, GameUtility.Money(thousands, won: true), amount);
+    public static RewardLook Money(int thousands, int amount = 1) => new("cash", Theme.Good, GameUtility.Money(thousands, isGain: true), amount);
 }
 
 /// <summary>A reward and its state: not reached yet, ready to be collected, collected, or only for members.</summary>
@@ -14,33 +14,33 @@ public sealed class RewardCell : UIElement
 {
     public Button button;
     public Label value;
-    public LogoSign logo;
+    public LogoGraphic logo;
     public CarViewImage car;
     public UIPlayerProfileBacking banner;
-    public Icon sign;
-    public Badge waits;
-    private RewardGround _ground = null!;
+    public Icon stateIcon;
+    public Badge readyBadge;
+    private RewardBackground _background = null!;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(112, 124);
         ui.ClickableBox(out button, cell =>
         {
-            cell.Put("Ground", out _ground).Fill();
+            cell.Put("Ground", out _background).Fill();
             cell.Put("Logo", out logo).Fill(0, 20, 0, 44).Hidden();
             cell.Add(out car).Fill(4, 16, 4, 36).Hidden();
             cell.Put("Banner", out banner).Fill(12, 30, 12, 44).Hidden();
-            cell.Text(out value, "", TextStyles.NameS, align: Align.Centre).AlongBottom(36, 9, 4, 4).ShrinkToFit(13);
+            cell.Text(out value, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(36, 9, 4, 4).ShrinkToFit(13);
             // Allow two lines, because a motto can be long.
             (value.Wrap, value.MaxLines, value.Vertical) = (true, 2, Align.End);
-            cell.Icon(out sign, "", 16).Right(8, 8, 16, 16);
+            cell.Icon(out stateIcon, "", 16).Right(8, 8, 16, 16);
         }).Fill();
-        ui.Badge(out waits).Right(-6, -6, 20, 20);
+        ui.Badge(out readyBadge).Right(-6, -6, 20, 20);
     }
 
-    public void Setup(RewardFace reward, RewardState state, Action? onPress = null)
+    public void Setup(RewardLook reward, RewardState state, Action? onPress = null)
     {
-        _ground.Show(reward, state);
+        _background.Show(reward, state);
         value.SetLocalisedText(reward.Value);
         value.Color = state is RewardState.Ready or RewardState.Ahead ? Theme.Bone : Theme.Bone2;
         logo.SetActive(reward.Logo.Field is { Length: > 0 });
@@ -49,12 +49,12 @@ public sealed class RewardCell : UIElement
         car.SetActive(reward.Livery != null);
         car.Setup(reward.Livery);
         banner.SetActive(reward.Banner != default);
-        banner.Look = reward.Banner;
+        banner.Banner = reward.Banner;
         banner.Color = SKColors.White.Alpha(state == RewardState.Claimed ? .35f : 1);
         car.Color = SKColors.White.Alpha(state == RewardState.Claimed ? .35f : 1);
-        (sign.Name, sign.Color) = state switch { RewardState.Claimed => ("check", Theme.Good), RewardState.Locked => ("lock", Theme.Bone2), _ => ("", Theme.Bone) };
-        waits.Waiting = state == RewardState.Ready;
-        waits.SetActive(waits.Waiting);
+        (stateIcon.Name, stateIcon.Color) = state switch { RewardState.Claimed => ("check", Theme.Good), RewardState.Locked => ("lock", Theme.Bone2), _ => ("", Theme.Bone) };
+        readyBadge.Waiting = state == RewardState.Ready;
+        readyBadge.SetActive(readyBadge.Waiting);
         button.Interactable = onPress != null;
         button.Clicked.RemoveAll();
         if (onPress != null) button.Clicked.Add(onPress);
@@ -62,27 +62,27 @@ public sealed class RewardCell : UIElement
 }
 
 /// <summary>The background of a reward, and the reward itself if it is shown as an icon.</summary>
-public sealed class RewardGround : CachedGraphic
+public sealed class RewardBackground : CachedGraphic
 {
-    private RewardFace _reward = new("", Theme.Bone, "");
+    private RewardLook _reward = new("", Theme.Bone, "");
     private RewardState _state;
 
-    public void Show(RewardFace reward, RewardState state)
+    public void Show(RewardLook reward, RewardState state)
     {
         (_reward, _state) = (reward, state);
         Invalidate();
     }
 
-    protected override float Reach => 3;
+    protected override float OuterMargin => 3;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        var strong = _state switch { RewardState.Ready => 1f, RewardState.Ahead => .62f, RewardState.Locked => .5f, _ => .18f };
+        var strength = _state switch { RewardState.Ready => 1f, RewardState.Ahead => .62f, RewardState.Locked => .5f, _ => .18f };
         canvas.Save();
         using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
         canvas.Fill(box, Theme.Dark2);
-        PictureArt.Ground(canvas, box, Theme.Mix(Theme.Dark2, _reward.Colour, .1f * strong), Theme.Mix(Theme.Dark2, _reward.Colour, .34f * strong), _reward.Colour.Alpha(strong));
-        if (_state == RewardState.Ready) SkyArt.Rays(canvas, box, new(box.MidX, box.Height * .56f), Theme.Bone.Alpha(.08f), 17);
+        PrizeArt.DrawBackground(canvas, box, Theme.Mix(Theme.Dark2, _reward.Colour, .1f * strength), Theme.Mix(Theme.Dark2, _reward.Colour, .34f * strength), _reward.Colour.Alpha(strength));
+        if (_state == RewardState.Ready) SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .56f), Theme.Bone.Alpha(.08f), 17);
         var bottom = box with { Top = box.Bottom - 48 };
         canvas.Fill(bottom, Shapes.Down(bottom, Theme.Dark1.Alpha(0), Theme.Dark1.Alpha(.6f)));
         if (_reward.Sign.Length > 0)
@@ -91,13 +91,13 @@ public sealed class RewardGround : CachedGraphic
             canvas.SaveLayer(fade);
             canvas.Translate(box.MidX, box.Bottom - 44);
             canvas.Scale(Math.Min(box.Width / 140, (box.Height - 44) / 96));
-            PictureArt.Floor(canvas, _reward.Sign == "cash" ? 34 + _reward.Amount * 12 : 40);
-            if (_reward.Sign == "cash") PictureArt.Notes(canvas, _reward.Amount);
-            else PictureArt.Tokens(canvas, _reward.Sign, _reward.Colour, _reward.Amount);
+            PrizeArt.Floor(canvas, _reward.Sign == "cash" ? 34 + _reward.Amount * 12 : 40);
+            if (_reward.Sign == "cash") PrizeArt.DrawBanknotes(canvas, _reward.Amount);
+            else PrizeArt.Tokens(canvas, _reward.Sign, _reward.Colour, _reward.Amount);
             canvas.Restore();
         }
         canvas.Restore();
         if (_state == RewardState.Ready) canvas.Outline(box, Theme.Amber, 2, Theme.PanelCorner);
-        else SurfaceGraphic.LastLight(canvas, box);
+        else SurfaceGraphic.DrawEdgeLight(canvas, box);
     }
 }

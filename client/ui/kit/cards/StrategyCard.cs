@@ -1,8 +1,8 @@
 using SkiaSharp;
 
 /// <summary>The data that a strategy card shows.</summary>
-/// <param name="Picture">The number of the picture: 0 undercut, 1 overcut, 2 defence, 3 attack, 4 rain, 5 tyres.</param>
-public sealed record StrategyFace(string Name, string Text, string Hint, int Quality, int Picture);
+/// <param name="PictureNumber">The number of the picture: 0 undercut, 1 overcut, 2 defence, 3 attack, 4 rain, 5 tyres.</param>
+public sealed record StrategyCardData(string Name, string Text, string Hint, int Quality, int PictureNumber);
 
 /// <summary>The card of a strategy: a picture of what it does, and a line about it.</summary>
 public sealed class StrategyCard : UIElement
@@ -12,19 +12,19 @@ public sealed class StrategyCard : UIElement
     private Node _footer = null!, _texts = null!;
 
     /// <summary>The heights of the texts and of the bottom part with the hint. The picture gets the rest of the card.</summary>
-    private const float Words = 117, Foot = 57;
+    private const float TextsHeight = 117, FooterHeight = 57;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(236, 324);
         ui.Node.Add<SurfaceGraphic>();
-        ui.Put("Picture", out picture).Fill(0, 0, 0, Words + Foot);
-        ui.Box(words =>
+        ui.Put("Picture", out picture).Fill(0, 0, 0, TextsHeight + FooterHeight);
+        ui.Box(textBox =>
         {
-            words.Heading(out title).AlongTop(26, 12, 16, 12);
-            words.Body(out text).AlongTop(46, 42, 16, 12);
+            textBox.Heading(out title).AlongTop(26, 12, 16, 12);
+            textBox.Body(out text).AlongTop(46, 42, 16, 12);
             text.MaxLines = 2;
-        }).AlongBottom(Words, Foot).As(out _texts);
+        }).AlongBottom(TextsHeight, FooterHeight).As(out _texts);
         ui.Box(footer =>
         {
             footer.Line().AlongTop(1, 0, 0, -4);
@@ -33,19 +33,19 @@ public sealed class StrategyCard : UIElement
                 row.Icon("info", 18, TextColour.Faint);
                 row.TextLine(out hint).Grow();
             }).AlongBottom(26, 16);
-        }).AlongBottom(Foot, 0, 16, 12).As(out _footer);
+        }).AlongBottom(FooterHeight, 0, 16, 12).As(out _footer);
     }
 
-    public void Setup(StrategyFace strategy)
+    public void Setup(StrategyCardData strategy)
     {
-        (picture.Kind, picture.Quality) = (strategy.Picture, strategy.Quality);
+        (picture.Kind, picture.Quality) = (strategy.PictureNumber, strategy.Quality);
         title.SetLocalisedText(strategy.Name);
         text.SetLocalisedText(strategy.Text);
         hint.SetLocalisedText(strategy.Hint);
-        var bottom = strategy.Hint.Length > 0 ? Foot : 0;
+        var bottom = strategy.Hint.Length > 0 ? FooterHeight : 0;
         _footer.SetActive(bottom > 0);
-        _texts.Rect.AlongBottom(Words, bottom);
-        picture.Node.Rect.Fill(0, 0, 0, Words + bottom);
+        _texts.Rect.PlaceAlongBottom(TextsHeight, bottom);
+        picture.Node.Rect.Fill(0, 0, 0, TextsHeight + bottom);
     }
 }
 
@@ -60,7 +60,7 @@ public sealed class StrategyPicture : CachedGraphic
     /// <summary>The name of an icon that is shown instead of the cars; empty for the cars.</summary>
     public string Sign { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
 
-    private static readonly string[] Signs = ["", "", "defend", "attack", "rain", "tyre"];
+    private static readonly string[] IconNames = ["", "", "defend", "attack", "rain", "tyre"];
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -70,22 +70,22 @@ public sealed class StrategyPicture : CachedGraphic
         if (Kind > 1 || Sign.Length > 0)
         {
             // A large icon has the rays of the sun behind it.
-            if (box.Height > 160) SkyArt.Rays(canvas, box, new(box.MidX, box.MidY), colours.Light.Alpha(.16f), 19);
+            if (box.Height > 160) SkyArt.DrawRays(canvas, box, new(box.MidX, box.MidY), colours.Light.Alpha(.16f), 19);
             canvas.Disc(box.MidX, box.MidY, Math.Min(box.Width, box.Height) * .42f, Theme.Mix(colours.Mid, colours.Light, .3f).Alpha(.55f));
             var size = Math.Min(box.Width, box.Height) * .54f;
-            IconArt.Draw(canvas, Sign.Length > 0 ? Sign : Signs[Math.Min(Kind, 5)], Shapes.At(box.MidX - size / 2, box.MidY - size / 2, size, size), Theme.Bone);
+            IconArt.Draw(canvas, Sign.Length > 0 ? Sign : IconNames[Math.Min(Kind, 5)], Shapes.At(box.MidX - size / 2, box.MidY - size / 2, size, size), Theme.Bone);
             return;
         }
         canvas.Scale(box.Width / 268, box.Height / 142);
-        using var lane = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 13, Color = Theme.Bone.Alpha(.32f) };
+        using var lanePaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 13, Color = Theme.Bone.Alpha(.32f) };
         using (var dash = SKPathEffect.CreateDash([20, 8], 0))
         {
-            lane.PathEffect = dash;
-            canvas.DrawLine(20, 106, 252, 106, lane);
-            lane.PathEffect = null;
+            lanePaint.PathEffect = dash;
+            canvas.DrawLine(20, 106, 252, 106, lanePaint);
+            lanePaint.PathEffect = null;
         }
-        using var way = SKPath.ParseSvgPathData(Kind == 0 ? "M118 106C156 106 146 50 186 50H252" : "M20 50H96C136 50 126 106 166 106")!;
-        canvas.DrawPath(way, lane);
+        using var manoeuvrePath = SKPath.ParseSvgPathData(Kind == 0 ? "M118 106C156 106 146 50 186 50H252" : "M20 50H96C136 50 126 106 166 106")!;
+        canvas.DrawPath(manoeuvrePath, lanePaint);
         using var arrow = Shapes.Polygon((170, 40, 1), (208, 40, 1), (208, 26, 2), (243, 50, 2), (208, 74, 2), (208, 60, 1), (170, 60, 1));
         canvas.Fill(arrow, Theme.Amber);
         canvas.Disc(118, 106, 12, Theme.Bone);

@@ -47,17 +47,17 @@ public sealed class Tile : UIElement
     public void Flatten()
     {
         button.Node.Find("Fade")!.SetActive(false);
-        icon.Node.Rect.TopLeft(12, 14, 28, 28);
-        name.Node.Rect.AlongTop(22, 7, 52, 8);
-        text.Node.Rect.AlongTop(18, 30, 52, 8);
+        icon.Node.Rect.PlaceTopLeft(12, 14, 28, 28);
+        name.Node.Rect.PlaceAlongTop(22, 7, 52, 8);
+        text.Node.Rect.PlaceAlongTop(18, 30, 52, 8);
     }
 
-    public void Setup(string iconName, SKColor colour, string title, string about, int count = 0)
+    public void Setup(string iconName, SKColor colour, string title, string description, int count = 0)
     {
         icon.Name = iconName;
         if (_colour != colour) _face.AddTinted(icon, _colour = colour);
         name.SetLocalisedText(title);
-        text.SetLocalisedText(about);
+        text.SetLocalisedText(description);
         badge.Count = count;
     }
 }
@@ -81,13 +81,13 @@ public sealed class ShopCard : UIElement
         ui.Pay(out button).AlongBottom(44, 12, 12, 12).Part(out price, "Price");
     }
 
-    public void Setup(string name, string about, string cost, string? less = null)
+    public void Setup(string name, string description, string cost, string? savingText = null)
     {
         title.SetLocalisedText(name);
-        text.SetLocalisedText(about);
+        text.SetLocalisedText(description);
         price.SetLocalisedText(cost);
-        savingObject.SetActive(less != null);
-        saving.SetLocalisedText(less ?? "");
+        savingObject.SetActive(savingText != null);
+        saving.SetLocalisedText(savingText ?? "");
     }
 }
 
@@ -95,10 +95,10 @@ public sealed class ShopCard : UIElement
 public sealed class TyreCard : UIElement
 {
     public Toggle toggle;
-    public TyreSign wheel;
-    public Label name, text, qualifying, water, recommended, warning;
+    public TyreIcon wheel;
+    public Label name, text, qualifying, water, recommendedLabel, warning;
     public Segments speed;
-    private Node mIsQuicker = null!;
+    private Node mQuickerIcon = null!;
     private ControlFace mFace = null!;
 
     protected override void Layout(Ui ui)
@@ -107,39 +107,39 @@ public sealed class TyreCard : UIElement
         ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
         {
             card.Put("Wheel", out wheel).AlongTop(58, 8, 0, 0);
-            wheel.Wheel = true;
-            card.Icon("upgrade", 16, TextColour.Good).Right(8, 8, 16, 16).As(out mIsQuicker);
-            card.Text(out name, "", TextStyles.NameM, align: Align.Centre).AlongTop(22, 68, 4, 4);
+            wheel.ShowsWholeWheel = true;
+            card.Icon("upgrade", 16, TextColour.Good).Right(8, 8, 16, 16).As(out mQuickerIcon);
+            card.Text(out name, "", TextStyles.NameMedium, alignment: Align.Centre).AlongTop(22, 68, 4, 4);
             card.Text(out text, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 90, 4, 4);
             card.Text(out qualifying, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 108, 4, 4).ShrinkToFit(10);
-            card.Box(fast => fast.Segments(out speed, 7).Centre(84, 7)).AlongTop(7, 133);
+            card.Box(speedBox => speedBox.Segments(out speed, 7).Centre(84, 7)).AlongTop(7, 133);
             card.Text(out water, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 126, 4, 4);
-            card.Text(out recommended, Texts.Recommended, TextStyles.NameS, TextColour.Good, Align.Centre).AlongTop(18, 148, 4, 4);
-            card.Text(out warning, Texts.WrongWeatherTyre, TextStyles.NameS, TextColour.Bad, Align.Centre).AlongTop(18, 148, 4, 4).ShrinkToFit(10);
-        }).Fill().Part(out mFace).With<StandsOut>();
-        speed.Groove = Theme.Bone3.Alpha(.3f);
+            card.Text(out recommendedLabel, Texts.Recommended, TextStyles.NameSmall, TextColour.Good, Align.Centre).AlongTop(18, 148, 4, 4);
+            card.Text(out warning, Texts.WrongWeatherTyre, TextStyles.NameSmall, TextColour.Bad, Align.Centre).AlongTop(18, 148, 4, 4).ShrinkToFit(10);
+        }).Fill().Part(out mFace).With<RaisedWhenSelected>();
+        speed.GrooveColour = Theme.Bone3.Alpha(.3f);
     }
 
-    /// <param name="fast">How many of the seven segments for speed are filled; 0 for tyres that are made for water.</param>
-    public void Setup(int compound, string title, string about, string power, int fast, string wet)
+    /// <param name="filledSegments">How many of the seven segments for speed are filled; 0 for tyres that are made for water.</param>
+    public void Setup(int compound, string title, string description, string qualifyingText, int filledSegments, string waterText)
     {
         wheel.Compound = compound;
         name.SetLocalisedText(title);
-        (text.Text, qualifying.Text, speed.Filled, water.Text) = (about, power, fast, wet);
+        (text.Text, qualifying.Text, speed.FilledCount, water.Text) = (description, qualifyingText, filledSegments, waterText);
         mFace.AddTinted(speed, Theme.Tyres[compound], Theme.OnBone);
-        speed.SetActive(fast > 0);
+        speed.SetActive(filledSegments > 0);
     }
 
-    public void ShowBonus(bool isQuicker, bool lasts)
+    public void ShowBonus(bool isQuicker, bool lastsLonger)
     {
-        mIsQuicker.SetActive(isQuicker);
-        if (lasts) mFace.AddTinted(text, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
+        mQuickerIcon.SetActive(isQuicker);
+        if (lastsLonger) mFace.AddTinted(text, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
         else mFace.AddTinted(text, Theme.Bone2, Theme.OnBone2);
     }
 }
 
 /// <summary>Moves a selected card 8 units higher than the others.</summary>
-public sealed class StandsOut : Component
+public sealed class RaisedWhenSelected : Component
 {
     private Control _control = null!;
 
@@ -153,7 +153,7 @@ public sealed class StandsOut : Component
 }
 
 /// <summary>Head and shoulders of a person, in front of a sun in the colour of the person's quality.</summary>
-public sealed class PersonLook : CachedGraphic
+public sealed class PersonInFrontOfSun : CachedGraphic
 {
     public PortraitLook Look { get; set { if (field != value) { field = value; Invalidate(); } } }
     public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } }
@@ -170,8 +170,8 @@ public sealed class PersonLook : CachedGraphic
 
         // Darkens the lower part of the person only, so that the name in front of it can be read.
         var bottom = new SKRect(-20, 112, 220, 200);
-        using var dark = new SKPaint { Shader = Shapes.Down(bottom, Theme.Dark1.Alpha(0), Theme.Dark1.Alpha(.92f)), BlendMode = SKBlendMode.SrcATop };
-        canvas.DrawRect(bottom, dark);
+        using var shadePaint = new SKPaint { Shader = Shapes.Down(bottom, Theme.Dark1.Alpha(0), Theme.Dark1.Alpha(.92f)), BlendMode = SKBlendMode.SrcATop };
+        canvas.DrawRect(bottom, shadePaint);
         canvas.Restore();
     }
 }

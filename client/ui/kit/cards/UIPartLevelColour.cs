@@ -19,7 +19,7 @@ public sealed class UIPartLevelColour : Component
 
 public sealed partial class Ui
 {
-    public Placed PartLevel(out UIPartLevelColour level)
+    public PlacedElement PartLevel(out UIPartLevelColour level)
     {
         var plate = Plate(out var number);
         level = plate.Node.Add<UIPartLevelColour>();

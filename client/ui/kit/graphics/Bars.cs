@@ -3,18 +3,18 @@ using SkiaSharp;
 public static class BarArt
 {
     /// <summary>Draws a bar with slanted ends.</summary>
-    public static void Paint(SKCanvas canvas, SKRect box, float filled, SKColor colour, float changed = 0, SKColor changeColour = default, SKColor? groove = null)
+    public static void Paint(SKCanvas canvas, SKRect box, float filled, SKColor colour, float change = 0, SKColor changeColour = default, SKColor? grooveColour = null)
     {
-        using (var shape = Shapes.LeanBox(box, .5f)) canvas.Fill(shape, groove ?? Theme.Groove);
+        using (var shape = Shapes.SlantedBox(box, .5f)) canvas.Fill(shape, grooveColour ?? Theme.Groove);
         Part(canvas, box, 0, filled, colour);
-        if (changed != 0) Part(canvas, box, Math.Min(filled, filled - changed), Math.Max(filled, filled - changed), changeColour);
+        if (change != 0) Part(canvas, box, Math.Min(filled, filled - change), Math.Max(filled, filled - change), changeColour);
     }
 
     private static void Part(SKCanvas canvas, SKRect box, float from, float to, SKColor colour)
     {
         (from, to) = (Math.Clamp(from, 0, 1), Math.Clamp(to, 0, 1));
         if (to - from < .0005f) return;
-        using var part = Shapes.LeanBox(new SKRect(box.Left + from * box.Width, box.Top, box.Left + to * box.Width, box.Bottom), .5f);
+        using var part = Shapes.SlantedBox(new SKRect(box.Left + from * box.Width, box.Top, box.Left + to * box.Width, box.Bottom), .5f);
         canvas.Fill(part, colour);
     }
 }
@@ -45,16 +45,16 @@ public sealed class Bar : Graphic
     public float Change { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>Whether the gained part was added just now, and is shown in amber instead of green.</summary>
-    public bool JustGained { get; set { field = value; Repaint(); } }
+    public bool IsJustGained { get; set { field = value; Repaint(); } }
 
     /// <summary>
     /// The colour of the empty part. Use a light one over a dark picture, where
     /// an empty bar couldn't be seen, and a transparent one over another bar.
     /// </summary>
-    public SKColor Groove { get; set; } = Theme.Groove;
+    public SKColor GrooveColour { get; set; } = Theme.Groove;
 
     protected override void Draw(SKCanvas canvas, SKRect rect) => BarArt.Paint(canvas, rect, Value, Color, Change,
-        Change < 0 ? Theme.Bad : JustGained ? Theme.Amber : Theme.Good, Groove);
+        Change < 0 ? Theme.Bad : IsJustGained ? Theme.Amber : Theme.Good, GrooveColour);
 }
 
 /// <summary>A bar of equal pieces, for small numbers such as the races left on a contract.</summary>
@@ -67,7 +67,7 @@ public sealed class Segments : Graphic
     }
 
     public int Count { get; set { if (field != value) { field = value; Repaint(); } } } = 4;
-    public int Filled { get; set { if (field != value) { field = value; Repaint(); } } }
+    public int FilledCount { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>
     /// The index of the first filled piece. The pieces before it stay empty, so that a row of pieces can mark a single position.
@@ -78,20 +78,20 @@ public sealed class Segments : Graphic
     /// The colour of empty pieces. Use a pale one on a card that turns light when it is chosen, where dark pieces would look
     /// filled.
     /// </summary>
-    public SKColor Groove { get; set; } = Theme.Groove;
+    public SKColor GrooveColour { get; set; } = Theme.Groove;
 
     /// <summary>Whether the pieces are small and upright, 9 by 16, instead of the parts of a bar.</summary>
-    public bool Pips { get; set; }
+    public bool HasSmallPieces { get; set; }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         const float gap = 4;
-        var width = Pips ? 9 : (rect.Width - gap * (Count - 1)) / Math.Max(1, Count);
-        var height = Pips ? Math.Min(16, rect.Height) : rect.Height;
+        var width = HasSmallPieces ? 9 : (rect.Width - gap * (Count - 1)) / Math.Max(1, Count);
+        var height = HasSmallPieces ? Math.Min(16, rect.Height) : rect.Height;
         for (var i = 0; i < Count; i++)
         {
-            using var piece = Shapes.LeanBox(Shapes.At(i * (width + gap) + (Pips ? 2 : 0), rect.MidY - height / 2, width, height), 1);
-            canvas.Fill(piece, i >= First && i < Filled ? Color : Pips ? Color.Alpha(.17f) : Groove);
+            using var piece = Shapes.SlantedBox(Shapes.At(i * (width + gap) + (HasSmallPieces ? 2 : 0), rect.MidY - height / 2, width, height), 1);
+            canvas.Fill(piece, i >= First && i < FilledCount ? Color : HasSmallPieces ? Color.Alpha(.17f) : GrooveColour);
         }
     }
 }

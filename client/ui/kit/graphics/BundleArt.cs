@@ -1,7 +1,7 @@
 using SkiaSharp;
 
 /// <summary>The scenery that is drawn behind a bundle in the shop. Each kind of bundle has its own.</summary>
-public enum BundlePlace
+public enum BundleScenery
 {
     None, Storeroom, Vault, Paddock, Garage, Grid, Podium, CityAtNight, Seaside, Meadow, NightStint, Tunnel, Laurels, Straight, Corner, Storm,
 }
@@ -17,49 +17,49 @@ public static class BundleArt
     ];
 
     /// <summary>The position of item <paramref name="i"/>, from 0 to 1. The items are spread evenly, but without a visible pattern.</summary>
-    private static (float X, float Y) Scattered(int i) => ((i * .7548777f) % 1, (i * .569840f) % 1);
+    private static (float X, float Y) GetScatteredPosition(int i) => ((i * .7548777f) % 1, (i * .569840f) % 1);
 
-    public static void Draw(SKCanvas canvas, SKRect box, BundlePlace place)
+    public static void Draw(SKCanvas canvas, SKRect box, BundleScenery place)
     {
-        var (top, bottom, glow) = (Theme.Hex(Light[(int)place].Top), Theme.Hex(Light[(int)place].Foot), Theme.Hex(Light[(int)place].Glow));
-        PictureArt.Ground(canvas, box, top, bottom, glow);
+        var (top, bottom, glowColour) = (Theme.Hex(Light[(int)place].Top), Theme.Hex(Light[(int)place].Foot), Theme.Hex(Light[(int)place].Glow));
+        PrizeArt.DrawBackground(canvas, box, top, bottom, glowColour);
         var (w, h, floor) = (box.Width, box.Height, box.Height * .7f);
-        var (dark, lit) = (Theme.Mix(top, Theme.Dark0, .35f), Theme.Mix(bottom, glow, .3f));
+        var (darkColour, litColour) = (Theme.Mix(top, Theme.Dark0, .35f), Theme.Mix(bottom, glowColour, .3f));
         canvas.Save();
         canvas.ClipRect(box);
         canvas.Translate(box.Left, box.Top);
-        new Scene(canvas, w, h, floor, top, bottom, glow, dark, lit).Draw(place);
+        new Scene(canvas, w, h, floor, top, bottom, glowColour, darkColour, litColour).Draw(place);
         // The floor is the same in every scenery.
         canvas.Fill(new SKRect(0, floor, w, h), Shapes.Down(new SKRect(0, floor, 1, h), Theme.Dark0.Alpha(.12f), Theme.Dark0.Alpha(.5f)));
         canvas.Restore();
     }
 
     /// <summary>Draws the objects of a scenery, such as shelves, garage doors or trees, in its colours.</summary>
-    private sealed class Scene(SKCanvas canvas, float w, float h, float floor, SKColor top, SKColor bottom, SKColor glow, SKColor dark, SKColor lit)
+    private sealed class Scene(SKCanvas canvas, float w, float h, float floor, SKColor top, SKColor bottom, SKColor glowColour, SKColor darkColour, SKColor litColour)
     {
-        public void Draw(BundlePlace place)
+        public void Draw(BundleScenery place)
         {
             switch (place)
             {
-                case BundlePlace.Storeroom: Storeroom(); break;
-                case BundlePlace.Vault: Vault(); break;
-                case BundlePlace.Paddock: Paddock(); break;
-                case BundlePlace.Garage: Garage(); break;
-                case BundlePlace.Grid: Grid(); break;
-                case BundlePlace.Podium: Podium(); break;
-                case BundlePlace.CityAtNight: CityAtNight(); break;
-                case BundlePlace.Seaside: Seaside(); break;
-                case BundlePlace.Meadow: Meadow(); break;
-                case BundlePlace.NightStint: NightStint(); break;
-                case BundlePlace.Tunnel: Tunnel(); break;
-                case BundlePlace.Laurels: Laurels(); break;
-                case BundlePlace.Straight: Straight(); break;
-                case BundlePlace.Corner: Corner(); break;
-                case BundlePlace.Storm: Storm(); break;
+                case BundleScenery.Storeroom: DrawStoreroom(); break;
+                case BundleScenery.Vault: DrawVault(); break;
+                case BundleScenery.Paddock: DrawPaddock(); break;
+                case BundleScenery.Garage: Garage(); break;
+                case BundleScenery.Grid: Grid(); break;
+                case BundleScenery.Podium: Podium(); break;
+                case BundleScenery.CityAtNight: DrawCityAtNight(); break;
+                case BundleScenery.Seaside: DrawSeaside(); break;
+                case BundleScenery.Meadow: DrawMeadow(); break;
+                case BundleScenery.NightStint: DrawNightStint(); break;
+                case BundleScenery.Tunnel: DrawTunnel(); break;
+                case BundleScenery.Laurels: DrawLaurels(); break;
+                case BundleScenery.Straight: Straight(); break;
+                case BundleScenery.Corner: Corner(); break;
+                case BundleScenery.Storm: DrawStorm(); break;
             }
         }
 
-        private void Storeroom()
+        private void DrawStoreroom()
         {
             for (var shelf = 0; shelf < 3; shelf++)
             {
@@ -67,29 +67,29 @@ public static class BundleArt
                 for (var i = 0; i < 12; i++)
                 {
                     var (width, high) = (w * (.045f + i * 7 % 4 * .008f), h * (.07f + (i * 5 + shelf * 3) % 4 * .022f));
-                    canvas.Fill(Shapes.At(w * i / 12f + 4, y - high, width, high), Theme.Mix(dark, lit, (i + shelf) % 3 * .18f + .08f), 2);
+                    canvas.Fill(Shapes.At(w * i / 12f + 4, y - high, width, high), Theme.Mix(darkColour, litColour, (i + shelf) % 3 * .18f + .08f), 2);
                 }
-                canvas.Fill(Shapes.At(0, y, w, 3), lit.Alpha(.5f));
+                canvas.Fill(Shapes.At(0, y, w, 3), litColour.Alpha(.5f));
             }
         }
 
-        private void Vault()
+        private void DrawVault()
         {
-            for (var ring = 4; ring > 0; ring--) canvas.Disc(w / 2, h * .42f, h * .13f * ring, ring % 2 == 0 ? dark.Alpha(.55f) : lit.Alpha(.28f));
+            for (var ring = 4; ring > 0; ring--) canvas.Disc(w / 2, h * .42f, h * .13f * ring, ring % 2 == 0 ? darkColour.Alpha(.55f) : litColour.Alpha(.28f));
             for (var i = 0; i < 12; i++)
             {
                 var (sin, cos) = MathF.SinCos(i * MathF.PI / 6);
-                canvas.Disc(w / 2 + cos * h * .46f, h * .42f + sin * h * .46f, h * .02f, glow.Alpha(.6f));
+                canvas.Disc(w / 2 + cos * h * .46f, h * .42f + sin * h * .46f, h * .02f, glowColour.Alpha(.6f));
             }
         }
 
-        private void Paddock()
+        private void DrawPaddock()
         {
             for (var i = 0; i < 4; i++)
             {
                 var x = w * (i * .28f - .06f);
-                Shape(dark.Alpha(.8f), x, floor, x, h * .42f, x + w * .12f, h * .24f, x + w * .24f, h * .42f, x + w * .24f, floor);
-                Shape(lit.Alpha(.5f), x + w * .12f, h * .24f, x + w * .24f, h * .42f, x + w * .24f, floor, x + w * .16f, floor);
+                FillPolygon(darkColour.Alpha(.8f), x, floor, x, h * .42f, x + w * .12f, h * .24f, x + w * .24f, h * .42f, x + w * .24f, floor);
+                FillPolygon(litColour.Alpha(.5f), x + w * .12f, h * .24f, x + w * .24f, h * .42f, x + w * .24f, floor, x + w * .16f, floor);
             }
         }
 
@@ -98,85 +98,85 @@ public static class BundleArt
             for (var i = 0; i < 3; i++)
             {
                 var door = Shapes.At(w * (.04f + i * .33f), h * .18f, w * .27f, floor - h * .18f);
-                canvas.Fill(door, dark.Alpha(.8f), 3);
-                for (var slat = 1; slat < 4; slat++) canvas.Fill(Shapes.At(door.Left, door.Top + slat * h * .05f, door.Width, 1.5f), lit.Alpha(.5f));
-                canvas.Fill(Shapes.At(door.Left, h * .11f, door.Width, 4), glow.Alpha(.75f));
+                canvas.Fill(door, darkColour.Alpha(.8f), 3);
+                for (var slat = 1; slat < 4; slat++) canvas.Fill(Shapes.At(door.Left, door.Top + slat * h * .05f, door.Width, 1.5f), litColour.Alpha(.5f));
+                canvas.Fill(Shapes.At(door.Left, h * .11f, door.Width, 4), glowColour.Alpha(.75f));
             }
         }
 
         private void Grid()
         {
-            canvas.Fill(Shapes.At(w * .16f, h * .1f, w * .68f, h * .16f), dark, 4);
+            canvas.Fill(Shapes.At(w * .16f, h * .1f, w * .68f, h * .16f), darkColour, 4);
             for (var i = 0; i < 5; i++) canvas.Disc(w * (.24f + i * .13f), h * .18f, h * .05f, i < 4 ? Theme.Hex("FF4A3A") : Theme.Hex("5A2028"));
-            for (var i = 0; i < 4; i++) Shape(Theme.Bone.Alpha(.3f), w * (.1f + i * .24f), floor + 4, w * (.2f + i * .24f), floor + 4, w * (.17f + i * .27f - .03f), h, w * (.05f + i * .27f - .03f), h);
+            for (var i = 0; i < 4; i++) FillPolygon(Theme.Bone.Alpha(.3f), w * (.1f + i * .24f), floor + 4, w * (.2f + i * .24f), floor + 4, w * (.17f + i * .27f - .03f), h, w * (.05f + i * .27f - .03f), h);
         }
 
         private void Podium()
         {
-            SkyArt.Rays(canvas, new(0, 0, w, h), new(w / 2, floor), glow.Alpha(.13f), 18);
+            SkyArt.DrawRays(canvas, new(0, 0, w, h), new(w / 2, floor), glowColour.Alpha(.13f), 18);
             for (var i = 0; i < 44; i++)
             {
                 canvas.Save();
-                canvas.Translate(Scattered(i).X * w, Scattered(i).Y * floor);
+                canvas.Translate(GetScatteredPosition(i).X * w, GetScatteredPosition(i).Y * floor);
                 canvas.RotateDegrees(i * 37);
                 canvas.Fill(Shapes.At(-3, -1.5f, 6, 3), Theme.Hex(new[] { "FFC65E", "FF7A45", "F6EFE3", "7FE0D2" }[i % 4]).Alpha(.75f));
                 canvas.Restore();
             }
         }
 
-        private void CityAtNight()
+        private void DrawCityAtNight()
         {
             for (var i = 0; i < 13; i++)
             {
                 var (x, high) = (w * i / 13f, h * (.2f + i * 7 % 5 * .075f));
-                canvas.Fill(Shapes.At(x, floor - high, w / 13f - 2, high), dark.Alpha(.85f));
+                canvas.Fill(Shapes.At(x, floor - high, w / 13f - 2, high), darkColour.Alpha(.85f));
                 for (var k = 0; k < 5; k++)
-                    if ((i * 3 + k * 5) % 4 == 0) canvas.Fill(Shapes.At(x + 4 + k % 2 * 6, floor - high + 6 + k * 9, 3, 4), glow.Alpha(.75f));
+                    if ((i * 3 + k * 5) % 4 == 0) canvas.Fill(Shapes.At(x + 4 + k % 2 * 6, floor - high + 6 + k * 9, 3, 4), glowColour.Alpha(.75f));
             }
-            canvas.Fill(Shapes.At(0, floor, w, 2), glow.Alpha(.9f));
+            canvas.Fill(Shapes.At(0, floor, w, 2), glowColour.Alpha(.9f));
         }
 
-        private void Seaside()
+        private void DrawSeaside()
         {
-            canvas.Disc(w * .68f, h * .42f, h * .15f, glow.Alpha(.9f));
+            canvas.Disc(w * .68f, h * .42f, h * .15f, glowColour.Alpha(.9f));
             canvas.Fill(Shapes.At(0, h * .5f, w, floor - h * .5f), Theme.Mix(top, bottom, .35f));
-            for (var i = 0; i < 7; i++) canvas.Fill(Shapes.At(w * (.6f - i % 3 * .05f), h * .53f + i * h * .025f, w * (.16f + i % 3 * .1f), 1.6f), glow.Alpha(.6f));
-            Shape(dark, 0, h * .34f, w * .14f, h * .37f, w * .3f, h * .5f, w * .36f, floor, 0, floor);
+            for (var i = 0; i < 7; i++) canvas.Fill(Shapes.At(w * (.6f - i % 3 * .05f), h * .53f + i * h * .025f, w * (.16f + i % 3 * .1f), 1.6f), glowColour.Alpha(.6f));
+            FillPolygon(darkColour, 0, h * .34f, w * .14f, h * .37f, w * .3f, h * .5f, w * .36f, floor, 0, floor);
         }
 
-        private void Meadow()
+        private void DrawMeadow()
         {
-            canvas.Disc(w * .25f, h * .26f, h * .11f, glow);
-            Shape(Theme.Mix(bottom, top, .55f), 0, h * .5f, w * .3f, h * .36f, w * .62f, h * .52f, w, h * .4f, w, floor, 0, floor);
+            canvas.Disc(w * .25f, h * .26f, h * .11f, glowColour);
+            FillPolygon(Theme.Mix(bottom, top, .55f), 0, h * .5f, w * .3f, h * .36f, w * .62f, h * .52f, w, h * .4f, w, floor, 0, floor);
             for (var i = 0; i < 9; i++)
             {
                 var (x, y) = (w * (.05f + i * .115f), floor - 2);
-                Shape(dark, x, y, x + h * .035f, y - h * (.14f + i % 3 * .05f), x + h * .07f, y);
+                FillPolygon(darkColour, x, y, x + h * .035f, y - h * (.14f + i % 3 * .05f), x + h * .07f, y);
             }
         }
 
-        private void NightStint()
+        private void DrawNightStint()
         {
-            for (var i = 0; i < 30; i++) canvas.Disc(Scattered(i).X * w, Scattered(i).Y * h * .5f, .6f + i % 3 * .4f, Theme.Bone.Alpha(.7f));
+            for (var i = 0; i < 30; i++) canvas.Disc(GetScatteredPosition(i).X * w, GetScatteredPosition(i).Y * h * .5f, .6f + i % 3 * .4f, Theme.Bone.Alpha(.7f));
             for (var pole = 0; pole < 4; pole++)
             {
-                canvas.Fill(Shapes.At(w * (.12f + pole * .25f), h * .32f, 2, floor - h * .32f), dark);
-                canvas.Disc(w * (.12f + pole * .25f) + 1, h * .32f, h * .02f, glow);
+                canvas.Fill(Shapes.At(w * (.12f + pole * .25f), h * .32f, 2, floor - h * .32f), darkColour);
+                canvas.Disc(w * (.12f + pole * .25f) + 1, h * .32f, h * .02f, glowColour);
             }
         }
 
-        private void Tunnel()
+        private void DrawTunnel()
         {
             for (var i = 0; i < 7; i++)
             {
-                var inset = MathF.Pow(.74f, i);
-                canvas.Outline(Shapes.At(w / 2 - w * .56f * inset, floor - h * .66f * inset, w * 1.12f * inset, h * inset), i % 2 == 0 ? glow.Alpha(.55f) : dark, 5 * inset + 1, h * .2f * inset);
+                var archScale = MathF.Pow(.74f, i);
+                canvas.Outline(Shapes.At(w / 2 - w * .56f * archScale, floor - h * .66f * archScale, w * 1.12f * archScale, h * archScale), i % 2 == 0 ? glowColour.Alpha(.55f) : darkColour, 5 * archScale + 1, h * .2f * archScale);
             }
         }
 
-        private void Laurels()
+        private void DrawLaurels()
         {
-            SkyArt.Rays(canvas, new(0, 0, w, h), new(w / 2, h * .45f), glow.Alpha(.1f), 24);
+            SkyArt.DrawRays(canvas, new(0, 0, w, h), new(w / 2, h * .45f), glowColour.Alpha(.1f), 24);
             // Leave the middle of the top empty, because the offer's name and its countdown are there.
             for (var i = 0; i < 6; i++)
                 foreach (var side in new[] { -1, 1 })
@@ -185,7 +185,7 @@ public static class BundleArt
                     canvas.Save();
                     canvas.Translate(w / 2 + MathF.Cos(angle) * h * .43f, h * .42f + MathF.Sin(angle) * h * .38f);
                     canvas.RotateRadians(angle + side * .9f);
-                    using (var leaf = new SKPaint { Color = glow.Alpha(.6f), IsAntialias = true }) canvas.DrawOval(0, 0, h * .055f, h * .02f, leaf);
+                    using (var leafPaint = new SKPaint { Color = glowColour.Alpha(.6f), IsAntialias = true }) canvas.DrawOval(0, 0, h * .055f, h * .02f, leafPaint);
                     canvas.Restore();
                 }
         }
@@ -195,7 +195,7 @@ public static class BundleArt
             for (var i = 0; i < 16; i++)
             {
                 var y = h * (.08f + i * .055f);
-                canvas.Fill(Shapes.At(w * (i * 29 % 60 / 100f - .1f), y, w * (.25f + i * 13 % 5 * .1f), 1.5f + i % 3), glow.Alpha(.14f + i % 4 * .09f), 2);
+                canvas.Fill(Shapes.At(w * (i * 29 % 60 / 100f - .1f), y, w * (.25f + i * 13 % 5 * .1f), 1.5f + i % 3), glowColour.Alpha(.14f + i % 4 * .09f), 2);
             }
         }
 
@@ -204,26 +204,26 @@ public static class BundleArt
             for (var i = 0; i < 14; i++)
             {
                 var (from, to) = (-2.7f + i * .17f, -2.7f + (i + 1) * .17f);
-                var (near, far) = (w * .5f, w * .56f);
-                Shape(i % 2 == 0 ? Theme.Hex("D8453A").Alpha(.85f) : Theme.Bone.Alpha(.8f), w * .55f + MathF.Cos(from) * near, h * 1.15f + MathF.Sin(from) * near, w * .55f + MathF.Cos(from) * far, h * 1.15f + MathF.Sin(from) * far,
-                    w * .55f + MathF.Cos(to) * far, h * 1.15f + MathF.Sin(to) * far, w * .55f + MathF.Cos(to) * near, h * 1.15f + MathF.Sin(to) * near);
+                var (innerRadius, outerRadius) = (w * .5f, w * .56f);
+                FillPolygon(i % 2 == 0 ? Theme.Hex("D8453A").Alpha(.85f) : Theme.Bone.Alpha(.8f), w * .55f + MathF.Cos(from) * innerRadius, h * 1.15f + MathF.Sin(from) * innerRadius, w * .55f + MathF.Cos(from) * outerRadius, h * 1.15f + MathF.Sin(from) * outerRadius,
+                    w * .55f + MathF.Cos(to) * outerRadius, h * 1.15f + MathF.Sin(to) * outerRadius, w * .55f + MathF.Cos(to) * innerRadius, h * 1.15f + MathF.Sin(to) * innerRadius);
             }
         }
 
-        private void Storm()
+        private void DrawStorm()
         {
             for (var feather = 0; feather < 7; feather++)
                 foreach (var side in new[] { -1, 1 })
                 {
                     var (x, y) = (w / 2 + side * w * .06f, h * (.62f - feather * .012f));
-                    Shape(Theme.Mix(dark, lit, feather % 2 == 0 ? .05f : .6f), x, y, x + side * w * (.46f - feather * .045f), h * (.08f + feather * .07f), x + side * w * (.34f - feather * .04f), h * (.3f + feather * .06f));
+                    FillPolygon(Theme.Mix(darkColour, litColour, feather % 2 == 0 ? .05f : .6f), x, y, x + side * w * (.46f - feather * .045f), h * (.08f + feather * .07f), x + side * w * (.34f - feather * .04f), h * (.3f + feather * .06f));
                 }
         }
 
-        private void Shape(SKColor colour, params float[] points)
+        private void FillPolygon(SKColor colour, params float[] points)
         {
-            using var shape = Shapes.Polygon([.. points.Chunk(2).Select(point => (point[0], point[1], 0f))]);
-            canvas.Fill(shape, colour);
+            using var polygon = Shapes.Polygon([.. points.Chunk(2).Select(point => (point[0], point[1], 0f))]);
+            canvas.Fill(polygon, colour);
         }
     }
 }

@@ -7,9 +7,9 @@ using SkiaSharp;
 /// </summary>
 public abstract class CachedGraphic : Graphic
 {
-    private static readonly SKSamplingOptions Smooth = new(SKFilterMode.Linear, SKMipmapMode.None);
+    private static readonly SKSamplingOptions SmoothSampling = new(SKFilterMode.Linear, SKMipmapMode.None);
 
-    private Task<SKImage>? _image;
+    private Task<SKImage>? _imageTask;
     private float _paintedScale, _requestedScale;
     private SKSize _paintedSize;
 
@@ -18,7 +18,7 @@ public abstract class CachedGraphic : Graphic
     protected abstract void Paint(SKCanvas canvas, SKRect box);
 
     /// <summary>How far the picture reaches beyond the element's rectangle on each side, for example for a shadow.</summary>
-    protected virtual float Reach => 0;
+    protected virtual float OuterMargin => 0;
 
     protected void Invalidate()
     {
@@ -28,7 +28,7 @@ public abstract class CachedGraphic : Graphic
 
     protected override void Prepare(SKSize size, float scale)
     {
-        if (size.Width >= 1 && size.Height >= 1 && (_image == null || _paintedSize != size)) Render(size, scale);
+        if (size.Width >= 1 && size.Height >= 1 && (_imageTask == null || _paintedSize != size)) Render(size, scale);
     }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
@@ -38,13 +38,13 @@ public abstract class CachedGraphic : Graphic
         var scale = MathF.Sqrt(matrix.ScaleX * matrix.ScaleX + matrix.SkewY * matrix.SkewY);
 
         // While the element grows or shrinks, stretch the old image. Paint it again only when the scale has stopped changing.
-        var settled = scale == _requestedScale;
+        var isScaleSettled = scale == _requestedScale;
         _requestedScale = scale;
-        if (_image == null || _paintedSize != rect.Size || (scale != _paintedScale && settled)) Render(rect.Size, scale);
+        if (_imageTask == null || _paintedSize != rect.Size || (scale != _paintedScale && isScaleSettled)) Render(rect.Size, scale);
         else if (scale != _paintedScale) Repaint();
 
-        var (image, reach) = (_image!.GetAwaiter().GetResult(), Reach);
-        var bounds = new SKRect(-reach, -reach, -reach + image.Width / _paintedScale, -reach + image.Height / _paintedScale);
+        var (image, margin) = (_imageTask!.GetAwaiter().GetResult(), OuterMargin);
+        var bounds = new SKRect(-margin, -margin, -margin + image.Width / _paintedScale, -margin + image.Height / _paintedScale);
         using var paint = new SKPaint { Color = SKColors.White.WithAlpha(Color.Alpha) };
         if (scale == _paintedScale && matrix is { SkewX: 0, SkewY: 0 })
         {
@@ -54,7 +54,7 @@ public abstract class CachedGraphic : Graphic
             canvas.DrawImage(image, MathF.Round(matrix.TransX + bounds.Left * scale), MathF.Round(matrix.TransY + bounds.Top * scale), SKSamplingOptions.Default, paint);
             canvas.Restore();
         }
-        else canvas.DrawImage(image, bounds, Smooth, paint);
+        else canvas.DrawImage(image, bounds, SmoothSampling, paint);
     }
 
     private void Render(SKSize size, float scale)
@@ -62,21 +62,21 @@ public abstract class CachedGraphic : Graphic
         Release();
         _paintedScale = scale;
         _paintedSize = size;
-        var reach = Reach;
-        var info = new SKImageInfo((int)MathF.Ceiling((size.Width + reach * 2) * scale), (int)MathF.Ceiling((size.Height + reach * 2) * scale),
+        var margin = OuterMargin;
+        var info = new SKImageInfo((int)MathF.Ceiling((size.Width + margin * 2) * scale), (int)MathF.Ceiling((size.Height + margin * 2) * scale),
             SKColorType.Rgba8888, SKAlphaType.Premul);
         using var recorder = new SKPictureRecorder();
         var canvas = recorder.BeginRecording(info.Rect);
         canvas.Scale(scale);
-        canvas.Translate(reach, reach);
+        canvas.Translate(margin, margin);
         Paint(canvas, new SKRect(0, 0, size.Width, size.Height));
-        var strokes = recorder.EndRecording();
-        _image = BackgroundWork.Start(() =>
+        var recording = recorder.EndRecording();
+        _imageTask = BackgroundWork.Start(() =>
         {
-            using (strokes)
+            using (recording)
             {
                 using var surface = SKSurface.Create(info);
-                surface.Canvas.DrawPicture(strokes);
+                surface.Canvas.DrawPicture(recording);
                 return surface.Snapshot();
             }
         }, first: true);
@@ -84,8 +84,8 @@ public abstract class CachedGraphic : Graphic
 
     private void Release()
     {
-        if (_image is { IsCompletedSuccessfully: true } painted) painted.GetAwaiter().GetResult().Dispose();
-        _image = null;
+        if (_imageTask is { IsCompletedSuccessfully: true } finishedTask) finishedTask.GetAwaiter().GetResult().Dispose();
+        _imageTask = null;
     }
 
     protected override void OnDeactivate() => Release();

@@ -3,7 +3,7 @@ using SkiaSharp;
 /// <summary>The four colours of a car.</summary>
 public readonly record struct LiveryLook(SKColor Primary, SKColor Secondary, SKColor Tertiary, SKColor Trim)
 {
-    public static readonly LiveryLook LowTide = new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), Theme.Hex("16181F"));
+    public static readonly LiveryLook Default = new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), Theme.Hex("16181F"));
 }
 
 /// <summary>A picture of a prize, such as stacks of money, crates or tokens, in front of a light background.</summary>
@@ -14,47 +14,47 @@ public sealed class PrizePicture : CachedGraphic
 
     /// <summary>How much money or how many tokens the picture shows, from 1 to 3.</summary>
     public int Amount { get; set { if (field != value) { field = value; Invalidate(); } } } = 1;
-    public bool Crate { get; set { field = value; Invalidate(); } }
-    public BundlePlace Place { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public bool HasCrate { get; set { field = value; Invalidate(); } }
+    public BundleScenery Scenery { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner)) canvas.ClipRoundRect(head, antialias: true);
-        if (Place != BundlePlace.None) BundleArt.Draw(canvas, box, Place);
-        else PictureArt.Ground(canvas, box, Theme.Mix(Theme.Hex("20223E"), Colour, .08f), Theme.Mix(Theme.Hex("292D48"), Colour, .2f), Colour);
+        if (Scenery != BundleScenery.None) BundleArt.Draw(canvas, box, Scenery);
+        else PrizeArt.DrawBackground(canvas, box, Theme.Mix(Theme.Hex("20223E"), Colour, .08f), Theme.Mix(Theme.Hex("292D48"), Colour, .2f), Colour);
         // A large picture has text above the prize. Darken the background there, so that the text can be read.
         var isLarge = box.Height > 240;
-        if (isLarge && Place != BundlePlace.None)
+        if (isLarge && Scenery != BundleScenery.None)
         {
-            var (words, thing) = (box.Height * .2f, box.Height * .5f);
-            canvas.Fill(new SKRect(0, 0, box.Width, thing), Shapes.Down(new SKRect(0, words, 1, thing), Theme.Dark1.Alpha(.86f), Theme.Dark1.Alpha(0)));
+            var (textBottom, prizeMiddle) = (box.Height * .2f, box.Height * .5f);
+            canvas.Fill(new SKRect(0, 0, box.Width, prizeMiddle), Shapes.Down(new SKRect(0, textBottom, 1, prizeMiddle), Theme.Dark1.Alpha(.86f), Theme.Dark1.Alpha(0)));
         }
         canvas.Translate(box.MidX, box.Height * (isLarge ? .72f : .66f));
         canvas.Scale(Math.Min(box.Width / 224, box.Height / 154) * (isLarge ? .82f : 1));
         if (Icon.Length == 0) return;
-        PictureArt.Floor(canvas, Icon == "cash" ? 60 * (.8f + Amount * .2f) : 56);
-        if (Crate) PictureArt.Crate(canvas, Icon, Colour);
-        else if (Icon == "cash") PictureArt.Notes(canvas, Amount);
-        else PictureArt.Tokens(canvas, Icon, Colour, Amount);
+        PrizeArt.Floor(canvas, Icon == "cash" ? 60 * (.8f + Amount * .2f) : 56);
+        if (HasCrate) PrizeArt.DrawCrate(canvas, Icon, Colour);
+        else if (Icon == "cash") PrizeArt.DrawBanknotes(canvas, Amount);
+        else PrizeArt.Tokens(canvas, Icon, Colour, Amount);
     }
 }
 
 /// <summary>Draws prizes from flat shapes with one lit edge and a soft shadow.</summary>
-public static class PictureArt
+public static class PrizeArt
 {
-    public static void Ground(SKCanvas canvas, SKRect box, SKColor top, SKColor bottom, SKColor glow)
+    public static void DrawBackground(SKCanvas canvas, SKRect box, SKColor top, SKColor bottom, SKColor glowColour)
     {
         canvas.Fill(box, Shapes.Down(box, top, bottom));
-        canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.Top + box.Height * .7f), box.Width * .5f, [glow.Alpha(.45f), glow.Alpha(0)], null, SKShaderTileMode.Clamp));
+        canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.Top + box.Height * .7f), box.Width * .5f, [glowColour.Alpha(.45f), glowColour.Alpha(0)], null, SKShaderTileMode.Clamp));
     }
 
-    public static void Floor(SKCanvas canvas, float half)
+    public static void Floor(SKCanvas canvas, float halfWidth)
     {
         using var paint = new SKPaint { Color = Theme.Dark0.Alpha(.55f), IsAntialias = true };
-        canvas.DrawOval(0, 4, half, 6, paint);
+        canvas.DrawOval(0, 4, halfWidth, 6, paint);
     }
 
-    public static void Notes(SKCanvas canvas, int amount)
+    public static void DrawBanknotes(SKCanvas canvas, int amount)
     {
         (float X, int High)[] piles = amount switch { 1 => [(-21, 3), (21, 4)], 2 => [(-38, 4), (0, 6), (38, 5)], _ => [(-38, 5), (0, 9), (38, 6)] };
         foreach (var (x, high) in piles)
@@ -77,19 +77,19 @@ public static class PictureArt
             canvas.Save();
             canvas.Translate(i % 2 == 1 ? -24 : 24, -4);
             canvas.Scale(.84f);
-            Token(canvas, icon, Theme.Mix(colour, Theme.Dark2, .3f));
+            DrawToken(canvas, icon, Theme.Mix(colour, Theme.Dark2, .3f));
             canvas.Restore();
         }
-        Token(canvas, icon, colour);
+        DrawToken(canvas, icon, colour);
     }
 
-    private static void Token(SKCanvas canvas, string icon, SKColor colour)
+    private static void DrawToken(SKCanvas canvas, string icon, SKColor colour)
     {
         IconArt.Draw(canvas, icon, Shapes.At(-34, -70, 68, 68), Theme.Mix(colour, Theme.Dark0, .25f));
         IconArt.Draw(canvas, icon, Shapes.At(-32, -70, 64, 64), colour);
     }
 
-    public static void Crate(SKCanvas canvas, string icon, SKColor colour)
+    public static void DrawCrate(SKCanvas canvas, string icon, SKColor colour)
     {
         var front = Shapes.At(-46, -58, 80, 58);
         using var side = Shapes.Polygon((front.Right, front.Top, 0), (front.Right + 10, front.Top - 14, 0), (front.Right + 10, -12, 0), (front.Right, 0, 0));
@@ -105,7 +105,7 @@ public static class PictureArt
 /// <summary>A racing car from the side, in its livery: for lists, cards and shops.</summary>
 public sealed class CarPicture : CachedGraphic
 {
-    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = LiveryLook.LowTide;
+    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = LiveryLook.Default;
 
     /// <summary>The kind of car: 0 open-wheel, 1 GT, 2 endurance.</summary>
     public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
@@ -113,51 +113,51 @@ public sealed class CarPicture : CachedGraphic
     public string Sponsor { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
 
     /// <summary>Whether a driver sits in the car. False where the car itself is the exhibit.</summary>
-    public bool Driven { get; set { if (field != value) { field = value; Invalidate(); } } } = true;
-    public bool Sponsors { get; set { if (field != value) { field = value; Invalidate(); } } } = true;
+    public bool HasDriver { get; set { if (field != value) { field = value; Invalidate(); } } } = true;
+    public bool ShowsSponsors { get; set { if (field != value) { field = value; Invalidate(); } } } = true;
 
     /// <summary>Shows the car of a team, in the team's livery.</summary>
-    public void Show(Team team, int number) => (Livery, Number, Series) = (TeamAppearance.LiveryOf(team), number, CarLooks.Shape(team.GetLiveryData()));
+    public void Show(Team team, int number) => (Livery, Number, Series) = (TeamAppearance.LiveryOf(team), number, CarLooks.GetBodyShape(team.GetLiveryData()));
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         var scale = Math.Min(box.Width / 400, box.Height / 120);
         canvas.Translate(box.MidX - 200 * scale, box.MidY - 60 * scale);
         canvas.Scale(scale);
-        CarArt.Draw(canvas, Livery, Series, Sponsors ? Number : 0, driven: Driven);
-        if (Sponsors && Sponsor.Length > 0) LiverySponsorRect.On(Livery, Series).Write(canvas, Sponsor);
+        CarArt.Draw(canvas, Livery, Series, ShowsSponsors ? Number : 0, hasDriver: HasDriver);
+        if (ShowsSponsors && Sponsor.Length > 0) LiverySponsorRect.On(Livery, Series).DrawSponsorName(canvas, Sponsor);
     }
 }
 
 /// <summary>Racing cars in the evening light, with the player's car in the lead. For panels about races.</summary>
 public sealed class RaceScene : CachedGraphic
 {
-    private static readonly LiveryLook[] Rivals =
+    private static readonly LiveryLook[] RivalLiveries =
         [new(Theme.Hex("D0303A"), Theme.Hex("F4EFE6"), Theme.Hex("16181F"), Theme.Dark1), new(Theme.Hex("F2B32A"), Theme.Hex("22242E"), Theme.Hex("E8452C"), Theme.Dark1)];
 
     public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), Theme.Dark1);
     public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     /// <summary>The height of the area at the bottom that is kept dark for texts.</summary>
-    public float Sinks { get; set; } = 60;
+    public float DarkHeight { get; set; } = 60;
 
-    public void Show(Career.LiveryPropertiesEntry? livery) => (Livery, Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
+    public void Show(Career.LiveryPropertiesEntry? livery) => (Livery, Series) = (CarLooks.Of(livery), CarLooks.GetBodyShape(livery));
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         using (var corners = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(corners, antialias: true);
-        var unit = Math.Min(box.Width / 800, box.Height / 480);
-        var horizon = (box.Height - Sinks - 96 * unit) / box.Height;
+        var scale = Math.Min(box.Width / 800, box.Height / 480);
+        var horizon = (box.Height - DarkHeight - 96 * scale) / box.Height;
         canvas.Save();
         canvas.Translate(box.Left, box.Top);
-        SkyArt.Backdrop(canvas, box.Width, box.Height, new(horizon, .95f, .3f));
-        TitleArt.Streaks(canvas, new(0, 0, box.Width, box.Height), box.Height * horizon, unit);
-        var road = box.Height * horizon - 62 * unit;
-        CarArt.Race(canvas, box.MidX - 430 * unit, road - 12 * unit, .62f * unit, Rivals[1], 8, Series);
-        CarArt.Race(canvas, box.MidX - 190 * unit, road, .74f * unit, Rivals[0], 11, Series);
-        CarArt.Race(canvas, box.MidX + 20 * unit, road + 18 * unit, .96f * unit, Livery, 1, Series);
+        SkyArt.DrawBackdrop(canvas, box.Width, box.Height, new(horizon, .95f, .3f));
+        TitleArt.DrawStreaks(canvas, new(0, 0, box.Width, box.Height), box.Height * horizon, scale);
+        var roadY = box.Height * horizon - 62 * scale;
+        CarArt.Race(canvas, box.MidX - 430 * scale, roadY - 12 * scale, .62f * scale, RivalLiveries[1], 8, Series);
+        CarArt.Race(canvas, box.MidX - 190 * scale, roadY, .74f * scale, RivalLiveries[0], 11, Series);
+        CarArt.Race(canvas, box.MidX + 20 * scale, roadY + 18 * scale, .96f * scale, Livery, 1, Series);
         canvas.Restore();
-        SkyArt.SinkInto(canvas, box, Sinks + 40, Theme.Dark2);
+        SkyArt.FadeIntoPanel(canvas, box, DarkHeight + 40, Theme.Dark2);
     }
 }
 
@@ -167,7 +167,7 @@ public sealed class PassingCar : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         var livery = Game.IsActive() ? CarRenderManager.instance.GetPlayerLiveryData() : null;
-        CarArt.Race(canvas, box.Right - 620, box.Top + 18, 1.2f, CarLooks.Of(livery), 1, CarLooks.Shape(livery));
+        CarArt.Race(canvas, box.Right - 620, box.Top + 18, 1.2f, CarLooks.Of(livery), 1, CarLooks.GetBodyShape(livery));
     }
 }
 
@@ -179,17 +179,17 @@ public sealed class RankBadge : CachedGraphic
     private static readonly SKPath Shield = SKPath.ParseSvgPathData("M50 2L92 16V58C92 86 72 104 50 116 28 104 8 86 8 58V16Z")!;
     private static readonly SKPath Crown = SKPath.ParseSvgPathData("M24 34L37 46 50 26 63 46 76 34 71 66H29Z")!;
 
-    public SKColor Metal { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Bronze;
-    public int Steps { get; set { if (field != value) { field = value; Invalidate(); } } }
-    public bool Shines { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public SKColor MetalColour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Bronze;
+    public int StepCount { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public bool IsShining { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        if (Shines)
+        if (IsShining)
         {
-            canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.MidY), box.Width * .62f, [Metal.Alpha(.5f), Metal.Alpha(.16f), Metal.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
+            canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.MidY), box.Width * .62f, [MetalColour.Alpha(.5f), MetalColour.Alpha(.16f), MetalColour.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
             canvas.SaveLayer();
-            SkyArt.Rays(canvas, box, new(box.MidX, box.MidY), Metal.Alpha(.16f), 18);
+            SkyArt.DrawRays(canvas, box, new(box.MidX, box.MidY), MetalColour.Alpha(.16f), 18);
             using var fade = new SKPaint { BlendMode = SKBlendMode.DstIn };
             fade.Shader = SKShader.CreateRadialGradient(new(box.MidX, box.MidY), box.Width * .62f, [SKColors.Black, SKColors.Black.Alpha(0)], SKShaderTileMode.Clamp);
             canvas.DrawRect(box, fade);
@@ -205,24 +205,24 @@ public sealed class RankBadge : CachedGraphic
             canvas.DrawPath(Shield, shadow);
             canvas.Restore();
         }
-        var (light, dark) = (Theme.Mix(Metal, SKColors.White, .38f), Theme.Mix(Metal, Theme.Dark0, .5f));
-        canvas.Fill(Shield, SKShader.CreateLinearGradient(new(92, 2), new(8, 116), [light, Metal, dark], [0, .42f, 1], SKShaderTileMode.Clamp));
+        var (light, dark) = (Theme.Mix(MetalColour, SKColors.White, .38f), Theme.Mix(MetalColour, Theme.Dark0, .5f));
+        canvas.Fill(Shield, SKShader.CreateLinearGradient(new(92, 2), new(8, 116), [light, MetalColour, dark], [0, .42f, 1], SKShaderTileMode.Clamp));
 
         // Draw a darker field inside the rim, with its left half in the shade.
         canvas.Save();
         canvas.Translate(50, 59);
         canvas.Scale(.84f);
         canvas.Translate(-50, -59);
-        canvas.Fill(Shield, Shapes.Down(new(0, 0, 1, 118), Theme.Mix(Metal, Theme.Dark1, .55f), Theme.Mix(Metal, Theme.Dark0, .8f)));
+        canvas.Fill(Shield, Shapes.Down(new(0, 0, 1, 118), Theme.Mix(MetalColour, Theme.Dark1, .55f), Theme.Mix(MetalColour, Theme.Dark0, .8f)));
         canvas.ClipPath(Shield, antialias: true);
         canvas.Fill(new SKRect(0, 0, 50, 120), Theme.Dark0.Alpha(.16f));
         canvas.Restore();
 
-        canvas.Fill(Crown, SKShader.CreateLinearGradient(new(76, 26), new(24, 66), [light, Metal], SKShaderTileMode.Clamp));
+        canvas.Fill(Crown, SKShader.CreateLinearGradient(new(76, 26), new(24, 66), [light, MetalColour], SKShaderTileMode.Clamp));
         foreach (var x in (ReadOnlySpan<float>)[24, 50, 76]) canvas.Disc(x, x == 50 ? 25 : 33, 3.4f, light);
-        for (var step = 0; step < Steps; step++)
+        for (var step = 0; step < StepCount; step++)
         {
-            using var bar = Shapes.LeanBox(Shapes.At(50 - Steps * 6.5f + step * 13 + 1.5f, 75, 10, 12), 1);
+            using var bar = Shapes.SlantedBox(Shapes.At(50 - StepCount * 6.5f + step * 13 + 1.5f, 75, 10, 12), 1);
             canvas.Fill(bar, light);
         }
     }

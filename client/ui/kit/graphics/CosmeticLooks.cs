@@ -5,24 +5,24 @@ public sealed record PlayerCard(string Name, string Motto, LogoLook Logo, Player
 {
     /// <summary>The player's ID. If he has a profile picture, it is shown in place of the badge.</summary>
     public string Id { get; init; } = "";
-    public string Picture { get; init; } = "";
+    public string ProfilePictureUrl { get; init; } = "";
     public VIPStatus Membership { get; init; }
 }
 
 /// <summary>The badges and banners for the IDs of cosmetic items. An ID always gives the same look.</summary>
 public static class CosmeticLooks
 {
-    private const string OwnBanner = "60";
+    private const string OwnBannerId = "60";
 
-    private static readonly string[] Fields = [.. LogoArt.Fields], Charges = [.. LogoArt.Charges], Divisions = ["half", "band", "lean", ""];
+    private static readonly string[] FieldNames = [.. LogoArt.FieldNames], EmblemNames = [.. LogoArt.EmblemNames], DivisionNames = ["half", "band", "lean", ""];
 
     /// <summary>A badge in the colours of its team. For emblems with high IDs, the first and the third colour are swapped.</summary>
     public static LogoLook Logo(string logo, string background, LogoLook colours)
     {
         // The IDs begin at 1, and the emblem and the background with ID 1 make up the badge that every team starts with.
-        var (charge, field) = (Number(logo) + Charges.Length - 1, Number(background) + Fields.Length - 1);
-        var look = colours with { Charge = Charges[charge % Charges.Length], Field = Fields[field % Fields.Length], Division = Divisions[(charge / Charges.Length + field / Fields.Length) % Divisions.Length] };
-        return charge / Charges.Length <= Divisions.Length ? look : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
+        var (charge, field) = (Number(logo) + EmblemNames.Length - 1, Number(background) + FieldNames.Length - 1);
+        var look = colours with { Charge = EmblemNames[charge % EmblemNames.Length], Field = FieldNames[field % FieldNames.Length], FieldDivision = DivisionNames[(charge / EmblemNames.Length + field / FieldNames.Length) % DivisionNames.Length] };
+        return charge / EmblemNames.Length <= DivisionNames.Length ? look : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
     }
 
     /// <summary>The picture of a single cosmetic item: an emblem on the plain background, or a background without an emblem.</summary>
@@ -30,7 +30,7 @@ public static class CosmeticLooks
     {
         // Show an emblem in the team's usual colours, even if they are swapped in the current badge, and a background in the
         // colours of the current badge.
-        var look = type == CosmeticType.logo ? Logo(id, "1", UICharacterPortraitBody.PlayersLogo([])) : Logo("1", id, UICharacterPortraitBody.PlayersLogo());
+        var look = type == CosmeticType.logo ? Logo(id, "1", UICharacterPortraitBody.GetPlayersLogo([])) : Logo("1", id, UICharacterPortraitBody.GetPlayersLogo());
         return type == CosmeticType.logo ? look : look with { Charge = "" };
     }
 
@@ -40,41 +40,41 @@ public static class CosmeticLooks
     /// </summary>
     public static PlayerBannerData Banner(string id, LogoLook team)
     {
-        if (id is OwnBanner or "") return new(team.Primary, team.Secondary, team.Tertiary, 0);
+        if (id is OwnBannerId or "") return new(team.Primary, team.Secondary, team.Tertiary, 0);
         var number = Number(id);
-        var colours = TeamLooks.Of(TeamLooks.Names.ElementAt(number % TeamLooks.Names.Count));
-        var pattern = number / TeamLooks.Names.Count % UIPlayerProfileBacking.Patterns;
+        var colours = TeamLooks.Of(TeamLooks.TeamNames.ElementAt(number % TeamLooks.TeamNames.Count));
+        var pattern = number / TeamLooks.TeamNames.Count % UIPlayerProfileBacking.PatternCount;
         return pattern % 2 == 0 ? new(colours.Primary, colours.Secondary, colours.Tertiary, pattern) : new(colours.Secondary, colours.Tertiary, colours.Primary, pattern);
     }
 
-    public static PlayerCard PlayersCard()
+    public static PlayerCard GetPlayersCard()
     {
-        var (game, user) = (Game.instance, Game.instance.userDataManager);
-        var logo = UICharacterPortraitBody.PlayersLogo();
-        var motto = game.player.profileManager?.GetDataForItem(CosmeticType.motto, user.GetCosmeticDataID(CosmeticType.motto)) ?? "";
-        return new(game.player.teamName, motto.Length == 0 ? "" : Localisation.Localise(motto), logo, Banner(user.GetCosmeticDataID(CosmeticType.banner), logo)) { Id = MultiplayerClient.instance.data.mPlayfabPlayerID };
+        var (game, userData) = (Game.instance, Game.instance.userDataManager);
+        var logo = UICharacterPortraitBody.GetPlayersLogo();
+        var motto = game.player.profileManager?.GetDataForItem(CosmeticType.motto, userData.GetCosmeticDataID(CosmeticType.motto)) ?? "";
+        return new(game.player.teamName, motto.Length == 0 ? "" : Localisation.Localise(motto), logo, Banner(userData.GetCosmeticDataID(CosmeticType.banner), logo)) { Id = MultiplayerClient.instance.data.mPlayfabPlayerID };
     }
 
     /// <summary>Another team's badge. Computer teams, and players who never chose a badge, have the one that goes with their name.</summary>
     /// <param name="colours">The team's colours in the race; null for those that go with its name.</param>
     public static LogoLook LogoOf(string id, string name, Dictionary<string, string> selection, TeamColor? colours = null)
     {
-        var drawn = TeamAppearance.LogoOf(name, colours);
-        return id.Contains('-') || !selection.TryGetValue("logo", out var logo) ? drawn : Logo(logo, selection.GetValueOrDefault("logobackground", "1"), drawn);
+        var defaultLogo = TeamAppearance.LogoOf(name, colours);
+        return id.Contains('-') || !selection.TryGetValue("logo", out var logo) ? defaultLogo : Logo(logo, selection.GetValueOrDefault("logobackground", "1"), defaultLogo);
     }
 
     /// <summary>The card of another team, as its player has designed it. Computer teams have cards in their own colours, like their cars.</summary>
     public static PlayerCard CardOf(string id, string name, Dictionary<string, string> selection, LogoLook? badge = null)
     {
         var (logo, motto) = (badge ?? LogoOf(id, name, selection), selection.GetValueOrDefault("motto", ""));
-        var words = motto.Length == 0 ? "" : Game.instance.player.profileManager?.GetDataForItem(CosmeticType.motto, motto) ?? "";
+        var mottoKey = motto.Length == 0 ? "" : Game.instance.player.profileManager?.GetDataForItem(CosmeticType.motto, motto) ?? "";
         var banner = Banner(selection.GetValueOrDefault("banner", ""), logo);
         if (id.Contains('-')) banner = new(logo.Primary, logo.Secondary, logo.Tertiary, banner.TiledTextureData);
-        return new(name, words.Length == 0 ? "" : Localisation.Localise(words), logo, banner) { Id = id };
+        return new(name, mottoKey.Length == 0 ? "" : Localisation.Localise(mottoKey), logo, banner) { Id = id };
     }
 
-    public static PlayerCard CardOf(Team team) => team is not OpponentTeam other ? PlayersCard()
-        : CardOf(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamAppearance.LogoOf(team)) with { Picture = other.avatarURL, Membership = other.vipStatus };
+    public static PlayerCard CardOf(Team team) => team is not OpponentTeam other ? GetPlayersCard()
+        : CardOf(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamAppearance.LogoOf(team)) with { ProfilePictureUrl = other.avatarURL, Membership = other.vipStatus };
 
     public static PlayerCard CardOf(ICarView car)
     {

@@ -1,7 +1,7 @@
 using SkiaSharp;
 
 /// <summary>One of the interface's icons, in one colour.</summary>
-public sealed class Icon : Graphic, IMeasured
+public sealed class Icon : Graphic, IHasPreferredSize
 {
     public Icon()
     {
@@ -12,8 +12,8 @@ public sealed class Icon : Graphic, IMeasured
     public string Name { get; set { if (field != value) { field = value; Repaint(); } } } = "";
     public float Size { get; set; } = 20;
 
-    float IMeasured.PreferredWidth => Size;
-    float IMeasured.PreferredHeight(float width) => Size;
+    float IHasPreferredSize.PreferredWidth => Size;
+    float IHasPreferredSize.PreferredHeight(float width) => Size;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
@@ -34,7 +34,7 @@ public sealed class PlateGraphic : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        using var plate = Shapes.LeanBox(rect);
+        using var plate = Shapes.SlantedBox(rect);
         canvas.Fill(plate, Color);
     }
 }
@@ -58,9 +58,9 @@ public sealed class ClassBadge : Graphic
     {
         var step = Math.Clamp(Class, 0, 8);
         var shift = rect.Height * Theme.Lean / 2;
-        using var plate = Shapes.LeanBox(rect.Inset(shift, 0));
-        canvas.Fill(plate, Theme.Classes[step]);
-        Lettering.Centre(canvas, ((char)('A' + step)).ToString(), rect.MidX, rect.MidY, 800, rect.Height * (rect.Height > 36 ? .86f : .74f), Theme.OnBone);
+        using var plate = Shapes.SlantedBox(rect.Inset(shift, 0));
+        canvas.Fill(plate, Theme.ClassColours[step]);
+        Lettering.DrawCentred(canvas, ((char)('A' + step)).ToString(), rect.MidX, rect.MidY, 800, rect.Height * (rect.Height > 36 ? .86f : .74f), Theme.OnBone);
     }
 }
 
@@ -73,10 +73,10 @@ public sealed class Badge : Graphic
     public bool Waiting { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>Whether the badge is on a tab, where its disc is amber.</summary>
-    public bool OnTab { get; set; }
+    public bool IsOnTab { get; set; }
 
     /// <summary>Whether a count of 0 is shown, too.</summary>
-    public bool CountsNone { get; set; }
+    public bool ShowsZero { get; set; }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
@@ -86,42 +86,42 @@ public sealed class Badge : Graphic
             canvas.Disc(rect.MidX, rect.MidY, 6, Theme.Amber);
             return;
         }
-        if (Count <= 0 && !CountsNone) return;
-        var radius = OnTab ? 10 : 12;
-        canvas.Disc(rect.MidX, rect.MidY, radius, OnTab ? Theme.Amber : Theme.Bone);
-        Lettering.Centre(canvas, Count > 99 ? "99" : Count.ToString(), rect.MidX, rect.MidY, 800, OnTab ? 14 : 16, OnTab ? Theme.OnAmber : Theme.OnBone);
+        if (Count <= 0 && !ShowsZero) return;
+        var radius = IsOnTab ? 10 : 12;
+        canvas.Disc(rect.MidX, rect.MidY, radius, IsOnTab ? Theme.Amber : Theme.Bone);
+        Lettering.DrawCentred(canvas, Count > 99 ? "99" : Count.ToString(), rect.MidX, rect.MidY, 800, IsOnTab ? 14 : 16, IsOnTab ? Theme.OnAmber : Theme.OnBone);
     }
 }
 
 /// <summary>The icon of a tyre, with its compound and how much of the tread is left.</summary>
-public sealed class TyreSign : Graphic
+public sealed class TyreIcon : Graphic
 {
-    public TyreSign() => CatchesTouches = false;
+    public TyreIcon() => CatchesTouches = false;
 
     public int Compound { get; set { if (field != value) { field = value; Repaint(); } } }
     public float Left { get; set { if (MathF.Abs(field - value) >= 1 / 360f || value is 0 or 1) { field = value; Repaint(); } } } = 1;
 
     /// <summary>Whether the icon is drawn for narrow rows, with a larger letter.</summary>
     public bool Small { get; set; }
-    public bool Wheel { get; set; }
+    public bool ShowsWholeWheel { get; set; }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         if (Compound is < 0 or > 9) return;
-        if (Wheel) TyreArt.DrawWheel(canvas, Compound, rect);
+        if (ShowsWholeWheel) TyreArt.DrawWheel(canvas, Compound, rect);
         else TyreArt.Draw(canvas, Compound, rect, Left, Small);
     }
 }
 
 /// <summary>A country's flag by the country's name.</summary>
-public sealed class FlagSign : CachedGraphic, IMeasured
+public sealed class FlagGraphic : CachedGraphic, IHasPreferredSize
 {
     public string Country { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
 
-    float IMeasured.PreferredWidth => 30;
-    float IMeasured.PreferredHeight(float width) => 21;
+    float IHasPreferredSize.PreferredWidth => 30;
+    float IHasPreferredSize.PreferredHeight(float width) => 21;
 
-    protected override float Reach => 1;
+    protected override float OuterMargin => 1;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -131,11 +131,11 @@ public sealed class FlagSign : CachedGraphic, IMeasured
     }
 }
 
-public sealed class LogoSign : CachedGraphic
+public sealed class LogoGraphic : CachedGraphic
 {
     public LogoLook Look { get; set { if (field != value) { field = value; Invalidate(); } } }
 
-    protected override float Reach => 2;
+    protected override float OuterMargin => 2;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -170,13 +170,13 @@ public sealed class Portrait : CachedGraphic
 }
 
 /// <summary>The outline of a circuit.</summary>
-public sealed class CircuitSign : CachedGraphic
+public sealed class CircuitOutlineGraphic : CachedGraphic
 {
     public OutlineArt.Outline? Outline { get; set { if (field != value) { field = value; Invalidate(); } } }
     public bool Next { get; set { if (field != value) { field = value; Invalidate(); } } }
     public bool Locked { get; set { if (field != value) { field = value; Invalidate(); } } }
 
-    protected override float Reach => 12;
+    protected override float OuterMargin => 12;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {

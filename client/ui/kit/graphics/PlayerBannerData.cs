@@ -8,5 +8,5 @@ using SkiaSharp;
 public readonly record struct PlayerBannerData(SKColor backgroundGradient, SKColor SlideColourData, SKColor GradientColourData, int TiledTextureData)
 {
     /// <summary>A text colour that is readable on the banner.</summary>
-    public SKColor mottoTextColor => Theme.TextOn(backgroundGradient);
+    public SKColor mottoTextColor => Theme.GetTextColourOn(backgroundGradient);
 }

@@ -7,7 +7,7 @@ public sealed class SurfaceGraphic : OpaqueGraphic
 {
     public Surface Kind { get; set { field = value; Repaint(); } }
 
-    protected override bool IsDense => Kind is not (Surface.Well or Surface.Plain);
+    protected override bool IsOpaque => Kind is not (Surface.Well or Surface.Plain);
 
     protected override void Draw(SKCanvas canvas, SKRect rect) => Paint(canvas, rect, Kind);
 
@@ -20,12 +20,12 @@ public sealed class SurfaceGraphic : OpaqueGraphic
             case Surface.Tile:
                 (kind == Surface.Dialog ? Shadow.Dialog : Shadow.Panel).Draw(canvas, rect);
                 canvas.Fill(rect, Theme.Dark2.Alpha(kind == Surface.Dialog ? 1 : .94f), Theme.PanelCorner);
-                var veil = new SKRect(rect.Left, rect.Top, rect.Right, rect.MidY);
+                var upperHalf = new SKRect(rect.Left, rect.Top, rect.Right, rect.MidY);
                 canvas.Save();
-                canvas.ClipRect(veil);
-                canvas.Fill(rect, Shapes.Down(veil, Theme.PanelVeil.Alpha(.6f), Theme.PanelVeil.Alpha(0)), Theme.PanelCorner);
+                canvas.ClipRect(upperHalf);
+                canvas.Fill(rect, Shapes.Down(upperHalf, Theme.PanelVeil.Alpha(.6f), Theme.PanelVeil.Alpha(0)), Theme.PanelCorner);
                 canvas.Restore();
-                LastLight(canvas, rect);
+                DrawEdgeLight(canvas, rect);
                 break;
             case Surface.Well: canvas.Fill(rect, Theme.Well, Theme.Corner); break;
             case Surface.Row: canvas.Fill(rect, Theme.Dark2.Alpha(.94f), Theme.Corner); break;
@@ -33,11 +33,11 @@ public sealed class SurfaceGraphic : OpaqueGraphic
     }
 
     /// <summary>Draws the evening light on the top edge of a panel.</summary>
-    public static void LastLight(SKCanvas canvas, SKRect rect)
+    public static void DrawEdgeLight(SKCanvas canvas, SKRect rect)
     {
         var edge = new SKRect(rect.Left + 8, rect.Top, rect.Right - 8, rect.Top + 1);
         if (edge.Width > 0)
-            canvas.Fill(edge, Shapes.Across(edge, [Theme.LastLight.Alpha(.6f), Theme.LastLight.Alpha(.13f), Theme.LastLight.Alpha(0)], [0, .55f, 1]));
+            canvas.Fill(edge, Shapes.HorizontalGradient(edge, [Theme.PanelEdgeLight.Alpha(.6f), Theme.PanelEdgeLight.Alpha(.13f), Theme.PanelEdgeLight.Alpha(0)], [0, .55f, 1]));
     }
 }
 
@@ -53,9 +53,9 @@ public sealed class LineGraphic : Graphic
 /// <summary>The evening sky behind a screen.</summary>
 public sealed class SkyGraphic : CachedGraphic
 {
-    public SkyArt.Evening Evening { get; set { if (field != value) { field = value; Invalidate(); } } } = SkyArt.Evening.Usual;
+    public SkyArt.EveningSky Sky { get; set { if (field != value) { field = value; Invalidate(); } } } = SkyArt.EveningSky.Default;
 
-    protected override void Paint(SKCanvas canvas, SKRect box) => SkyArt.Backdrop(canvas, box.Width, box.Height, Evening);
+    protected override void Paint(SKCanvas canvas, SKRect box) => SkyArt.DrawBackdrop(canvas, box.Width, box.Height, Sky);
 
     /// <summary>
     /// Keeps the painted image while the sky isn't on screen, because it is the largest image of all, and most pages show it.
@@ -66,40 +66,40 @@ public sealed class SkyGraphic : CachedGraphic
 public enum Field { Quality, Dusk, Reward, Team }
 
 /// <summary>The sky inside a panel, behind a face or a prize. Its bottom can fade into the panel below it.</summary>
-public sealed class FieldGraphic : CachedGraphic
+public sealed class PanelSkyGraphic : CachedGraphic
 {
     public Field Kind { get; set { field = value; Invalidate(); } }
     public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } }
     public SKColor Team { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Hex("138A84");
     public float SunX { get; set { field = value; Invalidate(); } } = .5f;
     public float SunY { get; set { field = value; Invalidate(); } } = .62f;
-    public float Sinks { get; set { field = value; Invalidate(); } }
+    public float FadeHeight { get; set { field = value; Invalidate(); } }
 
     /// <summary>Whether the sky fills the top of a panel, so that only its upper corners are round.</summary>
     public bool Head { get; set { field = value; Invalidate(); } }
-    public float Radius { get; set { field = value; Invalidate(); } }
+    public float CornerRadius { get; set { field = value; Invalidate(); } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         canvas.Save();
-        if (Head || Radius > 0)
+        if (Head || CornerRadius > 0)
         {
-            var radius = Radius > 0 ? Radius : Theme.PanelCorner;
+            var radius = CornerRadius > 0 ? CornerRadius : Theme.PanelCorner;
             using var shape = new SKRoundRect(Head ? new SKRect(box.Left, box.Top, box.Right, box.Bottom + radius) : box, radius);
             canvas.ClipRoundRect(shape, antialias: true);
         }
         switch (Kind)
         {
             case Field.Quality: SkyArt.Field(canvas, box, Theme.Quality(Quality), SunX, SunY, Quality == 5); break;
-            case Field.Dusk: SkyArt.Dusk(canvas, box, .8f, SunX, SunY); break;
+            case Field.Dusk: SkyArt.DrawDusk(canvas, box, .8f, SunX, SunY); break;
             case Field.Reward:
-                SkyArt.Dusk(canvas, box, .7f, SunX, SunY);
-                SkyArt.Rays(canvas, box, new(box.MidX, box.Top + box.Height * .42f), Theme.Bone.Alpha(.1f), 17, .5f);
+                SkyArt.DrawDusk(canvas, box, .7f, SunX, SunY);
+                SkyArt.DrawRays(canvas, box, new(box.MidX, box.Top + box.Height * .42f), Theme.Bone.Alpha(.1f), 17, .5f);
                 break;
             case Field.Team: canvas.Fill(box, Shapes.Down(box, Theme.Mix(Team, Theme.Dark0, .42f), Team)); break;
         }
-        if (Sinks > 0) SkyArt.SinkInto(canvas, box, Sinks, Theme.Hex("1B1D2C"));
+        if (FadeHeight > 0) SkyArt.FadeIntoPanel(canvas, box, FadeHeight, Theme.Hex("1B1D2C"));
         canvas.Restore();
-        if (Head) SurfaceGraphic.LastLight(canvas, box);
+        if (Head) SurfaceGraphic.DrawEdgeLight(canvas, box);
     }
 }

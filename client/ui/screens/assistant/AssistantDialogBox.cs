@@ -29,12 +29,12 @@ public sealed class AssistantDialogBox : UIDialogBox
             {
                 done.Icon("check", 26, TextColour.Good);
                 done.Heading(Texts.NothingToDo).Grow();
-            }, 12).Tall(56).As(out allCompleteObject);
+            }, 12).Height(56).As(out allCompleteObject);
         }, 4).Grow();
         offWhenHQIsLocked = [staffObject, engineObject, otherObject];
         dialog.Buttons(buttons => qualityButtons = [buttons.Second(Texts.AgainstTheField).Button()]);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
     });
 
     private static (UIAssistantItem[], Node) Group(Ui list, string name, UIAssistant.Item first, UIAssistant.Item end)
@@ -43,7 +43,7 @@ public sealed class AssistantDialogBox : UIDialogBox
         list.Column(group =>
         {
             group.Small(name, TextColour.Faint);
-            rows = group.Many<UIAssistantItem>(end - first);
+            rows = group.AddMany<UIAssistantItem>(end - first);
             group.Space(8);
         }, 0).Fit().As(out var node);
         return (rows, node);
@@ -77,23 +77,23 @@ public sealed class AssistantDialogBox : UIDialogBox
 
         void Fill(Node group, UIAssistantItem[] rows, UIAssistant.Item first, UIAssistant.Item end)
         {
-            var nothing = SetupTodoItems(todo_list, previous_list, first, end, rows);
-            group.SetActive(!nothing);
-            empty &= nothing;
+            var isEmpty = SetupTodoItems(todo_list, previous_list, first, end, rows);
+            group.SetActive(!isEmpty);
+            empty &= isEmpty;
         }
     }
 
     /// <returns>Whether the group has nothing to show.</returns>
     private bool SetupTodoItems(IReadOnlyList<bool> todo, IReadOnlyList<bool> previous, UIAssistant.Item first, UIAssistant.Item end, UIAssistantItem[] rows)
     {
-        var used = 0;
-        for (var item = first; item < end && used < rows.Length; item++)
+        var usedRows = 0;
+        for (var item = first; item < end && usedRows < rows.Length; item++)
         {
-            var (open, before) = (todo[(int)item], previous[(int)item]);
-            if (open || before) rows[used++].Setup(item, !open, open && mShowNewInList && !before);
+            var (open, wasOpen) = (todo[(int)item], previous[(int)item]);
+            if (open || wasOpen) rows[usedRows++].Setup(item, !open, open && mShowNewInList && !wasOpen);
         }
-        for (var row = 0; row < rows.Length; row++) rows[row].SetActive(row < used);
-        return used == 0;
+        for (var row = 0; row < rows.Length; row++) rows[row].SetActive(row < usedRows);
+        return usedRows == 0;
     }
 
     public override void OnBackButton()
@@ -110,7 +110,7 @@ public sealed class AssistantDialogBox : UIDialogBox
 }
 
 /// <summary>A highlight behind the icon of a task that is still open.</summary>
-public sealed class WarningGround : Graphic
+public sealed class WarningBackground : Graphic
 {
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect) => canvas.Fill(rect, Color, Theme.Corner);
 }
@@ -124,7 +124,7 @@ public sealed class UIAssistantItem : UIElement
     public Button button;
     public Icon icon, warning;
     public Node showMeObject, newNotification, done;
-    private WarningGround _ground = null!;
+    private WarningBackground _warningBackground = null!;
     private UIAssistant.Item mItem;
 
     protected override void Layout(Ui ui)
@@ -135,25 +135,25 @@ public sealed class UIAssistantItem : UIElement
             row.Icon(out icon, "", 24);
             row.Name(out infoText).Grow().ShrinkToFit(14);
             row.Row(isNew => isNew.Plate(out _, Texts.New).Fit(true, false), 0).Fit(true, false).As(out newNotification);
-            row.Box(sign =>
+            row.Box(warningBox =>
             {
-                sign.Put("Ground", out _ground).Fill();
-                sign.Icon(out warning, "", 16).Centre(16, 16);
+                warningBox.Put("Ground", out _warningBackground).Fill();
+                warningBox.Icon(out warning, "", 16).Centre(16, 16);
             }).Size(28, 28);
             row.Icon("check", 18, TextColour.Good).As(out done);
             row.Icon("forward", 14, TextColour.Soft).As(out showMeObject);
         }, 16).Fill()).Fill();
-        button.Node.Get<ButtonFace>()!.Bleed = 12;
+        button.Node.Get<ButtonFace>()!.SideMargin = 12;
     }
 
     protected override void OnCreate() => button.Clicked.AddPermanent(OnShowMe);
 
-    public void Setup(UIAssistant.Item item, bool complete, bool is_new)
+    public void Setup(UIAssistant.Item item, bool complete, bool isNew)
     {
         mItem = item;
-        infoText.Text = TextOf(item);
+        infoText.Text = GetText(item);
         infoText.Color = complete ? Theme.Bone2 : Theme.Bone;
-        var (_, iconName, urgency, _) = Of(item);
+        var (_, iconName, urgency, _) = GetDetails(item);
         icon.Name = iconName;
         icon.Color = complete ? Theme.Bone3 : Theme.Bone2;
         // A task that is done keeps its icon, but isn't highlighted any more.
@@ -164,8 +164,8 @@ public sealed class UIAssistantItem : UIElement
             WarningType.Upgrade => ("up", Theme.Good),
             _ => ("", Theme.Bone2),
         };
-        _ground.Color = warning.Color.Alpha(!complete && urgency is (WarningType.Bad or WarningType.Good) ? .24f : 0);
-        newNotification.SetActive(is_new);
+        _warningBackground.Color = warning.Color.Alpha(!complete && urgency is (WarningType.Bad or WarningType.Good) ? .24f : 0);
+        newNotification.SetActive(isNew);
         done.SetActive(complete);
         showMeObject.SetActive(!complete);
         button.Interactable = !complete;
@@ -174,35 +174,35 @@ public sealed class UIAssistantItem : UIElement
     public void OnShowMe()
     {
         UIManager.instance.dialogBoxManager.GetDialog<AssistantDialogBox>()?.Hide();
-        var driver = Game.instance.player.team.GetCar(CarOf(mItem)).driver;
+        var driver = Game.instance.player.team.GetCar(GetCarIndex(mItem)).driver;
         switch (mItem)
         {
             case >= Driver1_OutOfContract and <= Driver2_CanBeUpgraded when driver != null: DriverDetailsScreen.OpenWithDriver(driver); return;
-            case Driver1_ContractBreach or Driver2_ContractBreach: CarDetailsScreen.OpenWithCarIndex(CarOf(mItem)); return;
-            case GMA_BannedStratsEquipped: DriverStrategyOptionsScreen.OpenWithCarIndex(Game.instance.gmaManager.IsBannedOnCar(0) ? 0 : 1); return;
+            case Driver1_ContractBreach or Driver2_ContractBreach: CarDetailsScreen.OpenWithCarIndex(GetCarIndex(mItem)); return;
+            case GMA_BannedStratsEquipped: DriverStrategyOptionsScreen.OpenWithCarIndex(Game.instance.gmaManager.HasBannedStrategy(0) ? 0 : 1); return;
             case GMA_CanBanT7Strat: GmaManager.GotoBanSelectionScreen(); return;
-            case >= Brakes_New and <= Gearbox_New or >= Brakes_CanUpgrade and <= Gearbox_BelowAverage: PartDesignSelectionScreen.PartToOpenOn = PartOf(mItem); break;
+            case >= Brakes_New and <= Gearbox_New or >= Brakes_CanUpgrade and <= Gearbox_BelowAverage: PartDesignSelectionScreen.PartToOpenOn = GetPartType(mItem); break;
         }
-        UIManager.instance.ChangeScreen(Of(mItem).Screen);
+        UIManager.instance.ChangeScreen(GetDetails(mItem).Screen);
     }
 
-    public static string TextOf(UIAssistant.Item item) => Localisation.Localise(Of(item).Text, new StringVariableParser
+    public static string GetText(UIAssistant.Item item) => Localisation.Localise(GetDetails(item).Text, new StringVariableParser
     {
-        subject = item == Engineer_OutOfContract ? TeamEngineer.Lead : Game.instance.player.team.GetCar(CarOf(item)).driver,
-        partType = (int)PartOf(item),
+        subject = item == Engineer_OutOfContract ? TeamEngineer.CurrentLead : Game.instance.player.team.GetCar(GetCarIndex(item)).driver,
+        partType = (int)GetPartType(item),
     });
 
     /// <summary>The car that an item is about, 0 or 1; 0 if it isn't about a single car.</summary>
-    private static int CarOf(UIAssistant.Item item) => item is Driver2_OutOfContract or Driver2_CanBeUpgraded or Driver2_ContractBreach or Car2_ReliabilityLow or Car2_OutOfDatePart ? 1 : 0;
+    private static int GetCarIndex(UIAssistant.Item item) => item is Driver2_OutOfContract or Driver2_CanBeUpgraded or Driver2_ContractBreach or Car2_ReliabilityLow or Car2_OutOfDatePart ? 1 : 0;
 
-    private static PartType PartOf(UIAssistant.Item item) => item switch
+    private static PartType GetPartType(UIAssistant.Item item) => item switch
     {
         Suspension_New or Suspension_CanUpgrade or Suspension_BelowAverage => PartType.Suspension,
         Gearbox_New or Gearbox_CanUpgrade or Gearbox_BelowAverage => PartType.Gearbox,
         _ => PartType.Brakes,
     };
 
-    private static (string Text, string Icon, WarningType Warning, UIScreenType Screen) Of(UIAssistant.Item item) => item switch
+    private static (string Text, string Icon, WarningType Warning, UIScreenType Screen) GetDetails(UIAssistant.Item item) => item switch
     {
         Driver1_OutOfContract or Driver2_OutOfContract => (Texts.TaskNoContract, "helmet", WarningType.Bad, UIScreenType.DriverDetailsScreen),
         Driver1_CanBeUpgraded or Driver2_CanBeUpgraded => (Texts.TaskLevelUp, "helmet", WarningType.Upgrade, UIScreenType.DriverDetailsScreen),
@@ -210,10 +210,10 @@ public sealed class UIAssistantItem : UIElement
         GMA_BannedStratsEquipped => (Texts.TaskBannedStrategy, "ban", WarningType.Bad, UIScreenType.DriverStrategyOptionsScreen),
         GMA_CanVotePublicBan => (Texts.TaskVote, "vote", WarningType.Good, UIScreenType.GMAOverviewScreen),
         GMA_CanBanT7Strat => (Texts.TaskChooseBan, "ban", WarningType.Good, UIScreenType.DriverStrategyOptionsScreen),
-        Brakes_New or Suspension_New or Gearbox_New => (Texts.TaskNewPart, Workshop.SignOf(PartOf(item)), WarningType.Good, UIScreenType.PartDesignSelectionScreen),
+        Brakes_New or Suspension_New or Gearbox_New => (Texts.TaskNewPart, Workshop.IconOf(GetPartType(item)), WarningType.Good, UIScreenType.PartDesignSelectionScreen),
         Car1_ReliabilityLow or Car2_ReliabilityLow => (Texts.TaskReliabilityLow, "helmet", WarningType.None, UIScreenType.PartDesignSelectionScreen),
-        Brakes_CanUpgrade or Suspension_CanUpgrade or Gearbox_CanUpgrade => (Texts.TaskUpgradePart, Workshop.SignOf(PartOf(item)), WarningType.None, UIScreenType.PartDesignSelectionScreen),
-        Brakes_BelowAverage or Suspension_BelowAverage or Gearbox_BelowAverage => (Texts.TaskPartBehind, Workshop.SignOf(PartOf(item)), WarningType.None, UIScreenType.PartDesignSelectionScreen),
+        Brakes_CanUpgrade or Suspension_CanUpgrade or Gearbox_CanUpgrade => (Texts.TaskUpgradePart, Workshop.IconOf(GetPartType(item)), WarningType.None, UIScreenType.PartDesignSelectionScreen),
+        Brakes_BelowAverage or Suspension_BelowAverage or Gearbox_BelowAverage => (Texts.TaskPartBehind, Workshop.IconOf(GetPartType(item)), WarningType.None, UIScreenType.PartDesignSelectionScreen),
         Car1_OutOfDatePart or Car2_OutOfDatePart => (Texts.TaskOldPart, "helmet", WarningType.None, UIScreenType.PartDesignSelectionScreen),
         Engineer_OutOfContract => (Texts.TaskEngineerContract, "person", WarningType.Bad, UIScreenType.LeadEngineerDetailsScreen),
         Engineer_BelowAverage => (Texts.TaskEngineerBehind, "person", WarningType.None, UIScreenType.HireStaffScreen),

@@ -21,7 +21,7 @@ public sealed class UIAssistant : UIElement
     private const float Pause = 1;
 
     /// <summary>The urgent tasks. The first one that is open is named beside the button.</summary>
-    private static readonly (Item Item, bool Bad)[] Pressing =
+    private static readonly (Item Item, bool Bad)[] UrgentTasks =
     [
         (Driver1_OutOfContract, true), (Driver2_OutOfContract, true), (GMA_BannedStratsEquipped, true), (Engineer_OutOfContract, true), (GMA_CanBanT7Strat, false),
         (Brakes_New, false), (Suspension_New, false), (Gearbox_New, false), (Sponsor_Collect, false), (Sponor_Unassigned, false), (GMA_CanVotePublicBan, false),
@@ -35,23 +35,23 @@ public sealed class UIAssistant : UIElement
 
     private readonly bool[] mToDoList = new bool[(int)Count], mPreviousList = new bool[(int)Count];
     private readonly string?[] mDriverIDs = new string?[Team.CAR_COUNT];
-    private bool mShowNewInList, mHasLooked;
-    private float mNext;
-    private Node mToDo = null!;
+    private bool mShowNewInList, mHasRefreshed;
+    private float mSecondsToRefresh;
+    private Node mToDoLabel = null!;
 
     private static int Series => Game.instance.player.playerChampionshipData.currentSeriesID;
 
     protected override void Layout(Ui ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.FitWidth, row.Across, row.Stretch) = (Theme.Gap, true, Align.Centre, false);
+        (row.Spacing, row.FitWidth, row.AlignmentAcross, row.StretchChildren) = (Theme.Gap, true, Align.Centre, false);
         ui.Node.Rect.Height = 40;
-        ui.ClickableBox(out highlightButton, press => press.Row(strip => strip.Plate(out highlightedItemText).Fit(true, false).Part(out highlightedBackground), 0).Fit(true, false).Centre(0, 26)
-            .With<SizesParent>()).Tall(40).As(out highlightItemOject);
-        ui.Button(out openAssistant, Texts.ToDo, "radio").Tall(40).Pad(10, 0, 18, 0).As(out var button);
-        mToDo = button.FirstBelow<Label>()!.Node;
+        ui.ClickableBox(out highlightButton, press => press.Row(textRow => textRow.Plate(out highlightedItemText).Fit(true, false).Part(out highlightedBackground), 0).Fit(true, false).Centre(0, 26)
+            .With<ParentWidthFitter>()).Height(40).As(out highlightItemOject);
+        ui.Button(out openAssistant, Texts.ToDo, "radio").Height(40).Pad(10, 0, 18, 0).As(out var button);
+        mToDoLabel = button.GetFirstBelow<Label>()!.Node;
         new Ui(button).Badge(out numItems).Right(-12, -12, 28, 28).IgnoreLayout();
-        numItems.CountsNone = true;
+        numItems.ShowsZero = true;
         new Ui(button).Put<Graphic>("New", out var dot).At(15, 30, 8, 8).IgnoreLayout().As(out newItems);
         dot.CatchesTouches = false;
         dot.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, 3, Theme.Bone);
@@ -65,18 +65,18 @@ public sealed class UIAssistant : UIElement
 
     protected override void OnActivate()
     {
-        mShowNewInList = mHasLooked;
-        mNext = 0;
+        mShowNewInList = mHasRefreshed;
+        mSecondsToRefresh = 0;
         // Check the team at once, because the contract that the button names may have been renewed meanwhile.
         OnFrame();
     }
 
     protected override void OnFrame()
     {
-        if ((mNext -= Clock.RealDelta) > 0 || !UIGame.Current.IsPlaying || Game.instance.player.playerChampionshipData.data == null) return;
-        mNext = Pause;
+        if ((mSecondsToRefresh -= Clock.RealDelta) > 0 || !UIGame.Current.IsPlaying || Game.instance.player.playerChampionshipData.data == null) return;
+        mSecondsToRefresh = Pause;
         Refresh();
-        mHasLooked = true;
+        mHasRefreshed = true;
     }
 
     public void OpenAssistant()
@@ -134,9 +134,9 @@ public sealed class UIAssistant : UIElement
     private void AssessParts()
     {
         this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
-        var builds = false;
-        foreach (var (part, offset) in (ReadOnlySpan<(PartType, int)>)[(PartType.Brakes, 0), (PartType.Suspension, 1), (PartType.Gearbox, 2)]) builds |= AssessPart(part, offset);
-        if (builds) this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
+        var isAnyBuilding = false;
+        foreach (var (part, offset) in (ReadOnlySpan<(PartType, int)>)[(PartType.Brakes, 0), (PartType.Suspension, 1), (PartType.Gearbox, 2)]) isAnyBuilding |= AssessPart(part, offset);
+        if (isAnyBuilding) this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
     }
 
     /// <returns>Whether a part of this type is being built.</returns>
@@ -146,16 +146,16 @@ public sealed class UIAssistant : UIElement
         var parts = Game.instance.partsManager;
         if (Game.instance.player.playerChampionshipData.currentChampionship is not { } championship || parts.GetBuilderData(part) is not { } department) return false;
         var (first, second) = (parts.carParts.GetPart(0, part), parts.carParts.GetPart(1, part));
-        if (first == null || Workshop.IsShared(first)) return false;
+        if (first == null || Workshop.IsStandardPart(first)) return false;
 
-        var building = parts.GetBuildingPart(part) != null;
+        var isBuilding = parts.GetBuildingPart(part) != null;
         this[Brakes_New + offset] = Workshop.IsFinished(part);
         this[Car1_OutOfDatePart] |= first.level < department.Level;
         this[Car2_OutOfDatePart] |= second?.level < department.Level;
-        if (department.Level < championship.GetAvgLevel(part)) this[Brakes_BelowAverage + offset] = true;
+        if (department.Level < championship.GetAverageLevel(part)) this[Brakes_BelowAverage + offset] = true;
         else if (parts.balanceData?.GetPartBalanceData(part, department.Level + 1) is { } next && Workshop.IsUnlocked(next))
             this[Brakes_CanUpgrade + offset] = Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next);
-        return building && !Workshop.IsFinished(part);
+        return isBuilding && !Workshop.IsFinished(part);
     }
 
     private void AssessFactory()
@@ -170,7 +170,7 @@ public sealed class UIAssistant : UIElement
         }
         this[Staff_BelowAverage] = factory.GetCurrentStaff() < average.StaffAverage;
         this[HQ_ProjectUnassigned] = !factory.projects.IsBuilding() && factory.projects.CanBuildProject();
-        this[HQ_CanBeUpgraded] = factory is { isMaxLevel: false, isUpgrading: false } && Series >= factory.nextLevelOpensAt;
+        this[HQ_CanBeUpgraded] = factory is { isMaxLevel: false, isUpgrading: false } && Series >= factory.nextLevelTier;
     }
 
     private void AssessSponsors()
@@ -194,19 +194,19 @@ public sealed class UIAssistant : UIElement
     {
         numItems.Count = mToDoList.Count(static open => open);
         newItems.SetActive(mToDoList.Zip(mPreviousList).Any(static item => item is (true, false)));
-        var (item, bad) = Array.Find(Pressing, entry => this[entry.Item]);
-        var shown = this[item];
-        highlightItemOject.SetActive(shown);
-        mToDo.SetActive(!shown);
-        if (!shown) return;
-        highlightedItemText.Text = UIAssistantItem.TextOf(item);
+        var (item, bad) = Array.Find(UrgentTasks, entry => this[entry.Item]);
+        var isUrgentTaskOpen = this[item];
+        highlightItemOject.SetActive(isUrgentTaskOpen);
+        mToDoLabel.SetActive(!isUrgentTaskOpen);
+        if (!isUrgentTaskOpen) return;
+        highlightedItemText.Text = UIAssistantItem.GetText(item);
         highlightedBackground.Color = bad ? Theme.Bad : Theme.Good;
-        highlightedItemText.Color = Theme.TextOn(highlightedBackground.Color);
+        highlightedItemText.Color = Theme.GetTextColourOn(highlightedBackground.Color);
     }
 }
 
 /// <summary>Makes the parent node as wide as this node.</summary>
-internal sealed class SizesParent : Component
+internal sealed class ParentWidthFitter : Component
 {
     protected override void OnLateFrame() => Node.Parent!.Rect.Width = Node.Rect.Width;
 }

@@ -5,7 +5,7 @@ public abstract class BaseLiveryWidget : UIElement
 {
     public Toggle toggle;
     public CarViewImage carRender;
-    public Icon sign;
+    public Icon ownedIcon;
 
     private Action<BaseLiveryWidget>? mOnSelected, mOnPreview;
 
@@ -15,14 +15,14 @@ public abstract class BaseLiveryWidget : UIElement
     public LiveryPropertiesEntry? GetLivery() => liveryData;
 
     /// <summary>Lays out what all livery widgets share: the car in its livery, and an icon that says whether the player owns it.</summary>
-    protected void LayOutCard(Ui ui, Action<Ui> more)
+    protected void LayoutCard(Ui ui, Action<Ui> addContent)
     {
         ui.Node.Rect.Size = new(188, 132);
         ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
         {
             card.Add(out carRender).Fill(8, 10, 8, 50);
-            card.Icon(out sign, "lock", 14, TextColour.Soft).BottomLeft(12, 12, 14, 14);
-            more(card);
+            card.Icon(out ownedIcon, "lock", 14, TextColour.Soft).BottomLeft(12, 12, 14, 14);
+            addContent(card);
         }).Fill();
         toggle.Changed.AddPermanent(OnToggled);
     }
@@ -33,7 +33,7 @@ public abstract class BaseLiveryWidget : UIElement
     {
         isOwned = enabled;
         carRender.Color = SkiaSharp.SKColors.White.Alpha(enabled ? 1 : .5f);
-        (sign.Name, sign.Color) = enabled ? ("check", Theme.Good) : ("lock", Theme.Bone2);
+        (ownedIcon.Name, ownedIcon.Color) = enabled ? ("check", Theme.Good) : ("lock", Theme.Bone2);
     }
 
     private void OnToggled(bool enable)

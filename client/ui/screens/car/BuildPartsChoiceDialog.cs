@@ -12,35 +12,35 @@ public class BuildPartsChoiceDialog : UIDialogBox
     {
         showFinanceTopBar = true;
         dialog.Picture(stage => stage.Add(out partSprite).Fill(0, 8), 220);
-        (partSprite.Yaw, partSprite.Swing) = (40, 14);
+        (partSprite.Yaw, partSprite.SwingAngle) = (40, 14);
         dialog.Content.Space(172);
         dialog.Title(out partName);
-        dialog.Content.Fact(out usualTime, Texts.ReadyIn, "clock").Tall(32);
+        dialog.Content.ValueRow(out usualTime, Texts.ReadyIn, "clock").Height(32);
         dialog.Content.Add(out buildPuchaseButton);
-        dialog.Content.Fact(out halfTime, Texts.ReadyIn, "stopwatch").Tall(32);
+        dialog.Content.ValueRow(out halfTime, Texts.ReadyIn, "stopwatch").Height(32);
         dialog.Content.Add(out buildAndRushPurchaseButton);
         buildPuchaseButton.showFinanceDialogBox = buildAndRushPurchaseButton.showFinanceDialogBox = false;
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
     });
 
     public void Show(PartType part_type, int level, int part_cost, int staff_cost, TimeSpan time, int rush_cost, Action build, Action build_and_rush)
     {
         (mBuildAction, mBuildAndRushAction) = (build, build_and_rush);
-        partSprite.ShowOwn(Workshop.PictureOf(part_type), level);
+        partSprite.ShowOwnPart(Workshop.MachineOf(part_type), level);
         partName.SetLocalisedText(Workshop.NameOf(part_type));
         (usualTime.Text, halfTime.Text) = (GameUtility.FormatTimeSpan(time), GameUtility.FormatTimeSpan(time / 2));
-        buildPuchaseButton.Setup(Price(Texts.BuildPart, 0), () => Choose(mBuildAction), true);
-        buildAndRushPurchaseButton.Setup(Price(Texts.HalveTime, rush_cost), () => Choose(mBuildAndRushAction), true);
+        buildPuchaseButton.Setup(Price(Texts.BuildPart, 0), () => RunChoice(mBuildAction), true);
+        buildAndRushPurchaseButton.Setup(Price(Texts.HalveTime, rush_cost), () => RunChoice(mBuildAndRushAction), true);
         Open();
 
         Transaction Price(string title, int tokens) => new() { title = title, money = part_cost, staff = staff_cost, tokens = tokens };
     }
 
-    private void Choose(Action? chosen)
+    private void RunChoice(Action? chosenAction)
     {
         Hide();
-        chosen?.Invoke();
+        chosenAction?.Invoke();
     }
 
     public override void OnBackButton()

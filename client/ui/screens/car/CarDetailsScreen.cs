@@ -4,12 +4,12 @@ using EngineStats = Career.EngineBalanceData.EngineStats;
 /// <summary>One car in detail: its stats, its three parts and its engine, each with buttons to improve or replace it.</summary>
 public class CarDetailsScreen : UIScreenLHSToggleableCarStats
 {
-    public UICarBay carImage;
+    public UICarAndDriver carImage;
     public UIPromisedBestCar promisedBestCar;
     public UICarPartHolder[] parts;
     public UIEditDeckCarSetup editCarSetup;
     private PartType swappedPart = PartType.Count;
-    private int mShownCar;
+    private int mShownCarIndex;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
@@ -27,32 +27,32 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
         }).Fill(24, 88, 452, 364).On(Surface.Panel);
         page.Ui.Box(stats =>
         {
-            stats.Add(out UICarStatsWidget figures).Fill(24, 10, 24, 10);
-            carStatsWidget = figures;
+            stats.Add(out UICarStatsWidget statsWidget).Fill(24, 10, 24, 10);
+            carStatsWidget = statsWidget;
         }).AlongRight(412, 24, 88, 364).On(Surface.Panel);
         page.Ui.Row(row =>
         {
-            parts = row.Many<UICarPartHolder>((int)PartType.Count);
-            foreach (var part in parts) new Placed(part.Node).Grow();
-            row.Add(out editCarSetup).Wide(412);
+            parts = row.AddMany<UICarPartHolder>((int)PartType.Count);
+            foreach (var part in parts) new PlacedElement(part.Node).Grow();
+            row.Add(out editCarSetup).Width(412);
         }, 16, stretch: true, name: "Parts").AlongBottom(324, 24, 24, 24);
     });
 
     public static void OpenWithCarIndex(int car) => OpenWithSwappedPart(car, PartType.Count);
 
-    /// <param name="changed">The part that has just come to this car.</param>
-    public static void OpenWithSwappedPart(int car, PartType changed) => UIManager.instance.ChangeScreen(UIScreenType.CarDetailsScreen, () =>
+    /// <param name="changedPart">The part that has just come to this car.</param>
+    public static void OpenWithSwappedPart(int car, PartType changedPart) => UIManager.instance.ChangeScreen(UIScreenType.CarDetailsScreen, () =>
     {
         if (UIManager.instance.GetScreen<CarDetailsScreen>() is not { } screen) return;
         screen.SetCarIndex(car);
-        screen.swappedPart = changed;
+        screen.swappedPart = changedPart;
     });
 
     public override void OnEnter()
     {
         Game.instance.partsManager.OnPartDataUpdated += Refresh;
         base.OnEnter();
-        mShownCar = -1;
+        mShownCarIndex = -1;
     }
 
     public override void OnExit()
@@ -73,9 +73,9 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
             {
                 parts[i].Setup(part, car);
                 // Play the animation only when the player opens this car, not at every refresh.
-                if (car != mShownCar && (part.isNew || part.partType == swappedPart)) parts[i].Reveal();
+                if (car != mShownCarIndex && (part.isNew || part.partType == swappedPart)) parts[i].Reveal();
             }
-        mShownCar = car;
+        mShownCarIndex = car;
         editCarSetup.Setup(car);
     }
 }
@@ -85,21 +85,21 @@ public sealed class UICarPartHolder : UIElement
 {
     public UIPart part;
     public Node specPartObject;
-    private Animator _moves = null!;
+    private Animator _animator = null!;
     private PartType _type;
-    private int _car;
+    private int _carIndex;
 
     protected override void Layout(Ui ui)
     {
         ui.Add(out part).Fill();
         ui.Body(Texts.SpecPart).AlongBottom(48, 12, 16, 16).As(out specPartObject);
-        _moves = ui.Node.Add<Animator>();
-        _moves.Add("SeriesItemReveal", Motions.EnterGrowing);
+        _animator = ui.Node.Add<Animator>();
+        _animator.Add("SeriesItemReveal", Motions.SlideInGrowing);
     }
 
     protected override void OnCreate()
     {
-        part.swapButton.Clicked.AddPermanent(() => FitPartsScreen.OpenToSwap(_type, _car));
+        part.swapButton.Clicked.AddPermanent(() => FitPartsScreen.OpenToSwap(_type, _carIndex));
         // Open the department for this part, because a player who has fitted one to a car mostly wants the same for the other
         // car.
         part.buildButton.Clicked.AddPermanent(() =>
@@ -111,18 +111,18 @@ public sealed class UICarPartHolder : UIElement
 
     public void Setup(Part car_part, int car)
     {
-        (_type, _car) = (car_part.partType, car);
+        (_type, _carIndex) = (car_part.partType, car);
         // The standard part that all cars share doesn't wear, so its maximum isn't shown.
-        var isShared = Workshop.IsShared(car_part);
-        part.Setup(Workshop.PictureOf(_type), Workshop.NameOf(_type), car_part.level,
+        var isShared = Workshop.IsStandardPart(car_part);
+        part.Setup(Workshop.MachineOf(_type), Workshop.NameOf(_type), car_part.level,
             [new("speed", Texts.Performance, isShared ? $"{car_part.performance}" : $"{car_part.performance}/{car_part.maxPerformance}"), new("spanner", Texts.Reliability, $"{car_part.reliability}%")]);
         GameUtility.SetActive([part.swapButton.Node, part.buildButton.Node], !isShared);
         specPartObject.SetActive(isShared);
         var (now, best) = (car_part.performance, Math.Max(1, car_part.maxPerformance));
-        part.factValues[0].Color = Workshop.WearColour(now, best);
+        part.factValues[0].Color = Workshop.GetWearColour(now, best);
     }
 
-    public void Reveal() => _moves.Play("SeriesItemReveal");
+    public void Reveal() => _animator.Play("SeriesItemReveal");
 }
 
 /// <summary>The engine in a car and the team's other engines, with buttons to upgrade or swap them.</summary>
@@ -139,17 +139,17 @@ public sealed class UIEditDeckCarSetup : UIElement
     {
         ui.Node.Add<SurfaceGraphic>();
         ui.Add(out engineInfoWidget).Fill();
-        ui.Column(spec =>
+        ui.Column(standardStats =>
         {
-            spec.Add(out specEnginePerformance).Grow();
-            spec.Add(out specEngineReliability).Grow();
-            spec.Add(out specEngineFuelEfficiency).Grow();
+            standardStats.Add(out specEnginePerformance).Grow();
+            standardStats.Add(out specEngineReliability).Grow();
+            standardStats.Add(out specEngineFuelEfficiency).Grow();
         }, 2).AlongBottom(120, 44, 20, 20).As(out specEngineWidget);
         specEnginePerformance.instantSet = specEngineReliability.instantSet = specEngineFuelEfficiency.instantSet = true;
         ui.Row(row =>
         {
-            row.Button(out gotoEngineScreenButton, Texts.LevelUp).Grow().Tall(44);
-            row.Button(out editModesButton, Texts.EngineModes).Grow().Tall(44);
+            row.Button(out gotoEngineScreenButton, Texts.LevelUp).Grow().Height(44);
+            row.Button(out editModesButton, Texts.EngineModes).Grow().Height(44);
         }, 8).AlongBottom(44, 60, 12, 12);
         ui.Button(out engineButton, Texts.Swap, "swap").AlongBottom(44, 10, 12, 12);
         ui.Row(locked =>
@@ -163,10 +163,10 @@ public sealed class UIEditDeckCarSetup : UIElement
     {
         engineButton.Clicked.AddPermanent(() => EngineSwapScreen.OpenWithCarIndex(mCarIndex));
         gotoEngineScreenButton.Clicked.AddPermanent(() => EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, false, engineInfoWidget.engine!));
-        engineInfoWidget.Shown = shown =>
+        engineInfoWidget.OnShown = shownEngine =>
         {
-            EngineLooks.ShowDevelopment(gotoEngineScreenButton, shown);
-            editModesButton.SetActive(Workshop.DevelopsEngines && shown.CanSwapModes());
+            EngineLooks.SetupUpgradeButton(gotoEngineScreenButton, shownEngine);
+            editModesButton.SetActive(Workshop.CanDevelopEngines && shownEngine.CanSwapModes());
         };
         editModesButton.Clicked.AddPermanent(() => EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, true, engineInfoWidget.engine!));
     }
@@ -176,18 +176,18 @@ public sealed class UIEditDeckCarSetup : UIElement
         mCarIndex = car;
         if (Game.instance.player.team.GetCar(car).engine is not { } engine) return;
         engineInfoWidget.Setup(engine, car);
-        var open = Workshop.DevelopsEngines;
+        var open = Workshop.CanDevelopEngines;
         GameUtility.SetActive([lockedObject, specEngineWidget], !open);
         // Until the player's tier allows engine upgrades, there are no buttons, so make room for all stats of the engine.
-        new Placed(engineInfoWidget.Node).Fill(0, 0, 0, open ? 100 : 130);
-        engineInfoWidget.figures.SetActive(open);
+        new PlacedElement(engineInfoWidget.Node).Fill(0, 0, 0, open ? 100 : 130);
+        engineInfoWidget.statsRow.SetActive(open);
         if (!open)
         {
             specEnginePerformance.Setup(engine.data, engine, EngineStats.TopSpeed);
             specEngineReliability.Setup(engine.data, engine, EngineStats.Reliability);
             specEngineFuelEfficiency.Setup(engine.data, engine, EngineStats.FuelEfficiency);
         }
-        lockedText.SetLocalisedText(Texts.EngineOpensInTier, Workshop.EnginesOpenAt + 1);
+        lockedText.SetLocalisedText(Texts.EngineOpensInTier, Workshop.EngineUpgradeTier + 1);
         gotoEngineScreenButton.SetActive(open);
         engineButton.SetActive(open && Game.instance.inventoryManager.Engines.Count > 1);
     }

@@ -7,10 +7,10 @@ using SkiaSharp;
 public class CarStage : CarRenderWidget
 {
     public CarPicture car;
-    private StudioLook _studio = null!;
-    private bool _live;
-    private LogoLook? _badge;
-    private Texture? _signs;
+    private StudioBackground _studio = null!;
+    private bool _isLive;
+    private LogoLook? _shownBadge;
+    private Texture? _badgeTexture;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
@@ -22,27 +22,27 @@ public class CarStage : CarRenderWidget
         base.Layout(ui);
         ui.Put("Studio", out _studio).Fill();
         ui.Put("Car", out car).Fill(100, 230, 470, 190);
-        car.Driven = false;
+        car.HasDriver = false;
     }
 
     /// <summary>Call once, before the page is first shown.</summary>
     public void Prepare(UIScreen page)
     {
-        _live = IsLive;
-        if (_live) page.backgroundType = UIBackground.Type.Scene;
-        Node.SetActive(!_live);
+        _isLive = IsLive;
+        if (_isLive) page.backgroundType = UIBackground.Type.Scene;
+        Node.SetActive(!_isLive);
     }
 
-    /// <param name="beside">Whether panels take up most of the page, so that the picture of the car has to be small and on the left.</param>
-    public void Open(LiveryPropertiesEntry? livery, bool beside = false)
+    /// <param name="isBesidePanels">Whether panels take up most of the page, so that the picture of the car has to be small and on the left.</param>
+    public void Open(LiveryPropertiesEntry? livery, bool isBesidePanels = false)
     {
-        if (_live)
+        if (_isLive)
         {
             Setup(livery, (int)FrontendCarDisplay.BackgroundType.Default);
             return;
         }
         Show(livery);
-        if (beside) car.Node.Rect.AlongLeft(470, 14, 190, 250);
+        if (isBesidePanels) car.Node.Rect.PlaceAlongLeft(470, 14, 190, 250);
     }
 
     /// <summary>Shows the car in front of the factory, because cars and liveries are chosen there, wherever the team races now.</summary>
@@ -56,49 +56,49 @@ public class CarStage : CarRenderWidget
     public void Show(LiveryPropertiesEntry? livery)
     {
         if (livery == null) return;
-        if (_live) Cars.carDisplay?.ChangeLivery(livery);
-        (car.Livery, car.Series, car.Sponsor) = (CarLooks.Of(livery), CarLooks.Shape(livery), CarLooks.Sponsor(livery));
+        if (_isLive) Cars.carDisplay?.ChangeLivery(livery);
+        (car.Livery, car.Series, car.Sponsor) = (CarLooks.Of(livery), CarLooks.GetBodyShape(livery), CarLooks.Sponsor(livery));
         _studio.Livery = car.Livery;
     }
 
     /// <summary>In 3D, turns the car round once and exchanges it for another one halfway.</summary>
     /// <param name="onHalfway">Called when the cars are exchanged. Without 3D, it is called at once and has to show the other car itself.</param>
-    public void TurnTo(LiveryPropertiesEntry? livery, float seconds, Action onHalfway)
+    public void TurnAndExchange(LiveryPropertiesEntry? livery, float seconds, Action onHalfway)
     {
-        if (_live && livery != null) Cars.carDisplay?.TurnTo(livery, seconds, onHalfway);
+        if (_isLive && livery != null) Cars.carDisplay?.ChangeLiveryDuringTurn(livery, seconds, onHalfway);
         else onHalfway();
     }
 
     /// <summary>Shows a badge on the signs in the garage behind the car.</summary>
-    public void ShowSigns(LogoLook badge)
+    public void ShowBadgeInGarage(LogoLook badge)
     {
         const int size = 512;
-        if (!_live || badge == _badge) return;
-        var before = _signs;
-        (_badge, _signs) = (badge, Texture.Paint(size, size, canvas => LogoArt.Draw(canvas, badge, Shapes.At(24, 24, size - 48, size - 48)), transparent: true));
-        Cars.carDisplay?.ApplySignTextures(_signs);
-        before?.Dispose();
+        if (!_isLive || badge == _shownBadge) return;
+        var previousTexture = _badgeTexture;
+        (_shownBadge, _badgeTexture) = (badge, Texture.Paint(size, size, canvas => LogoArt.Draw(canvas, badge, Shapes.At(24, 24, size - 48, size - 48)), isTransparent: true));
+        Cars.carDisplay?.ApplySignTextures(_badgeTexture);
+        previousTexture?.Dispose();
     }
 
-    public void ShowSigns(Sprite? badge)
+    public void ShowBadgeInGarage(Sprite? badge)
     {
-        if (_live) Cars.carDisplay?.ApplySignUITextures(badge);
+        if (_isLive) Cars.carDisplay?.ApplySignUITextures(badge);
     }
 
     public void Close()
     {
-        if (!_live) return;
+        if (!_isLive) return;
         Cars.carDisplay?.ApplySignTextures(null);
-        _signs?.Dispose();
-        (_badge, _signs) = (null, null);
+        _badgeTexture?.Dispose();
+        (_shownBadge, _badgeTexture) = (null, null);
         OnExit();
     }
 }
 
 /// <summary>A workshop wall in the car's colour with its number, and a floor that shines.</summary>
-public sealed class StudioLook : CachedGraphic
+public sealed class StudioBackground : CachedGraphic
 {
-    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = LiveryLook.LowTide;
+    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = LiveryLook.Default;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -109,9 +109,9 @@ public sealed class StudioLook : CachedGraphic
             canvas.Fill(wall, Theme.Mix(Livery.Primary, Theme.Dark0, .35f));
             canvas.Save();
             canvas.ClipPath(wall, antialias: true);
-            Lettering.Centre(canvas, "1", (92 + box.Width - 380) / 2 + 40, floor * .3f, 900, floor * 1.05f, Theme.Mix(Livery.Secondary, Theme.Dark0, .28f), lean: true);
-            using var seam = new SKPaint { Color = Theme.Dark0.Alpha(.35f), StrokeWidth = 1.5f };
-            for (var x = 158f; x < box.Width; x += 186) canvas.DrawLine(x, 0, x, floor, seam);
+            Lettering.DrawCentred(canvas, "1", (92 + box.Width - 380) / 2 + 40, floor * .3f, 900, floor * 1.05f, Theme.Mix(Livery.Secondary, Theme.Dark0, .28f), isSlanted: true);
+            using var seamPaint = new SKPaint { Color = Theme.Dark0.Alpha(.35f), StrokeWidth = 1.5f };
+            for (var x = 158f; x < box.Width; x += 186) canvas.DrawLine(x, 0, x, floor, seamPaint);
             canvas.Fill(new SKRect(0, 0, box.Width, floor), Shapes.Down(new SKRect(0, 0, 1, floor), Theme.Dark0.Alpha(.55f), Theme.Dark0.Alpha(0)));
             canvas.Restore();
         }

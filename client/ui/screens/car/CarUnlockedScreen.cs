@@ -15,14 +15,14 @@ public class CarUnlockedScreen : UIScreen
         navBarSettings = new() { showTitle = false, showContinueButton = false, showCalendarButton = false, showBackButton = false, showStoreButton = false };
         page.Ui.Add(out stage).Fill();
         page.Ui.Put<StageShade>("Shade", out _).Fill();
-        page.Ui.Column(words =>
+        page.Ui.Column(texts =>
         {
-            words.Name(Texts.CarIsFreeNow, TextColour.Soft);
-            words.Numeral(out carNameLabel).ShrinkToFit(48);
-            words.Heading(out carKind);
-            words.TextLine(out pointsLabel, "", TextColour.Bone);
+            texts.Name(Texts.CarIsFreeNow, TextColour.Soft);
+            texts.LargeText(out carNameLabel).ShrinkToFit(48);
+            texts.Heading(out carKind);
+            texts.TextLine(out pointsLabel, "", TextColour.Bone);
         }, 0).BottomLeft(32, 28, 700, 176);
-        page.Main(out onContinue, Texts.ToTheGarage);
+        page.MainButton(out onContinue, Texts.ToTheGarage);
     });
 
     public override void OnStart()
@@ -42,7 +42,7 @@ public class CarUnlockedScreen : UIScreen
         Game.instance.playerRank.OnVehicleUnlocked();
         if (mVehicle is not { } vehicle || Cars.GetLivery(vehicle.defaultLiveryID) is not { } livery) return;
         carNameLabel.SetLocalisedText(vehicle.nameCVNID);
-        carKind.SetLocalisedText(CarLooks.Kind(vehicle));
+        carKind.SetLocalisedText(CarLooks.GetKindText(vehicle));
         pointsLabel.SetLocalisedText(Texts.CareerPointsReached, vehicle.racePoints);
         stage.Open(livery);
     }
@@ -51,7 +51,7 @@ public class CarUnlockedScreen : UIScreen
     /// The car that needs the most career points among those that the player can
     /// collect for free; null if there is none. It may have waited for several races.
     /// </summary>
-    public static VehicleData? Waiting => Cars.vehicleData?.Where(car => !car.inStore && GarageScreen.Shows(car) && !InventoryManager.IsVehicleOwned(car.id)
+    public static VehicleData? Waiting => Cars.vehicleData?.Where(car => !car.inStore && GarageScreen.IsShown(car) && !InventoryManager.IsVehicleOwned(car.id)
         && car.racePoints <= Game.instance.playerRank.points).MaxBy(car => car.racePoints);
 
     public override void OnExit()

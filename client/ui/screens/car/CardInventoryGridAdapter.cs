@@ -2,26 +2,26 @@
 public class CardInventoryGridAdapter : UIListView<InventoryItem, CardInventoryCell>
 {
     protected override float RowHeight => 40;
-    protected override int Columns => 3;
+    protected override int ColumnCount => 3;
 
     protected override void Show(CardInventoryCell row, InventoryItem item, int index) => row.Setup(item);
 }
 
 public class CardInventoryCell : UIElement
 {
-    public Icon sign;
+    public Icon typeIcon;
     public Label title;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
-        ui.Icon(out sign, "", 18, TextColour.Soft).At(8, 11, 18, 18);
+        ui.Icon(out typeIcon, "", 18, TextColour.Soft).At(8, 11, 18, 18);
         ui.Small(out title, "", TextColour.Bone).Fill(34, 0, 4).ShrinkToFit(11);
     }
 
     public void Setup(InventoryItem item)
     {
-        sign.Name = item switch { DriverInventoryItem => "helmet", EngineInventoryItem => "engine", _ => "target" };
+        typeIcon.Name = item switch { DriverInventoryItem => "helmet", EngineInventoryItem => "engine", _ => "target" };
         GameUtility.SetOptionalCardNameText(title, item);
     }
 }

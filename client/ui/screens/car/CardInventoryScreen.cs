@@ -18,8 +18,8 @@ public class CardInventoryScreen : UIScreen
             tabs.Tab(out managementToggle, Texts.Strategies);
         }).At(24, 88, 500, 48);
         page.Ui.Add(out cards).Fill(24, 152, 24, 96);
-        driversToggle.Changed.Add(on => Turn(on, State.Driver));
-        managementToggle.Changed.Add(on => Turn(on, State.Management));
+        driversToggle.Changed.Add(on => ShowPage(on, State.Driver));
+        managementToggle.Changed.Add(on => ShowPage(on, State.Management));
     });
 
     /// <summary>Sets which cards the page opens with.</summary>
@@ -33,12 +33,12 @@ public class CardInventoryScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        (mTarget == State.Driver ? driversToggle : managementToggle).SetQuietly(true);
+        (mTarget == State.Driver ? driversToggle : managementToggle).SetWithoutEvent(true);
         var owned = Game.instance.inventoryManager;
         cards.SetItems(mTarget == State.Driver ? owned.Drivers : [.. owned.Strategies, .. owned.Engines]);
     }
 
-    private void Turn(bool on, State page)
+    private void ShowPage(bool on, State page)
     {
         if (!on) return;
         mTarget = page;

@@ -14,21 +14,21 @@ public class CustomEngineColourDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         dialog.Title(Texts.EngineColours);
-        dialog.Content.Add(out preview).Tall(210);
-        (preview.Yaw, preview.Swing) = (46, 10);
+        dialog.Content.Add(out preview).Height(210);
+        (preview.Yaw, preview.SwingAngle) = (46, 10);
         dialog.Content.Tabs(tabs =>
         {
             tabs.Tab(out casingToggle, Texts.EngineCovers);
             tabs.Tab(out detailsToggle, Texts.EngineDetails);
-        }).Tall(40);
-        dialog.Content.Grid(grid => colours = grid.Many<CustomEngineColourWidget>(CustomEngineColoursAsset.instance.colours.Length), 76, 48, 6, 10).Tall(106);
+        }).Height(40);
+        dialog.Content.Grid(grid => colours = grid.AddMany<CustomEngineColourWidget>(CustomEngineColoursAsset.instance.colours.Length), 76, 48, 6, 10).Height(106);
         dialog.Buttons(buttons =>
         {
             storeButton = buttons.Second(Texts.MoreColours).Button();
-            continueButton = buttons.Main(Texts.Okay).Button();
+            continueButton = buttons.MainButton(Texts.Okay).Button();
         });
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
     });
 
     protected override void OnCreate()
@@ -47,13 +47,13 @@ public class CustomEngineColourDialogBox : UIDialogBox
     {
         if (Engines.customEngine is not { } engine) return;
         (mColour1, mColour2) = (engine.Colour1, engine.Colour2);
-        Ui.Fill(colours, engine.Colours, (entry, colour) => entry.Setup(colour, Choose));
+        Ui.Fill(colours, engine.Colours, (entry, colour) => entry.Setup(colour, ChooseColour));
         Open();
         casingToggle.On = true;
         Mark();
     }
 
-    private void Choose(int colour)
+    private void ChooseColour(int colour)
     {
         if (detailsToggle.On) mColour2 = colour;
         else mColour1 = colour;
@@ -64,7 +64,7 @@ public class CustomEngineColourDialogBox : UIDialogBox
     {
         foreach (var swatch in colours) swatch.SetChosen(swatch.Colour == (detailsToggle.On ? mColour2 : mColour1));
         var look = EngineLooks.Of(new CustomEngine { Colour1 = mColour1, Colour2 = mColour2 });
-        preview.Show(Machine.Engine, look.First, look.Second, look.Look);
+        preview.Show(Machine.Engine, look.First, look.Second, look.Shape);
     }
 
     public override void OnContinueButton()

@@ -17,11 +17,11 @@ public class CustomEngineSwapDialogBox : UIDialogBox
         dialog.Title(out title);
         dialog.Body(out lowModeText, Texts.FirstModeSaves);
         dialog.Body(out nothingText, Texts.NothingToSwap);
-        dialog.Content.Column(rows => choices = rows.Many<UICustomEngineSwapChoice>(Max), 8).Fit();
+        dialog.Content.Column(rows => choices = rows.AddMany<UICustomEngineSwapChoice>(Max), 8).Fit();
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Cancel).Button()];
-            continueButton = buttons.Main(Texts.Choose).Button();
+            continueButton = buttons.MainButton(Texts.Choose).Button();
         });
     });
 
@@ -37,17 +37,17 @@ public class CustomEngineSwapDialogBox : UIDialogBox
         {
             choices[i].SetActive(i < open.Length);
             if (i >= open.Length) continue;
-            if (mode == Mode.Traits) choices[i].ShowTrait(open[i], Select);
-            else choices[i].ShowMode((EngineMode)open[i], Select);
+            if (mode == Mode.Traits) choices[i].ShowTrait(open[i], SelectChoice);
+            else choices[i].ShowMode((EngineMode)open[i], SelectChoice);
         }
         continueButtonInteractable = false;
         Open();
     }
 
-    private void Select(int id)
+    private void SelectChoice(int id)
     {
         mSelectedId = id;
-        foreach (var choice in choices) choice.toggle.SetQuietly(choice.Id == id);
+        foreach (var choice in choices) choice.toggle.SetWithoutEvent(choice.Id == id);
         continueButtonInteractable = true;
     }
 

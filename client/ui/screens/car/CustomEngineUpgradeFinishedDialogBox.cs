@@ -13,18 +13,18 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
         dialog.Panel.Add(out picture).AlongTop(236, 16, 16, 16);
-        (picture.Yaw, picture.Swing) = (46, 12);
+        (picture.Yaw, picture.SwingAngle) = (46, 12);
         dialog.Content.Space(228);
-        dialog.Content.Text(out engineName, "", TextStyles.NameL, TextColour.Soft, Align.Centre);
+        dialog.Content.Text(out engineName, "", TextStyles.NameLarge, TextColour.Soft, Align.Centre);
         dialog.Content.Text(out engineMark, "", TextStyles.Small, TextColour.Soft, Align.Centre);
-        engineName.Plain = true;
-        dialog.Title(Texts.ResearchFinished, centred: true);
-        dialog.Content.Row(what =>
+        engineName.IsPlainText = true;
+        dialog.Title(Texts.ResearchFinished, isCentred: true);
+        dialog.Content.Row(upgradeRow =>
         {
-            what.Icon(out icon, "", 26, TextColour.Good);
-            what.Heading(out upgradeName);
+            upgradeRow.Icon(out icon, "", 26, TextColour.Good);
+            upgradeRow.Heading(out upgradeName);
             upgradeName.Color = Theme.Good;
-        }, 10, Align.Centre).Tall(36);
+        }, 10, Align.Centre).Height(36);
         dialog.Action(out continueButton, Texts.Continue);
     });
 
@@ -33,11 +33,11 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
     {
         if (Engines.customEngine is not { Data.Building: { } building } engine || Engines.GetBonus(building.Col, building.Idx) is not { } bonus) return false;
         var look = EngineLooks.Of(engine);
-        picture.Show(Machine.Engine, look.First, look.Second, look.Look);
+        picture.Show(Machine.Engine, look.First, look.Second, look.Shape);
         engineName.Text = engine.Name;
         engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
-        var words = CustomEngineBonuses.Of(bonus);
-        (icon.Name, upgradeName.Text) = (words.Icon, words.Name);
+        var bonusText = CustomEngineBonuses.Of(bonus);
+        (icon.Name, upgradeName.Text) = (bonusText.Icon, bonusText.Name);
         AudioManager.instance.rewardingJingle.Play();
         Open();
         return true;
@@ -52,6 +52,6 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
 
     protected override void OnDeactivate()
     {
-        if (Game.IsActive()) Engines.TellAgain();
+        if (Game.IsActive()) Engines.ReshowUnreadMessage();
     }
 }

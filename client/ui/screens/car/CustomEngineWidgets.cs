@@ -3,7 +3,7 @@ public sealed class CustomEngineColourWidget : UIElement
 {
     public Button selectButton;
     private Graphic _swatch = null!;
-    private bool _chosen;
+    private bool _isChosen;
     private Action<int> _onSelect = _ => { };
 
     public int Colour { get; private set; }
@@ -15,7 +15,7 @@ public sealed class CustomEngineColourWidget : UIElement
         _swatch.Painter = (canvas, rect) =>
         {
             canvas.Fill(rect.Inset(4, 4), CustomEngineManager.GetColour(Colour), Theme.Corner);
-            if (_chosen) canvas.Outline(rect.Inset(1, 1), Theme.Bone, 2, Theme.Corner + 2);
+            if (_isChosen) canvas.Outline(rect.Inset(1, 1), Theme.Bone, 2, Theme.Corner + 2);
         };
     }
 
@@ -25,7 +25,7 @@ public sealed class CustomEngineColourWidget : UIElement
 
     public void SetChosen(bool on)
     {
-        _chosen = on;
+        _isChosen = on;
         _swatch.Repaint();
     }
 }
@@ -43,13 +43,13 @@ public sealed class UICustomEngineSwapChoice : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 64;
-        ui.Choice(out toggle, ChoiceFace.Form.Row, row => row.Row(line =>
+        ui.Choice(out toggle, ChoiceFace.Form.Row, row => row.Row(content =>
         {
-            line.Icon(out icon, "", 28, TextColour.Soft);
-            line.Column(words =>
+            content.Icon(out icon, "", 28, TextColour.Soft);
+            content.Column(texts =>
             {
-                words.Name(out title);
-                words.Small(out description);
+                texts.Name(out title);
+                texts.Small(out description);
             }, 0).Grow();
         }, 14).Fill(16, 0, 12)).Fill();
     }
@@ -69,11 +69,11 @@ public sealed class UICustomEngineSwapChoice : UIElement
         UIEngineModeIcon.SetupIconLarge(icon, mode);
     }
 
-    private void Fill(int id, string name, string about, Action<int> select)
+    private void Fill(int id, string name, string descriptionKey, Action<int> select)
     {
         (Id, _onSelect) = (id, select);
-        toggle.SetQuietly(false);
+        toggle.SetWithoutEvent(false);
         title.SetLocalisedText(name);
-        description.SetLocalisedText(about);
+        description.SetLocalisedText(descriptionKey);
     }
 }

@@ -12,23 +12,23 @@ public class EditEngineModesDialogBox : UIDialogBox
     {
         closesWithPage = true;
         dialog.Title(out engineName);
-        engineName.Plain = true;
+        engineName.IsPlainText = true;
         dialog.Content.Box(slots =>
         {
             slots.Add(out modes).Fill();
             slots.Add(out customModes).Fill();
         }).Grow();
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
     });
 
     public void Show(int car)
     {
         if (Game.instance.player.team.GetCar(car).engine is not { } engine) return;
         _engine = engine;
-        engineName.Text = $"{EngineLooks.NameOf(engine)} · {Localisation.Localise(car == 0 ? Texts.Car1 : Texts.Car2)}";
+        engineName.Text = $"{EngineLooks.GetName(engine)} · {Localisation.Localise(car == 0 ? Texts.Car1 : Texts.Car2)}";
         Refresh();
-        Game.instance.customEngineManager.Changed += Refresh;
+        Game.instance.customEngineManager.EngineChanged += Refresh;
         Open();
     }
 
@@ -51,7 +51,7 @@ public class EditEngineModesDialogBox : UIDialogBox
     {
         if (_engine == null) return;
         _engine = null;
-        if (Game.IsActive()) Game.instance.customEngineManager.Changed -= Refresh;
+        if (Game.IsActive()) Game.instance.customEngineManager.EngineChanged -= Refresh;
         modes.CleanUp();
     }
 }

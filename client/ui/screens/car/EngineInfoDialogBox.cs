@@ -10,28 +10,28 @@ public class EngineInfoDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.WideDialog(800, 0, dialog =>
     {
         dialog.Title(Texts.EngineModes);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
         dialog.Content.Row(row =>
         {
             row.Add(out engineCard).Size(UIEngineSelectionWidget.Width, Height);
             row.Column(list =>
             {
-                list.Row(heads =>
+                list.Row(headers =>
                 {
-                    heads.Space();
-                    foreach (var head in (string[])[Texts.ModePower, Texts.Fuel, Texts.ModeWear]) heads.Text(out _, head, TextStyles.Small, TextColour.Soft, Align.End).Wide(UIEngineModeEntry.Column).ShrinkToFit(11);
-                }, 8).Tall(20);
-                engineModeSlots = list.Many<UIEngineModeEntry>(Modes);
+                    headers.Space();
+                    foreach (var head in (string[])[Texts.ModePower, Texts.Fuel, Texts.ModeWear]) headers.Text(out _, head, TextStyles.Small, TextColour.Soft, Align.End).Width(UIEngineModeEntry.ColumnWidth).ShrinkToFit(11);
+                }, 8).Height(20);
+                engineModeSlots = list.AddMany<UIEngineModeEntry>(Modes);
             }, 6).Grow();
-        }, 24, Align.Start).Tall(Height);
+        }, 24, Align.Start).Height(Height);
     });
 
     public void Show(EngineInventoryItem engine)
     {
         engineCard.Setup(engine, "", true, () => { });
         engineCard.ShowOnlyCard();
-        Ui.Fill(engineModeSlots, EngineLooks.ModesOf(engine.data, engine), (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
+        Ui.Fill(engineModeSlots, EngineLooks.GetModes(engine.data, engine), (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
         Open();
     }
 
@@ -45,7 +45,7 @@ public class EngineInfoDialogBox : UIDialogBox
 /// <summary>What a mode does to power, fuel and wear, in one line. A locked mode shows only its name.</summary>
 public sealed class UIEngineModeEntry : UIElement
 {
-    public const float Column = 84;
+    public const float ColumnWidth = 84;
 
     public Icon engineModeIcon;
     public Label modeNameText, powerText, fuelBurnRateText, carWearText;
@@ -57,9 +57,9 @@ public sealed class UIEngineModeEntry : UIElement
         {
             row.Icon(out engineModeIcon, "engine", 24);
             row.Name(out modeNameText).Grow().ShrinkToFit(13);
-            row.Text(out powerText, "", TextStyles.NameS, align: Align.End).Wide(Column).ShrinkToFit(11);
-            row.Text(out fuelBurnRateText, "", TextStyles.NameS, align: Align.End).Wide(Column).ShrinkToFit(11);
-            row.Text(out carWearText, "", TextStyles.NameS, align: Align.End).Wide(Column).ShrinkToFit(11);
+            row.Text(out powerText, "", TextStyles.NameSmall, alignment: Align.End).Width(ColumnWidth).ShrinkToFit(11);
+            row.Text(out fuelBurnRateText, "", TextStyles.NameSmall, alignment: Align.End).Width(ColumnWidth).ShrinkToFit(11);
+            row.Text(out carWearText, "", TextStyles.NameSmall, alignment: Align.End).Width(ColumnWidth).ShrinkToFit(11);
         }, 8).Fill();
     }
 
@@ -68,7 +68,7 @@ public sealed class UIEngineModeEntry : UIElement
         if (open) UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
         else (engineModeIcon.Name, engineModeIcon.Color) = ("lock", Theme.Bone2);
         modeNameText.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
-        UIEngineModeFacts.Tell(mode, powerText, fuelBurnRateText, carWearText);
+        UIEngineModeFacts.ShowEffects(mode, powerText, fuelBurnRateText, carWearText);
         modeNameText.Color = UIColors.instance.GetEngineModeColor(mode);
         GameUtility.SetActive([powerText, fuelBurnRateText, carWearText], open);
     }

@@ -19,9 +19,9 @@ public class EngineSelectionScreen : UIScreen
         page.Ui.TextLine(out enginesUnlocked, "", TextColour.Bone).At(24, 92, 600, 24);
         page.Ui.ScrollRow(out scrollRect, _ => { }, 16).Fill(24, 132, 0, 104);
         _template = ui.Template<UIEngineSelectionWidget>();
-        engines = [_template.Make(scrollRect.Content)];
+        engines = [_template.Create(scrollRect.Content)];
         page.Second(out swapButton, Texts.ChangeEngine, "swap");
-        page.Main(out researchButton, Texts.ResearchPage);
+        page.MainButton(out researchButton, Texts.ResearchPage);
     });
 
     public static void OpenAt(EngineBalanceData? engine) => UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen, () =>
@@ -49,8 +49,8 @@ public class EngineSelectionScreen : UIScreen
     private IEnumerator<Wait> ScrollToTarget()
     {
         yield return Wait.EndOfFrame;
-        var shown = engines.FindAll(card => card.Node.ActiveSelf);
-        if (shown.FindIndex(card => card.Data?.ID == mEngineTarget?.ID) is >= 0 and var at) scrollRect.NormalizedX = at / (float)Math.Max(1, shown.Count - 1);
+        var visibleCards = engines.FindAll(card => card.Node.IsSwitchedOn);
+        if (visibleCards.FindIndex(card => card.Data?.ID == mEngineTarget?.ID) is >= 0 and var index) scrollRect.NormalizedX = index / (float)Math.Max(1, visibleCards.Count - 1);
     }
 
     public override void OnExit()
@@ -63,22 +63,22 @@ public class EngineSelectionScreen : UIScreen
     {
         base.Refresh();
         var (game, series) = (Game.instance, Game.instance.player.playerChampionshipData.currentSeriesID);
-        var all = game.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed)
+        var allEngines = game.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed)
             .OrderByDescending(engine => engine.IsCustom && series >= engine.UnlockSeries).ToList();
-        while (engines.Count < all.Count) engines.Add(_template.Make(scrollRect.Content));
+        while (engines.Count < allEngines.Count) engines.Add(_template.Create(scrollRect.Content));
         for (var i = 0; i < engines.Count; i++)
         {
-            engines[i].SetActive(i < all.Count);
-            if (i >= all.Count) continue;
-            engines[i].Fit(scrollRect);
-            if (game.inventoryManager.GetEngineCard(all[i].ID) is { } owned)
+            engines[i].SetActive(i < allEngines.Count);
+            if (i >= allEngines.Count) continue;
+            engines[i].FitHeight(scrollRect);
+            if (game.inventoryManager.GetEngineCard(allEngines[i].ID) is { } owned)
             {
                 engines[i].Setup(owned, "", false, () => EngineUpgradeScreen.OpenWithEngine(owned));
-                EngineLooks.ShowDevelopment(engines[i].upgradeButton, owned);
+                EngineLooks.SetupUpgradeButton(engines[i].upgradeButton, owned);
             }
-            else engines[i].Setup(all[i]);
+            else engines[i].Setup(allEngines[i]);
         }
-        enginesUnlocked.SetLocalisedText(Texts.EnginesOfField, game.inventoryManager.Engines.Count, all.Count);
+        enginesUnlocked.SetLocalisedText(Texts.EnginesOfField, game.inventoryManager.Engines.Count, allEngines.Count);
         swapButton.SetActive(game.inventoryManager.Engines.Count > 1);
         researchButton.SetActive(game.customEngineManager.customEngine != null);
     }

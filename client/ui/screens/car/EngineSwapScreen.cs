@@ -3,7 +3,7 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
 {
     private const float CarHeight = 176;
 
-    public UICarBay car;
+    public UICarAndDriver car;
     public ScrollView scrollRect;
     public List<UIEngineSelectionWidget> engineWidgets;
     public Button doneButton;
@@ -21,13 +21,13 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
         page.Ui.Box(side =>
         {
             side.Add(out car).AlongTop(CarHeight);
-            side.Add(out UICarStatsWidget figures).Fill(24, CarHeight + 8, 24, 12);
-            carStatsWidget = figures;
+            side.Add(out UICarStatsWidget statsWidget).Fill(24, CarHeight + 8, 24, 12);
+            carStatsWidget = statsWidget;
         }).AlongLeft(364, 24, 140, 24).On(Surface.Panel);
         page.Ui.ScrollRow(out scrollRect, _ => { }, 16).Fill(412, 140, 0, 104);
         mTemplate = ui.Template<UIEngineSelectionWidget>();
-        engineWidgets = [mTemplate.Make(scrollRect.Content)];
-        page.Main(out doneButton, Texts.Continue);
+        engineWidgets = [mTemplate.Create(scrollRect.Content)];
+        page.MainButton(out doneButton, Texts.Continue);
     });
 
     public static void OpenWithCarIndex(int car) => UIManager.instance.ChangeScreen(UIScreenType.EngineSwapScreen, () => UIManager.instance.GetScreen<EngineSwapScreen>()?.SetCarIndex(car));
@@ -52,19 +52,19 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
         Game.instance.inventoryManager.GetAllValidEnginesCards(engines);
         // The engine that the team has built itself comes first.
         engines = [.. engines.OrderByDescending(static engine => engine.isCustomEngine)];
-        while (engineWidgets.Count < engines.Count) engineWidgets.Add(mTemplate.Make(scrollRect.Content));
+        while (engineWidgets.Count < engines.Count) engineWidgets.Add(mTemplate.Create(scrollRect.Content));
         for (var i = 0; i < engineWidgets.Count; i++)
         {
             engineWidgets[i].SetActive(i < engines.Count);
             if (i >= engines.Count) continue;
-            engineWidgets[i].Fit(scrollRect);
+            engineWidgets[i].FitHeight(scrollRect);
             var engine = engines[i];
-            var fitted = team.GetCar(GetCarIndex()).engine?.itemId == engine.itemId;
-            engineWidgets[i].Setup(engine, fitted ? Texts.EngineFitted : Texts.FitEngine, fitted, () => Fit(engine));
+            var isFitted = team.GetCar(GetCarIndex()).engine?.itemId == engine.itemId;
+            engineWidgets[i].Setup(engine, isFitted ? Texts.EngineFitted : Texts.FitEngine, isFitted, () => FitEngine(engine));
         }
     }
 
-    private void Fit(EngineInventoryItem engine)
+    private void FitEngine(EngineInventoryItem engine)
     {
         var team = Game.instance.player.team;
         team.GetCar(GetCarIndex()).engine = engine;

@@ -10,13 +10,13 @@ public class EngineUnlockedDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
-        dialog.Title(Texts.NewEngine, centred: true);
+        dialog.Title(Texts.NewEngine, isCentred: true);
         dialog.Content.Add(out upgradeEngineWidget);
         upgradeEngineWidget.Node.Rect.Height = 396;
         dialog.Buttons(buttons =>
         {
             gotoEngineScreenButton = buttons.Second(Texts.ShowEngines).Button();
-            continueButton = buttons.Main(Texts.Continue).Button();
+            continueButton = buttons.MainButton(Texts.Continue).Button();
         });
     });
 

@@ -7,7 +7,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
     private const float Height = 396;
 
     public UIEngineSelectionWidget upgradeEngineWidget;
-    public Label engineUpgradedHeader, titleText, traitAction, engineModeText, passed;
+    public Label engineUpgradedHeader, titleText, traitAction, engineModeText, overtakenTeamsText;
     public Icon engineModeIcon;
     public Node engineModeObject;
     public UIEngineStatBar upgradedStat;
@@ -16,8 +16,8 @@ public class EngineUpgradeDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(760, Height + 2 * Theme.Margin, dialog =>
     {
-        dialog.Panel.Put<FieldGraphic>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.Sinks) = (Field.Reward, true, 190);
+        dialog.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
+        (sky.Kind, sky.Head, sky.FadeHeight) = (Field.Reward, true, 190);
         dialog.Content.Row(row =>
         {
             row.Add(out upgradeEngineWidget).Size(UIEngineSelectionWidget.Width, Height);
@@ -26,7 +26,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
                 result.TextLine(out engineUpgradedHeader);
                 result.Title(out titleText).ShrinkToFit(20);
                 result.Space(16);
-                result.Add(out upgradedStat).Tall(64);
+                result.Add(out upgradedStat).Height(64);
                 result.TextLine(out traitAction, Texts.EngineTraitChange);
                 result.Add(out engineTrait);
                 result.Column(mode =>
@@ -38,14 +38,14 @@ public class EngineUpgradeDialogBox : UIDialogBox
                         name.Title(out engineModeText).Grow().ShrinkToFit(18);
                     }, 12);
                 }, 4).As(out engineModeObject);
-                result.Text(out passed, "", TextStyles.NameM, TextColour.Good).ShrinkToFit(14);
+                result.Text(out overtakenTeamsText, "", TextStyles.NameMedium, TextColour.Good).ShrinkToFit(14);
                 result.Space();
-                result.Main(out continueButton, Texts.Continue, "").Tall(56);
+                result.MainButton(out continueButton, Texts.Continue, "").Height(56);
             }, 12).Grow();
-        }, 24, stretch: true).Tall(Height);
+        }, 24, stretch: true).Height(Height);
     });
 
-    public void Show(EngineInventoryItem engine, EngineUpgradeInProgress upgrade, string overtaken)
+    public void Show(EngineInventoryItem engine, EngineUpgradeInProgress upgrade, string overtakenTeams)
     {
         var kind = (UpgradeEngine.UpgradeType)upgrade.UpgradeType;
         mEngine = engine;
@@ -64,7 +64,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
         if (stat != EngineStats.Count)
         {
             upgradedStat.Setup(engine.data, engine, stat);
-            upgradedStat.ShowChange(gain, UIEngineStatBar.UnitOf(stat));
+            upgradedStat.ShowChange(gain, UIEngineStatBar.GetUnit(stat));
         }
         var trait = kind == UpgradeEngine.UpgradeType.Trait ? Game.instance.traitManager.GetTrait(engine.allTraitIds.ElementAtOrDefault(upgrade.TraitSlotIndex)) : null;
         GameUtility.SetActive([traitAction, engineTrait], trait != null);
@@ -77,7 +77,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
             engineModeText.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
             engineModeText.Color = engineModeIcon.Color;
         }
-        passed.Text = overtaken;
+        overtakenTeamsText.Text = overtakenTeams;
         AudioManager.instance.rewardingJingle.Play();
         Open();
     }

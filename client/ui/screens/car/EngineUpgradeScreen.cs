@@ -18,10 +18,10 @@ public class EngineUpgradeScreen : UIScreen
     public UIEngineTrait[] traits;
     public UIUpgradeEngineModesWidget upgradeModesWidget;
     public UICustomEngineSlots customTraits, customModes;
-    private SubjectSun mSun = null!;
-    private Node mWays = null!;
+    private BackgroundSun mSun = null!;
+    private Node mButtonRow = null!;
     private EngineInventoryItem? mCurrentEngine;
-    private int mCarToSwap;
+    private int mCarIndexToSwap;
     private bool mOpenAtModes;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
@@ -29,21 +29,21 @@ public class EngineUpgradeScreen : UIScreen
         screenName = Texts.OrdersEngine;
         navBarSettings = new() { showContinueButton = false, showMaterials = true };
         page.Ui.Put("Sun", out mSun).Fill();
-        (mSun.FromLeft, mSun.Radius) = (true, 160);
+        (mSun.IsMeasuredFromLeft, mSun.Radius) = (true, 160);
         page.Ui.Add(out customEngineWidget).AlongLeft(640, 0, 76, 148).Hidden();
         customEngineWidget.modesButton.SetActive(false);
         page.Ui.Add(out stage).AlongLeft(656, -4, 78, 248);
-        (stage.Yaw, stage.Swing, stage.Turnable) = (46, 9, true);
+        (stage.Yaw, stage.SwingAngle, stage.CanBeTurned) = (46, 9, true);
         page.Ui.Text(out engineName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }).BottomLeft(24, 192, 620, 56);
-        engineName.Plain = true;
-        page.Ui.Row(figures =>
+        engineName.IsPlainText = true;
+        page.Ui.Row(statsRow =>
         {
-            Figure(figures, "speed", out topSpeed);
-            figures.TextLine(out topSpeedMax);
-            figures.Space(20);
-            Figure(figures, "spanner", out reliabilityNow);
-            figures.Space(20);
-            Figure(figures, "fuel", out fuelNow);
+            AddStat(statsRow, "speed", out topSpeed);
+            statsRow.TextLine(out topSpeedMax);
+            statsRow.Space(20);
+            AddStat(statsRow, "spanner", out reliabilityNow);
+            statsRow.Space(20);
+            AddStat(statsRow, "fuel", out fuelNow);
         }, 8).BottomLeft(24, 156, 620, 32).As(out var values);
         engineObjects = [mSun.Node, stage.Node, engineName.Node, values];
         page.Ui.Add(out allEngines).AlongBottom(UIAllEnginesWidget.Height, 16, 24, 632);
@@ -65,13 +65,13 @@ public class EngineUpgradeScreen : UIScreen
             {
                 row.Button(out swapButton, Texts.Swap, "swap").Size(150, 44);
                 row.Button(out researchButton, Texts.ResearchPage, "research").Size(180, 44);
-            }, 12, Align.End).Tall(64).As(out mWays);
+            }, 12, Align.End).Height(64).As(out mButtonRow);
         }, 0).Pad(24, 12, 24, 12).AlongRight(592, 24, 140, 24).On(Surface.Panel).As(out coreObject);
         page.Ui.Column(list =>
         {
-            traits = list.Many<UIEngineTrait>(MaxTraits);
+            traits = list.AddMany<UIEngineTrait>(MaxTraits);
             list.Body(Texts.EngineLabNeeded).As(out traitsLockedText);
-            list.Add(out customTraits).Tall(296);
+            list.Add(out customTraits).Height(296);
         }, 8).Pad(24, 16, 24, 16).Fit().Right(24, 140, 592, 300).On(Surface.Panel).As(out traitsObject);
         page.Ui.Box(modes =>
         {
@@ -79,7 +79,7 @@ public class EngineUpgradeScreen : UIScreen
             modes.Add(out customModes).Fill();
         }, "Modes").AlongRight(592, 24, 140, 24).As(out modesObject);
 
-        static void Figure(Ui row, string iconName, out Label value)
+        static void AddStat(Ui row, string iconName, out Label value)
         {
             row.Icon(iconName, 22, TextColour.Soft);
             row.Heading(out value);
@@ -90,8 +90,8 @@ public class EngineUpgradeScreen : UIScreen
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
-        var bounds = stage.Node.Rect.PlaceInParent;
-        mSun.Middle = new(bounds.MidX, bounds.MidY - 13);
+        var bounds = stage.Node.Rect.AreaInParent;
+        mSun.SunCentre = new(bounds.MidX, bounds.MidY - 13);
     }
 
     // ---- Opening the page ----
@@ -101,7 +101,7 @@ public class EngineUpgradeScreen : UIScreen
     /// <param name="inCarIndex">The car for which "Swap" offers other engines. If only one car has this engine, it is that one.</param>
     public static void OpenWithCarIndexAndEngine(int inCarIndex, bool inOpenAtModes, EngineInventoryItem inEngine) => UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen, () =>
     {
-        if (UIManager.instance.GetScreen<EngineUpgradeScreen>() is { } screen) (screen.mCarToSwap, screen.mOpenAtModes, screen.mCurrentEngine) = (inCarIndex, inOpenAtModes, inEngine);
+        if (UIManager.instance.GetScreen<EngineUpgradeScreen>() is { } screen) (screen.mCarIndexToSwap, screen.mOpenAtModes, screen.mCurrentEngine) = (inCarIndex, inOpenAtModes, inEngine);
     });
 
     public override void OnStart()
@@ -110,14 +110,14 @@ public class EngineUpgradeScreen : UIScreen
         coreTab.Changed.Add(on => ShowTab(on, coreObject));
         traitsTab.Changed.Add(on => ShowTab(on, traitsObject));
         modesTab.Changed.Add(on => ShowTab(on, modesObject));
-        allEngines.Selected = (_, owned) =>
+        allEngines.OnSelected = (_, owned) =>
         {
             if (owned != null && owned != mCurrentEngine) SetEngine(owned);
         };
-        performance.Wire(UpgradeEngine.UpgradeTopSpeed);
-        reliability.Wire(UpgradeEngine.UpgradeReliability);
-        fuelEfficiency.Wire(UpgradeEngine.UpgradeFuelEfficiency);
-        swapButton.Clicked.Add(() => EngineSwapScreen.OpenWithCarIndex(mCarToSwap));
+        performance.SetOnUpgrade(UpgradeEngine.UpgradeTopSpeed);
+        reliability.SetOnUpgrade(UpgradeEngine.UpgradeReliability);
+        fuelEfficiency.SetOnUpgrade(UpgradeEngine.UpgradeFuelEfficiency);
+        swapButton.Clicked.Add(() => EngineSwapScreen.OpenWithCarIndex(mCarIndexToSwap));
         researchButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.PowertrainDevelopmentScreen));
     }
 
@@ -163,23 +163,23 @@ public class EngineUpgradeScreen : UIScreen
         var (team, own) = (Game.instance.player.team, engine.isCustomEngine ? Game.instance.customEngineManager : null);
         GameUtility.SetActive(engineObjects, own == null);
         customEngineWidget.SetActive(own != null);
-        if (own?.customEngine is { } built) customEngineWidget.Setup(built);
-        engineName.Text = EngineLooks.NameOf(engine);
+        if (own?.customEngine is { } customEngine) customEngineWidget.Setup(customEngine);
+        engineName.Text = EngineLooks.GetName(engine);
         var family = EngineLooks.Of(engine);
-        stage.Show(Machine.Engine, family.First, family.Second, family.Look);
+        stage.Show(Machine.Engine, family.First, family.Second, family.Shape);
         mSun.Colours = Theme.Quality(family.Quality);
         topSpeed.Text = $"{engine.performance}";
-        var figures = EngineLooks.FiguresOf(engine.data);
-        topSpeedMax.SetLocalisedText(Texts.OfMaximum, figures.TopSpeedMax);
+        var engineData = EngineLooks.GetCurrentData(engine.data);
+        topSpeedMax.SetLocalisedText(Texts.OfMaximum, engineData.TopSpeedMax);
         (reliabilityNow.Text, fuelNow.Text) = ($"{engine.reliability}%", $"{engine.fuelEfficiency}%");
         performance.Setup(engine, EngineStats.TopSpeed, engine.performancePerLevel, engine.perfLevel, engine.maxPerformanceLevel, engine.CalculatePerformanceUpgradeCost());
         reliability.Setup(engine, EngineStats.Reliability, engine.reliabilityPerLevel, engine.relLevel, engine.maxRelaibilityLevel, engine.CalculateReliabilityUpgradeCost());
         fuelEfficiency.Setup(engine, EngineStats.FuelEfficiency, engine.fuelEfficiencyPerLevel, engine.feLevel, engine.maxFuelEfficiencyLevel, engine.CalculateFuelEfficiencyUpgradeCost());
-        var runs = Enumerable.Range(0, Team.CAR_COUNT).Where(car => team.GetCar(car).engine?.itemId == engine.itemId).ToArray();
-        if (runs.Length == 1) mCarToSwap = runs[0];
+        var carsWithEngine = Enumerable.Range(0, Team.CAR_COUNT).Where(car => team.GetCar(car).engine?.itemId == engine.itemId).ToArray();
+        if (carsWithEngine.Length == 1) mCarIndexToSwap = carsWithEngine[0];
         swapButton.SetActive(Game.instance.inventoryManager.Engines.Count > 1);
         researchButton.SetActive(own != null);
-        mWays.SetActive(swapButton.Node.ActiveSelf || researchButton.Node.ActiveSelf);
+        mButtonRow.SetActive(swapButton.Node.IsSwitchedOn || researchButton.Node.IsSwitchedOn);
         upgradeModesWidget.SetActive(own == null);
         customModes.SetActive(own != null);
         customTraits.SetActive(own != null);
@@ -211,25 +211,25 @@ public class UIEngineStatUpgradeWidget : UIElement
 
     protected override void Layout(Ui ui) => ui.Column(column =>
     {
-        column.Add(out bar).Tall(40);
+        column.Add(out bar).Height(40);
         column.Row(row =>
         {
             row.Segments(out levels, 5).Grow();
-            row.Text(out next, "", TextStyles.NameS, TextColour.Good);
-        }, 12, Align.End).Tall(22);
-        column.Add(out upgradeButton).Tall(48);
+            row.Text(out next, "", TextStyles.NameSmall, TextColour.Good);
+        }, 12, Align.End).Height(22);
+        column.Add(out upgradeButton).Height(48);
     }, 8, Align.Centre).Fill();
 
-    public void Wire(Action<EngineInventoryItem> upgrade) => _onUpgrade = upgrade;
+    public void SetOnUpgrade(Action<EngineInventoryItem> upgrade) => _onUpgrade = upgrade;
 
-    public void Setup(EngineInventoryItem engine, EngineStats stat, int perLevel, int level, int lastLevel, int[]? cost)
+    public void Setup(EngineInventoryItem engine, EngineStats stat, int gainPerLevel, int level, int maxLevel, int[]? cost)
     {
         bar.Setup(engine.data, engine, stat);
         // The team's own engine improves by research, not by levels.
         levels.SetActive(!engine.isCustomEngine);
-        (levels.Count, levels.Filled) = (Math.Max(1, lastLevel), Math.Max(0, level));
-        var open = level < lastLevel && cost != null;
-        next.Text = open ? $"+{perLevel}{UIEngineStatBar.UnitOf(stat)}" : bar.IsAtMost ? Localisation.Localise(Texts.HighestLevel) : "";
+        (levels.Count, levels.FilledCount) = (Math.Max(1, maxLevel), Math.Max(0, level));
+        var open = level < maxLevel && cost != null;
+        next.Text = open ? $"+{gainPerLevel}{UIEngineStatBar.GetUnit(stat)}" : bar.IsAtMaximum ? Localisation.Localise(Texts.HighestLevel) : "";
         next.Color = open ? Theme.Good : Theme.Bone2;
         upgradeButton.SetActive(open);
         var title = stat switch { EngineStats.TopSpeed => Texts.UpgradeEnginePerformance, EngineStats.Reliability => Texts.UpgradeEngineReliability, _ => Texts.UpgradeEngineFuel };

@@ -9,7 +9,7 @@ public class FitPartsScreen : UIScreen
     public enum State { AssignPart, SwapPart }
     public enum NewPartState { NotFitted, FittedToA, FittedToB }
 
-    private const float Aside = 48;
+    private const float PartShift = 48;
 
     public UIFitPartsDriverAndCar[] cars;
     public MachineStage newPart;
@@ -17,15 +17,15 @@ public class FitPartsScreen : UIScreen
     public UIPartLevelColour partLevel;
     public Button recycleButton, fitButton, swapPartsButton;
     public Node assignPartsObjects;
-    private SubjectSun mLight = null!;
-    private Node mStage = null!;
+    private BackgroundSun mLight = null!;
+    private Node mPartStage = null!;
     private State mState = State.SwapPart;
     private PartType mPartType = PartType.Count;
     private Part? mPart;
     private int mDriverToReturnTo;
-    private bool mSwapped, mIsAsked;
+    private bool mSwapped, mHasSentRequest;
     private NewPartState mNewPartState;
-    private (Part New, int Car, CarFigures Before, int Best)? mFitted;
+    private (Part New, int Car, PartDependentStats Before, int Best)? mLastFitting;
 
     private static PartsManager Parts => Game.instance.partsManager;
 
@@ -39,22 +39,22 @@ public class FitPartsScreen : UIScreen
         page.Ui.Add(out cars[1]).AlongRight(388, 24, 88, 96);
         page.Ui.Box(middle =>
         {
-            middle.Box(stage => stage.Add(out newPart).Fill()).AlongTop(332, 36, -36, -36).As(out mStage);
+            middle.Box(stage => stage.Add(out newPart).Fill()).AlongTop(332, 36, -36, -36).As(out mPartStage);
             middle.Row(name => name.PartLevel(out partLevel), 0, Align.Centre).AlongBottom(26, 184);
-            middle.Text(out partName, "", TextStyles.Title with { Size = 52, LineHeight = 52 }, align: Align.Centre).AlongBottom(52, 124);
-            middle.Row(figures =>
+            middle.Text(out partName, "", TextStyles.Title with { Size = 52, LineHeight = 52 }, alignment: Align.Centre).AlongBottom(52, 124);
+            middle.Row(statsRow =>
             {
-                figures.Icon("speed", 22, TextColour.Soft);
-                figures.Heading(out performance);
-                figures.Space(14);
-                figures.Icon("spanner", 22, TextColour.Soft);
-                figures.Heading(out reliability);
+                statsRow.Icon("speed", 22, TextColour.Soft);
+                statsRow.Heading(out performance);
+                statsRow.Space(14);
+                statsRow.Icon("spanner", 22, TextColour.Soft);
+                statsRow.Heading(out reliability);
             }, 8, Align.Centre).AlongBottom(30, 84).As(out assignPartsObjects);
         }, "New part").Fill(424, 88, 424, 16);
-        (newPart.Yaw, newPart.Swing) = (46, 8);
+        (newPart.Yaw, newPart.SwingAngle) = (46, 8);
         page.Second(out swapPartsButton, Texts.SwapBetweenCars, "swap");
         page.Second(out recycleButton, Texts.Recycle, "refresh");
-        page.Main(out fitButton, Texts.ChooseCar, "");
+        page.MainButton(out fitButton, Texts.ChooseCar, "");
     });
 
     /// <summary>Opens the page to fit a part that its department has finished.</summary>
@@ -82,10 +82,10 @@ public class FitPartsScreen : UIScreen
         foreach (var (car, i) in cars.Select((car, i) => (car, i)))
             car.toggle.Changed.Add(_ => Refresh());
         cars[0].toggle.Group = cars[1].toggle.Group = Node.Add<ToggleGroup>();
-        cars[0].toggle.Group!.AllowOff = true;
-        fitButton.Clicked.Add(Settle);
-        swapPartsButton.Clicked.Add(Swap);
-        recycleButton.Clicked.Add(() => GenericConfirmationDialogBox.Confirm(Texts.RecyclePartTitle, Texts.RecyclePartInfo, Texts.Recycle, Recycle));
+        cars[0].toggle.Group!.CanAllBeOff = true;
+        fitButton.Clicked.Add(ConfirmChoice);
+        swapPartsButton.Clicked.Add(ExchangeParts);
+        recycleButton.Clicked.Add(() => GenericConfirmationDialogBox.Confirm(Texts.RecyclePartTitle, Texts.RecyclePartInfo, Texts.Recycle, RecycleNewPart));
     }
 
     public override void OnEnter()
@@ -96,28 +96,28 @@ public class FitPartsScreen : UIScreen
         navBarSettings = new() { showContinueButton = false, showBackButton = mState == State.SwapPart };
         base.OnEnter();
         dontAddToBackStack = true;
-        (mFitted, mIsAsked) = (null, false);
-        Parts.OnPartDataUpdated += OnAnswer;
-        foreach (var car in cars) car.toggle.SetQuietly(false);
+        (mLastFitting, mHasSentRequest) = (null, false);
+        Parts.OnPartDataUpdated += OnReply;
+        foreach (var car in cars) car.toggle.SetWithoutEvent(false);
     }
 
     public override void Refresh()
     {
         base.Refresh();
-        var assigns = mState == State.AssignPart;
+        var isAssigning = mState == State.AssignPart;
         if ((mPart ?? Parts.carParts.GetPart(mDriverToReturnTo, mPartType)) is { } part)
         {
-            newPart.ShowOwn(Workshop.PictureOf(part.partType), part.level);
+            newPart.ShowOwnPart(Workshop.MachineOf(part.partType), part.level);
             mLight.Colours = Theme.Quality(UIPartLevelColour.QualityOf(part.level));
             partName.SetLocalisedText(Workshop.NameOf(part.partType));
             partLevel.Setup(part.level);
             (performance.Text, reliability.Text) = ($"{part.performance}", $"{part.reliability}%");
         }
         // If the cars exchange parts, the stats of both parts are shown beside the cars.
-        partLevel.SetActive(assigns);
-        assignPartsObjects.SetActive(assigns);
-        recycleButton.SetActive(assigns);
-        foreach (var car in cars) car.toggle.Interactable = assigns;
+        partLevel.SetActive(isAssigning);
+        assignPartsObjects.SetActive(isAssigning);
+        recycleButton.SetActive(isAssigning);
+        foreach (var car in cars) car.toggle.Interactable = isAssigning;
         ShowCars();
     }
 
@@ -126,7 +126,7 @@ public class FitPartsScreen : UIScreen
 
     public override void OnExit()
     {
-        Parts.OnPartDataUpdated -= OnAnswer;
+        Parts.OnPartDataUpdated -= OnReply;
         Parts.carParts.ClearPreviewParts();
         base.OnExit();
     }
@@ -144,10 +144,10 @@ public class FitPartsScreen : UIScreen
         Parts.carParts.ClearPreviewParts();
         for (var i = 0; i < cars.Length; i++)
         {
-            var before = CarFigures.Of(i);
-            var tried = cars[i].toggle.On ? mPart : null;
-            if (tried != null) Parts.carParts.PreviewNewPart(tried, i);
-            cars[i].Setup(i, mPartType, tried, before);
+            var previousStats = PartDependentStats.Of(i);
+            var previewPart = cars[i].toggle.On ? mPart : null;
+            if (previewPart != null) Parts.carParts.PreviewNewPart(previewPart, i);
+            cars[i].Setup(i, mPartType, previewPart, previousStats);
         }
         GameUtility.SetInteractable(fitButton, mState == State.SwapPart || mNewPartState != NewPartState.NotFitted);
         GameUtility.SetInteractable(recycleButton, mNewPartState == NewPartState.NotFitted);
@@ -155,35 +155,35 @@ public class FitPartsScreen : UIScreen
             : mNewPartState switch { NewPartState.FittedToA => Texts.FitToCar1, NewPartState.FittedToB => Texts.FitToCar2, _ => Texts.ChooseCar });
     }
 
-    private void Swap()
+    private void ExchangeParts()
     {
         mSwapped = !mSwapped;
         Parts.carParts.SwapParts((int)mPartType);
         Refresh();
-        foreach (var car in cars) car.moves.Play("Swap");
+        foreach (var car in cars) car.animator.Play("Swap");
     }
 
-    private void Settle()
+    private void ConfirmChoice()
     {
         if (mState == State.SwapPart)
         {
-            var (type, swapped) = (mPartType, mSwapped);
+            var (type, areSwapped) = (mPartType, mSwapped);
             mSwapped = false;
-            if (swapped) Parts.SwapCarParts(type);
-            OpenCarDetailsScreen(swapped);
+            if (areSwapped) Parts.SwapCarParts(type);
+            OpenCarDetailsScreen(areSwapped);
             return;
         }
         mDriverToReturnTo = mNewPartState == NewPartState.FittedToB ? 1 : 0;
         if (mPart is not { } part) return;
         Parts.carParts.ClearPreviewParts();
-        mFitted = (part, mDriverToReturnTo, CarFigures.Of(mDriverToReturnTo), Workshop.BestCar());
-        mIsAsked = true;
+        mLastFitting = (part, mDriverToReturnTo, PartDependentStats.Of(mDriverToReturnTo), Workshop.GetBestCarPerformance());
+        mHasSentRequest = true;
         Parts.FitNewPart(part, mDriverToReturnTo, mSwapped);
     }
 
-    private void Recycle()
+    private void RecycleNewPart()
     {
-        mIsAsked = true;
+        mHasSentRequest = true;
         Parts.RecycleNewPart(mPart, mSwapped);
     }
 
@@ -198,15 +198,15 @@ public class FitPartsScreen : UIScreen
     {
         get
         {
-            if (mFitted is not { } fitted) return null;
-            var now = CarFigures.Of(fitted.Car);
-            return new(fitted.New, fitted.Car, now.Speed - fitted.Before.Speed, now.Reliability - fitted.Before.Reliability, Workshop.PassedText(fitted.Best, Workshop.BestCar()));
+            if (mLastFitting is not { } fitting) return null;
+            var now = PartDependentStats.Of(fitting.Car);
+            return new(fitting.New, fitting.Car, now.Speed - fitting.Before.Speed, now.Reliability - fitting.Before.Reliability, Workshop.GetOvertakenTeamsText(fitting.Best, Workshop.GetBestCarPerformance()));
         }
     }
 
-    private void OnAnswer()
+    private void OnReply()
     {
-        if (!mIsAsked)
+        if (!mHasSentRequest)
         {
             // This is the reply to an earlier request, and has reset the parts. If the player has exchanged them on this page,
             // exchange them again.
@@ -222,78 +222,78 @@ public class FitPartsScreen : UIScreen
     public void OnContinuePostRecycle()
     {
         if (Game.instance.tutorialManager.tutorialFirstCoreLoop) UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
-        else OpenCarDetailsScreen(mFitted != null);
+        else OpenCarDetailsScreen(mLastFitting != null);
     }
 
     public void OpenCarDetailsScreen() => OpenCarDetailsScreen(false);
 
-    private void OpenCarDetailsScreen(bool changed) => CarDetailsScreen.OpenWithSwappedPart(mDriverToReturnTo, changed ? mPartType : PartType.Count);
+    private void OpenCarDetailsScreen(bool hasChanged) => CarDetailsScreen.OpenWithSwappedPart(mDriverToReturnTo, hasChanged ? mPartType : PartType.Count);
 
     public override void OnLateUpdate()
     {
         base.OnLateUpdate();
 
         // The part moves towards the chosen car.
-        var goal = mNewPartState switch { NewPartState.FittedToA => -Aside, NewPartState.FittedToB => Aside, _ => 0 };
-        var now = mStage.Rect.Shift.X;
-        if (now != goal) mStage.Rect.Shift = new(MathF.Abs(goal - now) < .5f ? goal : now + (goal - now) * Math.Min(1, Clock.Delta * 9), 0);
-        mLight.Middle = new(mStage.Rect.Shift.X * .4f, 282);
+        var targetX = mNewPartState switch { NewPartState.FittedToA => -PartShift, NewPartState.FittedToB => PartShift, _ => 0 };
+        var now = mPartStage.Rect.Shift.X;
+        if (now != targetX) mPartStage.Rect.Shift = new(MathF.Abs(targetX - now) < .5f ? targetX : now + (targetX - now) * Math.Min(1, Clock.Delta * 9), 0);
+        mLight.SunCentre = new(mPartStage.Rect.Shift.X * .4f, 282);
     }
 }
 
 /// <summary>The two stats of a car that depend on its parts. A part's reliability counts for only a quarter of the car's.</summary>
-public readonly record struct CarFigures(int Speed, int Reliability)
+public readonly record struct PartDependentStats(int Speed, int Reliability)
 {
     /// <summary>Reads a car's stats. They include the part that is being tried on the car.</summary>
-    public static CarFigures Of(int car) => new(Game.instance.player.team.GetStat(CarStat.Performance, car), Game.instance.player.team.GetStat(CarStat.Reliability, car));
+    public static PartDependentStats Of(int car) => new(Game.instance.player.team.GetStat(CarStat.Performance, car), Game.instance.player.team.GetStat(CarStat.Reliability, car));
 }
 
 /// <summary>By how much a new part improves its car, and a text about the teams that the player has overtaken with it.</summary>
-public sealed record PartGain(Part Part, int Car, int Performance, int Reliability, string Passed);
+public sealed record PartGain(Part Part, int Car, int Performance, int Reliability, string OvertakenTeamsText);
 
 /// <summary>One of the two cars to choose from: its stats, and the part that a new one would replace.</summary>
 public sealed class UIFitPartsDriverAndCar : UIElement
 {
     public Toggle toggle;
-    public UICarBay bay;
+    public UICarAndDriver carAndDriver;
     public UICarStatsWidget carStats;
-    public Label oldPart, oldFigures;
+    public Label oldPart, oldStats;
 
     /// <summary>Plays "Swap", in which the fitted part comes over from the other car.</summary>
-    public Animator moves;
-    private Icon _sign = null!;
-    private float _otherCar;
+    public Animator animator;
+    private Icon _partIcon = null!;
+    private float _otherCarOffset;
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
     {
-        card.Add(out bay).AlongTop(216);
+        card.Add(out carAndDriver).AlongTop(216);
         card.Column(stats =>
         {
             stats.Add(out carStats).Grow();
             stats.Line();
-            stats.Row(old =>
+            stats.Row(oldPartRow =>
             {
-                old.Icon(out _sign, "gearbox", 24, TextColour.Soft);
-                old.TextLine(out oldPart).Grow();
-                old.Name(out oldFigures, "", TextColour.Soft);
-            }, 12).Tall(52).As(out var fitted);
-            moves = fitted.Add<Animator>().Add("Swap", Motion.Frames(10, Ease.OutCubic, (node, t) => (node.Rect.Fade, node.Rect.Shift) = (t, new(_otherCar * (1 - t), 0))));
+                oldPartRow.Icon(out _partIcon, "gearbox", 24, TextColour.Soft);
+                oldPartRow.TextLine(out oldPart).Grow();
+                oldPartRow.Name(out oldStats, "", TextColour.Soft);
+            }, 12).Height(52).As(out var fittedPartRow);
+            animator = fittedPartRow.Add<Animator>().Add("Swap", Motion.FromFrames(10, Ease.OutCubic, (node, t) => (node.Rect.Fade, node.Rect.Shift) = (t, new(_otherCarOffset * (1 - t), 0))));
         }).Fill(24, 218, 24, 6);
     }).Fill();
 
     /// <param name="next">The part that is tried on this car.</param>
-    /// <param name="before">The car's stats without that part.</param>
-    public void Setup(int car, PartType type, Part? next, CarFigures before)
+    /// <param name="previousStats">The car's stats without that part.</param>
+    public void Setup(int car, PartType type, Part? next, PartDependentStats previousStats)
     {
-        _otherCar = car == 0 ? 200 : -200;
-        bay.Setup(car, car == 0 ? SideCamera.Angles.RivalB : SideCamera.Angles.RivalA);
-        if (Game.instance.partsManager.carParts.GetPart(car, type) is not { } fitted) return;
-        _sign.Name = Workshop.SignOf(type);
-        oldPart.SetLocalisedText(next == null ? Texts.FittedLevel : Texts.LevelComesOff, fitted.level + 1);
-        oldFigures.Text = $"{fitted.performance}   {fitted.reliability}%";
-        var now = CarFigures.Of(car);
+        _otherCarOffset = car == 0 ? 200 : -200;
+        carAndDriver.Setup(car, car == 0 ? SideCamera.Angles.RivalB : SideCamera.Angles.RivalA);
+        if (Game.instance.partsManager.carParts.GetPart(car, type) is not { } fittedPart) return;
+        _partIcon.Name = Workshop.IconOf(type);
+        oldPart.SetLocalisedText(next == null ? Texts.FittedLevel : Texts.LevelComesOff, fittedPart.level + 1);
+        oldStats.Text = $"{fittedPart.performance}   {fittedPart.reliability}%";
+        var now = PartDependentStats.Of(car);
         carStats.Setup(car);
-        carStats.topSpeed.ShowChange(now.Speed - before.Speed);
-        carStats.reliability.ShowChange(now.Reliability - before.Reliability);
+        carStats.topSpeed.ShowChange(now.Speed - previousStats.Speed);
+        carStats.reliability.ShowChange(now.Reliability - previousStats.Reliability);
     }
 }

@@ -14,52 +14,52 @@ public class FixPartsScreen : UIScreen
     protected static PartsManager Parts => Game.instance.partsManager;
 
     /// <summary>Whether parts have worn in the last race, nothing has been repaired since, and the lead engineer can improve a part.</summary>
-    public static bool IsWorthIt => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.WornParts) && Parts.carParts.HasPartsToImpove()
-        && Parts.carParts.Car1.Concat(Parts.carParts.Car2).Any(part => UIWornStat.GainOf(part, CarStat.Performance) > 0 || UIWornStat.GainOf(part, CarStat.Reliability) > 0);
+    public static bool CanRepairAnyPart => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.WornParts) && Parts.carParts.HasPartsToImpove()
+        && Parts.carParts.Car1.Concat(Parts.carParts.Car2).Any(part => UIWornStat.GetRepairGain(part, CarStat.Performance) > 0 || UIWornStat.GetRepairGain(part, CarStat.Reliability) > 0);
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
         screenName = Texts.WornParts;
         navBarSettings = new() { showContinueButton = false, showMoney = false, showTokens = false, showImprovedPartEffect = true };
-        page.Foot = 128;
+        page.FooterHeight = 128;
         drivers = new WornPartsDriverWidget[Team.CAR_COUNT];
-        page.First(half => half.Add(out drivers[0]).Fill());
-        page.Second(half => half.Add(out drivers[1]).Fill());
+        page.First(carPanel => carPanel.Add(out drivers[0]).Fill());
+        page.Second(carPanel => carPanel.Add(out drivers[1]).Fill());
         page.Ui.Box(engineer =>
         {
             engineer.Box(frame => frame.Add(out engineerPortrait).Fill()).BottomLeft(8, 0, 112, 112).Clipped();
             engineer.Name(out engineerName).At(132, 16, 240, 22);
             engineer.TextLine(Texts.RepairsOnePart).At(132, 38, 240, 23);
             engineer.Small(out helpText, Texts.SpecPartsNotShown).At(132, 62, 540, 18);
-            engineer.Row(adds =>
+            engineer.Row(gainRow =>
             {
-                adds.Icon("speed", 24, TextColour.Soft);
-                adds.Title(out addsPerformance);
-                adds.Space(20);
-                adds.Icon("spanner", 24, TextColour.Soft);
-                adds.Title(out addsReliability);
+                gainRow.Icon("speed", 24, TextColour.Soft);
+                gainRow.Title(out addsPerformance);
+                gainRow.Space(20);
+                gainRow.Icon("spanner", 24, TextColour.Soft);
+                gainRow.Title(out addsReliability);
             }, 10).At(400, 18, 280, 40);
         }, "Engineer").BottomLeft(24, 16, 692, 88).On(Surface.Panel);
         page.Second(out resetButton, Texts.ResetChoice, "refresh");
-        page.Main(out continueButton, Texts.Repair, "");
+        page.MainButton(out continueButton, Texts.Repair, "");
     });
 
     public override void OnStart()
     {
         base.OnStart();
-        continueButton.Clicked.Add(Improve);
+        continueButton.Clicked.Add(RepairChosenPart);
         resetButton.Clicked.Add(() =>
         {
             Parts.carParts.ClearEngineerImprovedPart();
             Refresh();
         });
-        foreach (var driver in drivers) driver.Changed = Refresh;
+        foreach (var driver in drivers) driver.OnRepairChanged = Refresh;
     }
 
     /// <summary>Drops a repair that the player has chosen but not confirmed.</summary>
     public override void OnExit(UIScreen? inNextScreen)
     {
-        Parts.OnPartDataUpdated -= Leave;
+        Parts.OnPartDataUpdated -= GoHome;
         Parts.carParts.ClearEngineerImprovedPart();
     }
 
@@ -74,24 +74,24 @@ public class FixPartsScreen : UIScreen
             (addsPerformance.Text, addsReliability.Text) = ($"+{engineer.performance}", $"+{engineer.reliability}%");
             addsPerformance.Color = addsReliability.Color = Theme.Good;
         }
-        helpText.SetActive(Enumerable.Range(0, (int)PartType.Count).Any(part => Parts.carParts.GetPart(0, part) is { } fitted && Workshop.IsShared(fitted)));
+        helpText.SetActive(Enumerable.Range(0, (int)PartType.Count).Any(part => Parts.carParts.GetPart(0, part) is { } fittedPart && Workshop.IsStandardPart(fittedPart)));
         for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);
-        var chosen = Parts.carParts.HasImprovedPart();
-        GameUtility.SetInteractable(continueButton, chosen);
-        GameUtility.SetInteractable(resetButton, chosen);
+        var hasChosen = Parts.carParts.HasImprovedPart();
+        GameUtility.SetInteractable(continueButton, hasChosen);
+        GameUtility.SetInteractable(resetButton, hasChosen);
     }
 
-    private void Improve()
+    private void RepairChosenPart()
     {
         GameUtility.SetInteractable(continueButton, false);
         GameUtility.SetInteractable(resetButton, false);
-        Parts.OnPartDataUpdated += Leave;
+        Parts.OnPartDataUpdated += GoHome;
         Parts.EngineerImprovePart(() =>
         {
-            Parts.OnPartDataUpdated -= Leave;
+            Parts.OnPartDataUpdated -= GoHome;
             if (Node.Active) Refresh();
         });
     }
 
-    private static void Leave() => UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+    private static void GoHome() => UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
 }

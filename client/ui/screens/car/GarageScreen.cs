@@ -22,7 +22,7 @@ public class GarageScreen : UIScreen
     public Toggle[] carToggles;
     public UICarStatsWidget carStats;
 
-    private readonly CarViewTextureCache mPictures = new();
+    private readonly CarViewTextureCache mCarImages = new();
     private Template<GarageVehicleWidget> mTemplate = null!;
     private GarageVehicleWidget? mSelectedWidget;
 
@@ -32,25 +32,25 @@ public class GarageScreen : UIScreen
     private int? mPreselectVehicleID;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
-    private static UserDataManager User => Game.instance.userDataManager;
-    internal static int PlayerLivery => CarRenderManager.instance.GetPlayerLiveryData()?.ID ?? CarRenderManager.PLAYER_LIVERY_DEFAULT;
+    private static UserDataManager UserData => Game.instance.userDataManager;
+    internal static int PlayerLiveryId => CarRenderManager.instance.GetPlayerLiveryData()?.ID ?? CarRenderManager.PLAYER_LIVERY_DEFAULT;
 
-    public override bool fadesInOnReturn => true;
+    public override bool shouldFadeInOnReturn => true;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.Garage;
         page.Ui.Add(out stage).Fill();
         page.Ui.TextLine(out playerRacePoints, "", TextColour.Bone).At(24, 84, 600, 24);
-        page.Ui.Row(ways =>
+        page.Ui.Row(buttonRow =>
         {
-            ways.Button(out partsButton, Texts.CarParts, "gearbox");
-            ways.Button(out engineButton, Texts.OrdersEngine, "engine");
+            buttonRow.Button(out partsButton, Texts.CarParts, "gearbox");
+            buttonRow.Button(out engineButton, Texts.OrdersEngine, "engine");
         }, 8, name: "Ways").At(24, 120, 600, 48);
         new Ui(partsButton.Node).Badge(out partsBadge).IgnoreLayout().Right(-8, -8, 20, 20);
         new Ui(engineButton.Node).Badge(out engineBadge).IgnoreLayout().Right(-8, -8, 20, 20);
         page.Ui.Add(out liveryStoreWidget).At(24, 180, 264, 56);
-        page.Facts(facts =>
+        page.FactsPanel(facts =>
         {
             facts.Column(head =>
             {
@@ -62,10 +62,10 @@ public class GarageScreen : UIScreen
                 carToggles = new Toggle[Team.CAR_COUNT];
                 tabs.Tab(out carToggles[0], Texts.Car1);
                 tabs.Tab(out carToggles[1], Texts.Car2);
-            }).Tall(40);
+            }).Height(40);
             facts.Add(out carStats);
             facts.Line();
-            facts.Button(out liveryButton, Texts.ChangeLivery, "paint").Tall(44);
+            facts.Button(out liveryButton, Texts.ChangeLivery, "paint").Height(44);
             facts.Row(row =>
             {
                 row.Icon("battery", 16, TextColour.Soft);
@@ -73,12 +73,12 @@ public class GarageScreen : UIScreen
             }).Hidden().As(out formulaEActive);
             facts.Body(out priceInfo).Hidden();
         }).As(out panel);
-        page.Strip(out vehicleRect, _ => { }).As(out _);
+        page.CardRow(out vehicleRect, _ => { }).As(out _);
         vehicleRectLayoutGroup = vehicleRect.Content.Get<HorizontalGroup>()!;
         vehicleRect.Content.Add<ToggleGroup>();
         mTemplate = ui.Template<GarageVehicleWidget>();
-        vehicleWidgets = [mTemplate.Make(vehicleRect.Content)];
-        page.Main(out useButton, Texts.UseThisCar);
+        vehicleWidgets = [mTemplate.Create(vehicleRect.Content)];
+        page.MainButton(out useButton, Texts.UseThisCar);
         page.Add(out buyButton).BottomRight(24, 16, 224, 56);
     });
 
@@ -86,7 +86,7 @@ public class GarageScreen : UIScreen
     {
         base.OnStart();
         stage.Prepare(this);
-        useButton.Clicked.Add(OnUse);
+        useButton.Clicked.Add(OnUseButton);
         partsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen));
         engineButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen));
         for (var car = 0; car < carToggles.Length; car++)
@@ -125,8 +125,8 @@ public class GarageScreen : UIScreen
         base.OnEnter();
         panel.SetActive(true);
         Cars.SortVehiclesByOwnership();
-        stage.OpenAtFactory(Cars.GetLivery(PlayerLivery));
-        stage.ShowSigns(Game.instance.player.playerChampionshipData.currentChampionship?.GetLogoSprite());
+        stage.OpenAtFactory(Cars.GetLivery(PlayerLiveryId));
+        stage.ShowBadgeInGarage(Game.instance.player.playerChampionshipData.currentChampionship?.GetLogoSprite());
         Run(SelectDefault());
     }
 
@@ -139,23 +139,23 @@ public class GarageScreen : UIScreen
         liveryStoreWidget.SetActive(!series);
         liveryStoreWidget.Setup();
         playerRacePoints.SetLocalisedText(Texts.CareerPointsReached, Game.instance.playerRank.points);
-        partsBadge.Waiting = Workshop.PartsWait();
-        engineBadge.Waiting = Workshop.EngineWaits();
-        engineButton.Interactable = Workshop.DevelopsEngines;
-        if (!engineButton.Interactable) engineButton.Label.SetLocalisedText(Texts.EngineOpensInTier, Workshop.EnginesOpenAt + 1);
+        partsBadge.Waiting = Workshop.CanImproveParts();
+        engineBadge.Waiting = Workshop.CanUpgradeEngine();
+        engineButton.Interactable = Workshop.CanDevelopEngines;
+        if (!engineButton.Interactable) engineButton.Label.SetLocalisedText(Texts.EngineOpensInTier, Workshop.EngineUpgradeTier + 1);
         else engineButton.Label.SetLocalisedText(Texts.OrdersEngine);
 
         ShowStats(carToggles[1].On ? 1 : 0);
-        var chosen = mSelectedWidget?.GetVehicleData();
+        var chosenVehicle = mSelectedWidget?.GetVehicleData();
         ShowVehicles();
-        if (chosen == null) return;
+        if (chosenVehicle == null) return;
         // Find the chosen car again, because the row may show other cars now.
         foreach (var widget in vehicleWidgets)
         {
-            if (!widget.Node.ActiveSelf) continue;
-            widget.ShowPicture();
-            if (widget.GetVehicleData() != chosen) continue;
-            widget.toggle.SetQuietly(true);
+            if (!widget.Node.IsSwitchedOn) continue;
+            widget.ShowCarImage();
+            if (widget.GetVehicleData() != chosenVehicle) continue;
+            widget.toggle.SetWithoutEvent(true);
             // If the player has bought the chosen car in the meantime, select it, so that he races with it.
             if (mChosenLivery == null) OnSelected(widget);
             else Show(mSelectedWidget = widget);
@@ -165,47 +165,47 @@ public class GarageScreen : UIScreen
     private void ShowStats(int car)
     {
         carStats.Setup(car);
-        carStats.Node.Rect.Height = 40 * carStats.Node.Children.Count(child => child.ActiveSelf);
+        carStats.Node.Rect.Height = 40 * carStats.Node.Children.Count(child => child.IsSwitchedOn);
     }
 
     /// <summary>Whether the garage shows a car. Hidden cars are only shown if the player owns them.</summary>
-    public static bool Shows(VehicleData vehicle) => !vehicle.exclude && !vehicle.removed && (!vehicle.hidden || InventoryManager.IsVehicleOwned(vehicle.id));
+    public static bool IsShown(VehicleData vehicle) => !vehicle.exclude && !vehicle.removed && (!vehicle.hidden || InventoryManager.IsVehicleOwned(vehicle.id));
 
     private void ShowVehicles()
     {
-        var shown = 0;
+        var shownCount = 0;
         foreach (var vehicle in Cars.vehicleData ?? [])
         {
-            if (!Shows(vehicle)) continue;
-            if (shown == vehicleWidgets.Count) vehicleWidgets.Add(mTemplate.Make(vehicleRect.Content));
-            var widget = vehicleWidgets[shown++];
+            if (!IsShown(vehicle)) continue;
+            if (shownCount == vehicleWidgets.Count) vehicleWidgets.Add(mTemplate.Create(vehicleRect.Content));
+            var widget = vehicleWidgets[shownCount++];
             widget.SetActive(true);
             widget.toggle.Group ??= vehicleRect.Content.Get<ToggleGroup>();
-            (widget.onSelected, widget.carRender.cache) = (OnSelected, mPictures);
+            (widget.onSelected, widget.carRender.cache) = (OnSelected, mCarImages);
             widget.Setup(vehicle, mMode);
         }
-        for (var i = shown; i < vehicleWidgets.Count; i++) vehicleWidgets[i].SetActive(false);
+        for (var i = shownCount; i < vehicleWidgets.Count; i++) vehicleWidgets[i].SetActive(false);
     }
 
     private IEnumerator<Wait> SelectDefault()
     {
         yield return Wait.EndOfFrame;
-        var first = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery && widget.State != States.LockedByChampionship)
+        var first = vehicleWidgets.Find(widget => widget.Node.IsSwitchedOn && widget.livery?.ID == PlayerLiveryId && widget.State != States.LockedByChampionship)
             // If the championship doesn't allow the car with which the player raced, choose another one.
-            ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.State == States.Open) ?? vehicleWidgets[0];
+            ?? vehicleWidgets.Find(widget => widget.Node.IsSwitchedOn && widget.State == States.Open) ?? vehicleWidgets[0];
         // Scroll to the car for which the page was opened, but leave the car that races chosen.
-        var shown = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.GetVehicleData().id == mPreselectVehicleID) ?? first;
+        var widgetToShow = vehicleWidgets.Find(widget => widget.Node.IsSwitchedOn && widget.GetVehicleData().id == mPreselectVehicleID) ?? first;
         mPreselectVehicleID = null;
         // If the toggle is on already, switching it on raises no event, so select the car directly.
         if (first.toggle.On) first.OnSelect(true);
         else first.toggle.On = true;
-        vehicleRect.Show(shown.Node, (vehicleRect.Node.Rect.Width - shown.Node.Rect.Width) / 2);
+        vehicleRect.Show(widgetToShow.Node, (vehicleRect.Node.Rect.Width - widgetToShow.Node.Rect.Width) / 2);
 
         // Load one picture per frame, so that the page opens without a delay.
-        foreach (var widget in vehicleWidgets.Where(widget => widget.Node.ActiveSelf).ToList())
+        foreach (var widget in vehicleWidgets.Where(widget => widget.Node.IsSwitchedOn).ToList())
         {
-            yield return Wait.Frame;
-            widget.ShowPicture();
+            yield return Wait.NextFrame;
+            widget.ShowCarImage();
         }
     }
 
@@ -221,21 +221,21 @@ public class GarageScreen : UIScreen
     {
         var vehicle = widget.GetVehicleData();
         carName.SetLocalisedText(vehicle.nameCVNID);
-        carKind.SetLocalisedText(CarLooks.Kind(vehicle));
+        carKind.SetLocalisedText(CarLooks.GetKindText(vehicle));
         formulaEActive.SetActive(vehicle.id == SeriesData.FormulaE);
         stage.Show(widget.livery);
-        ShowAction(widget);
+        UpdateActionButtons(widget);
     }
 
     /// <summary>Sets up the buttons to use or buy this car, and says why the player can't use it.</summary>
-    private void ShowAction(GarageVehicleWidget widget)
+    private void UpdateActionButtons(GarageVehicleWidget widget)
     {
         var (vehicle, state) = (widget.GetVehicleData(), widget.State);
         // While the player joins a championship, "Continue" takes the chosen car. This button then only gets him a car that he doesn't own.
-        var joining = mMode == Mode.SeriesSelect;
+        var isJoining = mMode == Mode.SeriesSelect;
         // Beginners can't buy anything until they have finished their first races.
-        var beginner = Game.instance.tutorialManager.tutorialFirstCoreLoop;
-        useButton.SetActive(state != States.Buy && widget.livery?.ID != PlayerLivery && !(joining && state == States.Open));
+        var isBeginner = Game.instance.tutorialManager.tutorialFirstCoreLoop;
+        useButton.SetActive(state != States.Buy && widget.livery?.ID != PlayerLiveryId && !(isJoining && state == States.Open));
         useButton.Label.SetLocalisedText(state switch
         {
             States.Open => Texts.UseThisCar,
@@ -244,10 +244,10 @@ public class GarageScreen : UIScreen
             _ => Texts.NotAllowedHere,
         });
         // A player who is joining a championship isn't sent to the shop; only an offer can open, over this page.
-        useButton.Interactable = state is States.Open or States.Collect || state == States.AvailableInStore && !beginner && (!joining || widget.Offer != null);
+        useButton.Interactable = state is States.Open or States.Collect || state == States.AvailableInStore && !isBeginner && (!isJoining || widget.BundleOffer != null);
         // "Continue" is disabled if the player can't use the car on the stage,
         // because he would race another one. If he can't use any car, he may go on.
-        if (joining) continueButtonInteractable = state == States.Open || !vehicleWidgets.Exists(other => other.Node.ActiveSelf && other.State == States.Open);
+        if (isJoining) continueButtonInteractable = state == States.Open || !vehicleWidgets.Exists(other => other.Node.IsSwitchedOn && other.State == States.Open);
 
         buyButton.SetActive(state == States.Buy);
         priceInfo.SetActive(state == States.Buy);
@@ -255,17 +255,17 @@ public class GarageScreen : UIScreen
         {
             var isInQueue = Game.instance.raceQueueManager.isInQueue;
             buyButton.Setup(new() { title = Texts.BuyCar, itemName = vehicle.nameCVNID, tokens = widget.Cost }, widget.OnCanBuy, true);
-            buyButton.SetInteractable(!beginner && !isInQueue);
+            buyButton.SetInteractable(!isBeginner && !isInQueue);
             if (isInQueue) priceInfo.SetLocalisedText(Texts.ShopClosedInQueue);
             else priceInfo.SetLocalisedText(Texts.FreeAtCareerPoints, vehicle.racePoints, Game.instance.playerRank.points);
         }
 
-        foreach (var button in new[] { useButton.Node.Parent!, buyButton.Node }) button.Rect.BottomRight(24, joining ? 88 : 16, button.Rect.Width, 56);
+        foreach (var button in new[] { useButton.Node.Parent!, buyButton.Node }) button.Rect.PlaceBottomRight(24, isJoining ? 88 : 16, button.Rect.Width, 56);
         // If there is no button beside the row, let the row reach the edge of the page.
-        new Placed(vehicleRect.Node).AlongBottom(120, 24, 24, joining || useButton.Node.ActiveSelf || buyButton.Node.ActiveSelf ? 260 : 0);
+        new PlacedElement(vehicleRect.Node).AlongBottom(120, 24, 24, isJoining || useButton.Node.IsSwitchedOn || buyButton.Node.IsSwitchedOn ? 260 : 0);
     }
 
-    private void OnUse()
+    private void OnUseButton()
     {
         if (mSelectedWidget is not { } widget) return;
         if (widget.State == States.Collect) widget.OnCanBuy();
@@ -300,7 +300,7 @@ public class GarageScreen : UIScreen
 
     public override void OnExit(UIScreen? inNextScreen)
     {
-        mPictures.Clear();
+        mCarImages.Clear();
         SaveLivery();
         (mSelectedWidget, mChosenLivery) = (null, null);
     }
@@ -308,8 +308,8 @@ public class GarageScreen : UIScreen
     /// <summary>Makes the car that was chosen last the one that races, if the player owns it.</summary>
     private void SaveLivery()
     {
-        if (mChosenLivery is not { } livery || livery.ID == PlayerLivery || !InventoryManager.IsLiveryOwned(livery.ID)) return;
-        User.SetLiveryID(livery.ID);
+        if (mChosenLivery is not { } livery || livery.ID == PlayerLiveryId || !InventoryManager.IsLiveryOwned(livery.ID)) return;
+        UserData.SetLiveryID(livery.ID);
         Cars.SetLiverySelection(livery.ID, null);
         Cars.EquipLivery(livery.ID, null);
     }
@@ -347,7 +347,7 @@ public class GarageVehicleWidget : UIElement
             card.Name(out vehicleNameLbl).AlongBottom(22, 11, 12, 8);
             card.Row(row =>
             {
-                row.Icon(out mSign, "lock", 14);
+                row.Icon(out mStateIcon, "lock", 14);
                 row.Small(out note, "", TextColour.Bone).Grow();
             }, 8).AlongTop(18, 10, 12, 8).As(out lockedObject);
             card.Row(row =>
@@ -362,8 +362,8 @@ public class GarageVehicleWidget : UIElement
     public void Setup(VehicleData inVehicleData, GarageScreen.Mode inMode)
     {
         (mVehicleData, mMode) = (inVehicleData, inMode);
-        if (DressingRoom.WornBy(inVehicleData) is not { } found) return;
-        livery = found;
+        if (LiveryPreview.GetCurrentLivery(inVehicleData) is not { } currentLivery) return;
+        livery = currentLivery;
         vehicleNameLbl.SetLocalisedText(inVehicleData.nameCVNID);
         SetState(FindState());
     }
@@ -378,7 +378,7 @@ public class GarageVehicleWidget : UIElement
         return Cost < 1 ? States.Collect : States.Buy;
     }
 
-    private Icon mSign = null!;
+    private Icon mStateIcon = null!;
 
     /// <summary>Shows on the card whether the player can use the car. One that he only has to collect doesn't look locked.</summary>
     public void SetState(States inState)
@@ -386,7 +386,7 @@ public class GarageVehicleWidget : UIElement
         State = inState;
         var open = inState is States.Open or States.Collect;
         lockedObject.SetActive(inState != States.Open);
-        mSign.Name = inState == States.Collect ? "gift" : "lock";
+        mStateIcon.Name = inState == States.Collect ? "gift" : "lock";
         note.Text = inState switch
         {
             States.Buy => $"{UIConstants.TOKEN_ICON} {Cost}",
@@ -402,7 +402,7 @@ public class GarageVehicleWidget : UIElement
         vehicleNameLbl.Color = open ? Theme.Bone : Theme.Bone2;
     }
 
-    public void ShowPicture() => carRender.Setup(livery);
+    public void ShowCarImage() => carRender.Setup(livery);
 
     public void OnSelect(bool enable)
     {
@@ -410,12 +410,12 @@ public class GarageVehicleWidget : UIElement
     }
 
     /// <summary>The shop's bundle with this car; null if it isn't on sale.</summary>
-    public StoreItem? Offer => StoreShelves.BundleWithVehicle(mVehicleData.id) is { } bundle && StoreShelves.IsAvailable(bundle) ? bundle : null;
+    public StoreItem? BundleOffer => StoreOffers.FindBundleWithVehicle(mVehicleData.id) is { } bundle && StoreOffers.IsAvailable(bundle) ? bundle : null;
 
     /// <summary>Opens the shop's bundle with this car, or the classic cars if there is none.</summary>
     public void OnGotoStore()
     {
-        if (Offer is { } bundle) UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);
+        if (BundleOffer is { } bundle) UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);
         else StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.ClassicCar);
     }
 
@@ -425,7 +425,7 @@ public class GarageVehicleWidget : UIElement
         BackendCalls.Send(server => server.Liveries_PurchaseVehicle(new() { vehicleID = mVehicleData.id }), result =>
         {
             Payout.Apply(result);
-            Payout.TakeVehicle(result.VehicleId);
+            Payout.ApplyVehicle(result.VehicleId);
             UIManager.instance.RefreshCurrentPage();
         }, UIManager.instance.RefreshCurrentPage, blocksInput: true);
     }

@@ -20,10 +20,10 @@ public class LiveryScreen : UIScreen
     /// <summary>A bundle from the shop with this car, or with another one of its kind.</summary>
     public StoreScreenItem carBundle;
     public Node formulaEActive;
-    public DressingRoom room;
+    public LiveryPreview liveryPreview;
 
     private Template<LiveryVariantWidget> mTemplate = null!;
-    private Label mHere = null!;
+    private Label mSourceNote = null!;
     private VehicleData? mSelectedVehicleData;
     private LiveryPropertiesEntry? mSelectedLivery;
     private Mode mMode = Mode.Frontend;
@@ -33,40 +33,40 @@ public class LiveryScreen : UIScreen
     private bool isPreview => mMode == Mode.Preview || mSelectedVehicleData is { } vehicle && !InventoryManager.IsVehicleOwned(vehicle.id);
 
     /// <summary>The text key that says where a livery comes from.</summary>
-    public static string SourceOf(LiveryPropertiesEntry livery) =>
+    public static string GetSource(LiveryPropertiesEntry livery) =>
         Cars.GetVehicle(livery.VehicleID)?.defaultLiveryID == livery.ID ? Texts.ComesWithCar
-        : StoreShelves.LiveriesOfDay().Contains(livery) ? Texts.TodayInShop
-        : StoreShelves.BundleWith(livery.ID) is { } bundle ? bundle.CVN_ID
+        : StoreOffers.GetTodaysLiveries().Contains(livery) ? Texts.TodayInShop
+        : StoreOffers.FindBundleWithLivery(livery.ID) is { } bundle ? bundle.CVN_ID
         : livery.CostMoney > 0 || livery.PaddockTokens > 0 ? Texts.ShopOnOtherDays
         : livery.TournamentTokens > 0 ? Texts.TournamentShopSource : Texts.PassOrEventSource;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
-    public override bool fadesInOnReturn => true;
+    public override bool shouldFadeInOnReturn => true;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.Livery;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
-        page.Ui.Add(out room).Fill();
+        page.Ui.Add(out liveryPreview).Fill();
         page.Ui.TextLine(out liveryAmountLabel).At(24, 204, 620, 24);
         page.Ui.Add(out liveryStoreWidget).Right(24, 88, 264, 60);
         page.Ui.Add(out carBundle).Right(24, 88, 224, 270).Hidden();
-        page.Ui.Row(electric =>
+        page.Ui.Row(electricNote =>
         {
-            electric.Icon("battery", 16, TextColour.Soft);
-            electric.TextLine(Texts.ElectricCarInfo);
+            electricNote.Icon("battery", 16, TextColour.Soft);
+            electricNote.TextLine(Texts.ElectricCarInfo);
         }).At(24, 232, 620, 24).Hidden().As(out formulaEActive);
 
         page.Ui.ScrollRow(out selectionScrollRect, _ => { }).AlongBottom(148, 16, 24, 276);
         selectionScrollRect.Content.Add<ToggleGroup>();
         scrollsToReset = [selectionScrollRect];
         mTemplate = ui.Template<LiveryVariantWidget>();
-        variantEntries = [mTemplate.Make(selectionScrollRect.Content)];
-        page.Ui.Main(out applyButton, Texts.Continue).BottomRight(24, 16, 236, 56).As(out applyObject);
+        variantEntries = [mTemplate.Create(selectionScrollRect.Content)];
+        page.Ui.MainButton(out applyButton, Texts.Continue).BottomRight(24, 16, 236, 56).As(out applyObject);
         page.Ui.Box(locked =>
         {
-            locked.Text(out mHere, Texts.YouGetItHere, TextStyles.Small, TextColour.Soft, Align.End).AlongTop(18);
+            locked.Text(out mSourceNote, Texts.YouGetItHere, TextStyles.Small, TextColour.Soft, Align.End).AlongTop(18);
             locked.Button(out sourceButton, " ").Label(out source).Fill(0, 22);
         }).BottomRight(24, 16, 236, 70).Hidden().As(out purchaseObject);
     });
@@ -74,15 +74,15 @@ public class LiveryScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        room.Prepare(this);
-        applyButton.Clicked.Add(OnApply);
-        sourceButton.Clicked.Add(OnSource);
+        liveryPreview.Prepare(this);
+        applyButton.Clicked.Add(OnApplyButton);
+        sourceButton.Clicked.Add(OnSourceButton);
     }
 
     public static void OpenWithVehicleData(VehicleData vehicle, Mode mode) => OpenWithVehicleDataAndPreviewLiveries(vehicle, null, mode);
 
     /// <summary>The livery that the car shows on this page; null while another page is open.</summary>
-    public static LiveryPropertiesEntry? triedOn => (UIManager.instance.currentScreen as LiveryScreen)?.mSelectedLivery;
+    public static LiveryPropertiesEntry? previewedLivery => (UIManager.instance.currentScreen as LiveryScreen)?.mSelectedLivery;
 
     /// <summary>Opens the page with a livery that the player has just got.</summary>
     public static void OpenAt(LiveryPropertiesEntry livery)
@@ -91,18 +91,18 @@ public class LiveryScreen : UIScreen
     }
 
     /// <param name="preview">The IDs of the only liveries to show, for a look at a prize or a bundle; null for all.</param>
-    public static void OpenWithVehicleDataAndPreviewLiveries(VehicleData vehicle, IReadOnlyList<int>? preview, Mode mode, LiveryPropertiesEntry? chosen = null) => UIManager.instance.ChangeScreenFull<LiveryScreen>(UIManager.ScreenTransition.Fade, .5f,
+    public static void OpenWithVehicleDataAndPreviewLiveries(VehicleData vehicle, IReadOnlyList<int>? preview, Mode mode, LiveryPropertiesEntry? chosenLivery = null) => UIManager.instance.ChangeScreenFull<LiveryScreen>(UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () =>
         {
             var screen = UIManager.instance.GetScreen<LiveryScreen>()!;
-            (screen.mSelectedVehicleData, screen.mMode, screen.mPreviewLiveries, screen.mSelectedLivery) = (vehicle, mode, preview, chosen);
+            (screen.mSelectedVehicleData, screen.mMode, screen.mPreviewLiveries, screen.mSelectedLivery) = (vehicle, mode, preview, chosenLivery);
         });
 
     /// <summary>
     /// Remembers the page's car for the way back. From here, the player can go to the shop, where a preview opens this page for
     /// another car.
     /// </summary>
-    public override Action Remember()
+    public override Action CreateRestoreAction()
     {
         // Don't keep the list of a preview, so that a player who comes back sees all liveries.
         var subject = (mSelectedVehicleData, mMode);
@@ -112,16 +112,16 @@ public class LiveryScreen : UIScreen
     public override void OnEnter()
     {
         // A player who is joining a championship can only go back to the garage.
-        var joining = mMode == Mode.SeriesSelect;
-        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showHomeButton = !joining, showStoreButton = !joining };
+        var isJoining = mMode == Mode.SeriesSelect;
+        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showHomeButton = !isJoining, showStoreButton = !isJoining };
         base.OnEnter();
-        mSelectedVehicleData ??= Cars.GetVehicle(Cars.GetLivery(GarageScreen.PlayerLivery)?.VehicleID ?? 0);
+        mSelectedVehicleData ??= Cars.GetVehicle(Cars.GetLivery(GarageScreen.PlayerLiveryId)?.VehicleID ?? 0);
         if (mSelectedVehicleData is not { } vehicle) return;
-        if (mSelectedLivery == null && LiveriesOf(vehicle) is var liveries) mSelectedLivery = liveries.Find(DressingRoom.IsWorn) ?? liveries[0];
-        room.Open(mSelectedLivery);
+        if (mSelectedLivery == null && GetLiveries(vehicle) is var liveries) mSelectedLivery = liveries.Find(LiveryPreview.IsInUse) ?? liveries[0];
+        liveryPreview.Open(mSelectedLivery);
     }
 
-    private List<LiveryPropertiesEntry> LiveriesOf(VehicleData vehicle)
+    private List<LiveryPropertiesEntry> GetLiveries(VehicleData vehicle)
     {
         if (InventoryManager.IsVehicleOwned(vehicle.id)) vehicle.SortLiveriesByOwnership();
         else vehicle.SortLiveriesByAlwaysShow();
@@ -132,21 +132,21 @@ public class LiveryScreen : UIScreen
     {
         base.Refresh();
         liveryStoreWidget.Setup();
-        if (mSelectedVehicleData is not { } vehicle || mSelectedLivery is not { } chosen) return;
-        var liveries = LiveriesOf(vehicle);
-        var place = variantEntries.FindIndex(entry => entry.GetLivery() == chosen);
-        while (variantEntries.Count < liveries.Count) variantEntries.Add(mTemplate.Make(selectionScrollRect.Content));
+        if (mSelectedVehicleData is not { } vehicle || mSelectedLivery is not { } chosenLivery) return;
+        var liveries = GetLiveries(vehicle);
+        var place = variantEntries.FindIndex(entry => entry.GetLivery() == chosenLivery);
+        while (variantEntries.Count < liveries.Count) variantEntries.Add(mTemplate.Create(selectionScrollRect.Content));
         for (var i = 0; i < variantEntries.Count; i++)
         {
             variantEntries[i].SetActive(i < liveries.Count);
             if (i < liveries.Count)
             {
                 variantEntries[i].Setup(OnSelect, OnSelect);
-                variantEntries[i].Populate(liveries[i], DressingRoom.IsWorn(liveries[i]), liveries[i] == chosen);
+                variantEntries[i].Populate(liveries[i], LiveryPreview.IsInUse(liveries[i]), liveries[i] == chosenLivery);
             }
         }
         // Scroll to a livery that was just bought, because it has moved to those that the player owns.
-        if (liveries.IndexOf(chosen) is >= 0 and var now && now != place) selectionScrollRect.Show(variantEntries[now].Node);
+        if (liveries.IndexOf(chosenLivery) is >= 0 and var now && now != place) selectionScrollRect.Show(variantEntries[now].Node);
         if (isPreview) liveryAmountLabel.SetLocalisedText(liveries.Count < 2 ? Texts.OneLiveryForCar : Texts.LiveriesForCar, liveries.Count);
         else
         {
@@ -154,7 +154,7 @@ public class LiveryScreen : UIScreen
             liveryAmountLabel.SetLocalisedText(Texts.OwnedOfTotal, owned, total);
         }
         ShowBundle(vehicle);
-        Choose(chosen);
+        ChooseLivery(chosenLivery);
     }
 
     /// <summary>Shows a bundle for classic and electric cars; for all others, the liveries of the day.</summary>
@@ -167,12 +167,12 @@ public class LiveryScreen : UIScreen
             SeriesData.FormulaE22 => Sections.FormulaE,
             _ => Sections.Count,
         };
-        var bundle = Game.instance.tutorialManager.isRingFenceMode ? null : StoreShelves.Available(section).OrderByDescending(item => item.bundle?.Ve?.Contains(vehicle.id) == true).FirstOrDefault();
+        var bundle = Game.instance.tutorialManager.isRingFenceMode ? null : StoreOffers.Available(section).OrderByDescending(item => item.bundle?.Ve?.Contains(vehicle.id) == true).FirstOrDefault();
         carBundle.SetActive(bundle != null);
-        if (bundle != null) carBundle.Setup(new StoreScreenBundleItem(bundle) { Look = null });
-        var electric = SeriesData.IsElectric(vehicle.id);
-        liveryStoreWidget.SetActive(mMode == Mode.Frontend && !isPreview && bundle == null && !electric);
-        formulaEActive.SetActive(electric && bundle == null);
+        if (bundle != null) carBundle.Setup(new StoreScreenBundleItem(bundle) { OnPreview = null });
+        var isElectric = SeriesData.IsElectric(vehicle.id);
+        liveryStoreWidget.SetActive(mMode == Mode.Frontend && !isPreview && bundle == null && !isElectric);
+        formulaEActive.SetActive(isElectric && bundle == null);
     }
 
     /// <summary>Whether the page lists a livery. The remote configuration can hide those that the player doesn't own.</summary>
@@ -180,38 +180,38 @@ public class LiveryScreen : UIScreen
         || !livery.OnlyShowIfOwned && (livery.AlwaysShow || livery.ID == vehicle.defaultLiveryID || Game.instance.titleDataManager.liveryStore?.settings.showLockedItems != false);
 
     /// <summary>Opens the place where the livery is sold, if it is on sale now.</summary>
-    private void OnSource()
+    private void OnSourceButton()
     {
         if (mSelectedLivery is not { } livery) return;
-        if (StoreShelves.LiveriesOfDay().Contains(livery)) UIManager.instance.ChangeScreen(UIScreenType.LiveryStoreScreen);
-        else if (StoreShelves.BundleWith(livery.ID) is { } bundle) UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);
+        if (StoreOffers.GetTodaysLiveries().Contains(livery)) UIManager.instance.ChangeScreen(UIScreenType.LiveryStoreScreen);
+        else if (StoreOffers.FindBundleWithLivery(livery.ID) is { } bundle) UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);
     }
 
     private void OnSelect(BaseLiveryWidget widget)
     {
         if (widget.GetLivery() is not { } livery) return;
-        room.TryOn(livery);
-        Choose(livery);
+        liveryPreview.PreviewLivery(livery);
+        ChooseLivery(livery);
     }
 
-    private void Choose(LiveryPropertiesEntry livery)
+    private void ChooseLivery(LiveryPropertiesEntry livery)
     {
         mSelectedLivery = livery;
         var owned = InventoryManager.IsLiveryOwned(livery.ID);
         applyObject.SetActive(!isPreview);
         purchaseObject.SetActive(!owned);
-        new Placed(purchaseObject).BottomRight(24, applyObject.ActiveSelf ? 80 : 16, 236, 70);
-        new Placed(selectionScrollRect.Node).AlongBottom(148, 16, 24, applyObject.ActiveSelf || purchaseObject.ActiveSelf ? 276 : 0);
-        source.SetLocalisedText(SourceOf(livery));
-        sourceButton.Interactable = navBarSettings.showStoreButton && (StoreShelves.LiveriesOfDay().Contains(livery) || StoreShelves.BundleWith(livery.ID) is { } bundle && StoreShelves.IsAvailable(bundle));
-        mHere.SetActive(sourceButton.Interactable);
+        new PlacedElement(purchaseObject).BottomRight(24, applyObject.IsSwitchedOn ? 80 : 16, 236, 70);
+        new PlacedElement(selectionScrollRect.Node).AlongBottom(148, 16, 24, applyObject.IsSwitchedOn || purchaseObject.IsSwitchedOn ? 276 : 0);
+        source.SetLocalisedText(GetSource(livery));
+        sourceButton.Interactable = navBarSettings.showStoreButton && (StoreOffers.GetTodaysLiveries().Contains(livery) || StoreOffers.FindBundleWithLivery(livery.ID) is { } bundle && StoreOffers.IsAvailable(bundle));
+        mSourceNote.SetActive(sourceButton.Interactable);
     }
 
     /// <summary>Puts the chosen livery on the car if the player owns it, and leaves the page.</summary>
-    private void OnApply()
+    private void OnApplyButton()
     {
-        if (mSelectedLivery is not { } livery || DressingRoom.IsWorn(livery) || !InventoryManager.IsLiveryOwned(livery.ID)) UIManager.instance.OnBackButton();
-        else DressingRoom.Wear(livery, () =>
+        if (mSelectedLivery is not { } livery || LiveryPreview.IsInUse(livery) || !InventoryManager.IsLiveryOwned(livery.ID)) UIManager.instance.OnBackButton();
+        else LiveryPreview.UseLivery(livery, () =>
         {
             if (UIManager.instance.currentScreen == this) UIManager.instance.OnBackButton();
         });
@@ -220,7 +220,7 @@ public class LiveryScreen : UIScreen
     public override void OnExit()
     {
         base.OnExit();
-        room.Close();
+        liveryPreview.Close();
         carBundle.carRender.Release();
         foreach (var entry in variantEntries) entry.carRender.Release();
     }

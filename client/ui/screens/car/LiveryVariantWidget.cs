@@ -5,14 +5,14 @@ public class LiveryVariantWidget : BaseLiveryWidget
 {
     public Label nameText, source, price;
 
-    protected override void Layout(Ui ui) => LayOutCard(ui, card =>
+    protected override void Layout(Ui ui) => LayoutCard(ui, card =>
     {
-        card.Text(out price, "", TextStyles.NameS).AlongTop(18, 10, 12, 8);
+        card.Text(out price, "", TextStyles.NameSmall).AlongTop(18, 10, 12, 8);
         card.Name(out nameText).AlongBottom(22, 28, 12, 8);
         card.Small(out source).AlongBottom(18, 10, 32, 8);
     });
 
-    public void Populate(LiveryPropertiesEntry inLiveryData, bool worn, bool chosen)
+    public void Populate(LiveryPropertiesEntry inLiveryData, bool isInUse, bool isChosen)
     {
         liveryData = inLiveryData;
         toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
@@ -20,9 +20,9 @@ public class LiveryVariantWidget : BaseLiveryWidget
         carRender.Setup(inLiveryData);
         nameText.SetLocalisedText(inLiveryData.NameCVNID);
         nameText.Color = isOwned ? Theme.Bone : Theme.Bone2;
-        source.SetLocalisedText(worn && isOwned ? Texts.OnYourCar : isOwned ? Texts.OwnedAlready : LiveryScreen.SourceOf(inLiveryData));
-        price.Text = !isOwned && StoreShelves.LiveriesOfDay().Contains(inLiveryData) ? LiveryStoreWidget.PriceOf(inLiveryData) : "";
-        toggle.SetQuietly(chosen);
-        toggle.VisualState.Finish();
+        source.SetLocalisedText(isInUse && isOwned ? Texts.OnYourCar : isOwned ? Texts.OwnedAlready : LiveryScreen.GetSource(inLiveryData));
+        price.Text = !isOwned && StoreOffers.GetTodaysLiveries().Contains(inLiveryData) ? LiveryStoreWidget.GetPriceText(inLiveryData) : "";
+        toggle.SetWithoutEvent(isChosen);
+        toggle.VisualState.FinishTransitions();
     }
 }

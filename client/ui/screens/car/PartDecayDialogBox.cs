@@ -13,47 +13,47 @@ public class PartDecayDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         dialog.Picture(stage => stage.Add(out wornPart).Fill(0, 8), 220);
-        (wornPart.Yaw, wornPart.Swing) = (40, 14);
+        (wornPart.Yaw, wornPart.SwingAngle) = (40, 14);
         dialog.Content.Space(172);
         dialog.Title(out partName);
         dialog.Content.TextLine(out maxPerformance);
         engineer = dialog.Content.Node.Add<UIEngineer>();
-        engineer.Lay(dialog.Content);
+        engineer.LayoutSummary(dialog.Content);
         dialog.Content.Row(choices =>
         {
             choices.Add(out performanceButton).Grow();
             choices.Add(out reliabilityButton).Grow();
-        }, 16, stretch: true).Tall(96);
-        dialog.Close(out var close);
-        backButtons = [close];
+        }, 16, stretch: true).Height(96);
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
     });
 
     protected override void OnCreate()
     {
         base.OnCreate();
-        performanceButton.button.Clicked.AddPermanent(() => Choose(CarStat.Performance));
-        reliabilityButton.button.Clicked.AddPermanent(() => Choose(CarStat.Reliability));
+        performanceButton.button.Clicked.AddPermanent(() => ChooseStat(CarStat.Performance));
+        reliabilityButton.button.Clicked.AddPermanent(() => ChooseStat(CarStat.Reliability));
     }
 
     public void Show(Part part, int driver_index, Action on_part_improved)
     {
         (mPart, mOnPartImproved) = (part, on_part_improved);
-        wornPart.ShowOwn(Workshop.PictureOf(part.partType), part.level);
+        wornPart.ShowOwnPart(Workshop.MachineOf(part.partType), part.level);
         partName.Text = $"{Localisation.Localise(Workshop.NameOf(part.partType))} · {Localisation.Localise(driver_index == 0 ? Texts.Car1 : Texts.Car2)}";
         maxPerformance.SetLocalisedText(Texts.MaximumPerformance, part.maxPerformance);
         engineer.SetupLeadEngineer();
-        performanceButton.Setup("speed", Texts.Performance, $"{part.Unimproved(CarStat.Performance)}", UIWornStat.GainOf(part, CarStat.Performance), part.performanceDamage, "");
-        reliabilityButton.Setup("spanner", Texts.Reliability, $"{part.Unimproved(CarStat.Reliability)}%", UIWornStat.GainOf(part, CarStat.Reliability), part.reliabilityDamage, "%");
+        performanceButton.Setup("speed", Texts.Performance, $"{part.GetValueWithoutEngineer(CarStat.Performance)}", UIWornStat.GetRepairGain(part, CarStat.Performance), part.performanceDamage, "");
+        reliabilityButton.Setup("spanner", Texts.Reliability, $"{part.GetValueWithoutEngineer(CarStat.Reliability)}%", UIWornStat.GetRepairGain(part, CarStat.Reliability), part.reliabilityDamage, "%");
         Open();
     }
 
-    private void Choose(CarStat stat)
+    private void ChooseStat(CarStat stat)
     {
         if (mPart is not { } part) return;
-        var changed = mOnPartImproved;
+        var onPartImproved = mOnPartImproved;
         Game.instance.partsManager.carParts.SetEngineerImprovedPart(part, stat);
         Hide();
-        changed?.Invoke();
+        onPartImproved?.Invoke();
     }
 
     public override void OnBackButton()
@@ -69,31 +69,31 @@ public class PartDecayDialogBox : UIDialogBox
 public sealed class UIRepairChoice : UIElement
 {
     public Button button;
-    public Icon sign;
-    public Label figure, loss, value, gain;
+    public Icon statIcon;
+    public Label statName, loss, value, gain;
 
     protected override void Layout(Ui ui) => ui.ClickableBox(out button, press => press.Column(column =>
     {
-        column.Row(what =>
+        column.Row(nameRow =>
         {
-            what.Icon(out sign, "speed", 18, TextColour.Soft);
-            what.TextLine(out figure).Grow().ShrinkToFit(14);
-            what.Name(out loss);
+            nameRow.Icon(out statIcon, "speed", 18, TextColour.Soft);
+            nameRow.TextLine(out statName).Grow().ShrinkToFit(14);
+            nameRow.Name(out loss);
             loss.Color = Theme.PaleBad;
-        }, 8).Tall(24);
-        column.Row(figures =>
+        }, 8).Height(24);
+        column.Row(valueRow =>
         {
-            figures.Title(out value).Grow();
-            figures.Text(out gain, "", TextStyles.Title, TextColour.Good, Align.End);
-        }, 8).Tall(44);
+            valueRow.Title(out value).Grow();
+            valueRow.Text(out gain, "", TextStyles.Title, TextColour.Good, Align.End);
+        }, 8).Height(44);
     }, 2, Align.Centre).Fill(18, 8, 18, 8), ButtonKind.Normal).Fill();
 
-    public void Setup(string icon, string name, string now, int adds, int damage, string unit)
+    public void Setup(string icon, string name, string now, int repairGain, int damage, string unit)
     {
-        sign.Name = icon;
-        figure.SetLocalisedText(name);
-        (value.Text, gain.Text) = (now, adds > 0 ? $"+{adds}{unit}" : "");
+        statIcon.Name = icon;
+        statName.SetLocalisedText(name);
+        (value.Text, gain.Text) = (now, repairGain > 0 ? $"+{repairGain}{unit}" : "");
         loss.Text = damage != 0 ? $"-{Math.Abs(damage)}{unit}" : "";
-        button.Interactable = adds > 0;
+        button.Interactable = repairGain > 0;
     }
 }

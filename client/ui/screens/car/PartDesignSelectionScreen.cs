@@ -24,20 +24,20 @@ public class PartDesignSelectionScreen : UIScreen
         }).At(24, 88, 464, 40).Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
         foreach (var tab in new[] { brakesToggle, gearboxToggle, suspensionToggle })
         {
-            new Placed(tab.Node).Pad(11, 0, 11, 0).Grow();
+            new PlacedElement(tab.Node).Pad(11, 0, 11, 0).Grow();
             // The gaps are narrow, because in some languages the tabs need all the room there is.
             tab.Node.Get<HorizontalGroup>()!.Spacing = 5;
         }
         toggleInfo = new UIPartToggleInfo[(int)PartType.Count];
         for (var part = PartType.Brakes; part < PartType.Count; part++)
         {
-            var tab = new Ui(TabOf(part).Node);
+            var tab = new Ui(GetTab(part).Node);
             tab.Add(out toggleInfo[(int)part]).Size(14, 14);
-            tab.Text(out toggleInfo[(int)part].timeRemaining, "", TextStyles.NameS, align: Align.Centre).IgnoreLayout().AlongBottom(20, -24);
+            tab.Text(out toggleInfo[(int)part].timeRemaining, "", TextStyles.NameSmall, alignment: Align.Centre).IgnoreLayout().AlongBottom(20, -24);
         }
         partToBuild = page.Ui.Node.Add<UIBuildPartWidget>();
-        partToBuild.Changed = ShowMarkers;
-        partToBuild.Lay(page);
+        partToBuild.OnChanged = ShowMarkers;
+        partToBuild.LayoutPage(page);
     });
 
     public override void OnStart()
@@ -47,7 +47,7 @@ public class PartDesignSelectionScreen : UIScreen
         for (var part = PartType.Brakes; part < PartType.Count; part++)
         {
             var type = part;
-            TabOf(part).Changed.Add(on =>
+            GetTab(part).Changed.Add(on =>
             {
                 if (on) partToBuild.Setup(type);
             });
@@ -59,23 +59,23 @@ public class PartDesignSelectionScreen : UIScreen
         for (var part = PartType.Brakes; part < PartType.Count; part++) toggleInfo[(int)part].Setup(part);
     }
 
-    private Toggle TabOf(PartType part) => part switch { PartType.Brakes => brakesToggle, PartType.Gearbox => gearboxToggle, _ => suspensionToggle };
+    private Toggle GetTab(PartType part) => part switch { PartType.Brakes => brakesToggle, PartType.Gearbox => gearboxToggle, _ => suspensionToggle };
 
     public override void OnEnter()
     {
         base.OnEnter();
-        stage.Open(CarRenderManager.instance.GetPlayerLiveryData(), beside: true);
+        stage.Open(CarRenderManager.instance.GetPlayerLiveryData(), isBesidePanels: true);
 
-        TabOf(PartToOpenOn == PartType.Count ? Chosen : PartToOpenOn).SetQuietly(true);
+        GetTab(PartToOpenOn == PartType.Count ? ChosenPart : PartToOpenOn).SetWithoutEvent(true);
         PartToOpenOn = PartType.Count;
     }
 
-    private PartType Chosen => suspensionToggle.On ? PartType.Suspension : gearboxToggle.On ? PartType.Gearbox : PartType.Brakes;
+    private PartType ChosenPart => suspensionToggle.On ? PartType.Suspension : gearboxToggle.On ? PartType.Gearbox : PartType.Brakes;
 
     public override void Refresh()
     {
         base.Refresh();
-        partToBuild.Show(Chosen);
+        partToBuild.Show(ChosenPart);
     }
 
     public override void OnExit()
@@ -106,11 +106,11 @@ public class UIBuildPartWidget : Component
     public Badge canAffordUpgradeObjects;
     public UIEngineer leadEngineer;
 
-    private Node mGains = null!, mNext = null!;
+    private Node mGainRows = null!, mNextLevelRow = null!;
     private ButtonFace mUpgradeFace = null!;
-    private Icon mUpgradeSign = null!;
-    private Node mRivals = null!;
-    private bool mRedraws;
+    private Icon mUpgradeIcon = null!;
+    private Node mRivalsRow = null!;
+    private bool mNeedsRefresh;
     private PartType mPartType;
     private BuildingPart? mBuildingPart;
 
@@ -118,57 +118,57 @@ public class UIBuildPartWidget : Component
     private int Level => Parts.GetBuilderData(mPartType)?.Level ?? 0;
 
     /// <summary>The part that the department would build now, with all bonuses of the factory.</summary>
-    private Part NextPart => PartsRules.Built(Game.instance.titleDataManager.career, mPartType, Level, Game.instance.headquarters.bonuses);
+    private Part NextPart => PartsRules.CreatePart(Game.instance.titleDataManager.career, mPartType, Level, Game.instance.headquarters.bonuses);
 
-    public void Lay(SubjectPage page)
+    public void LayoutPage(SubjectPage page)
     {
-        page.Subject(subject => subject.Column(cars =>
+        page.Subject(subject => subject.Column(carColumn =>
         {
             carParts = new UIPartOnCar[Team.CAR_COUNT];
-            cars.Add(out carParts[0]);
-            cars.Line();
-            cars.Add(out carParts[1]);
+            carColumn.Add(out carParts[0]);
+            carColumn.Line();
+            carColumn.Add(out carParts[1]);
         }, 0).Pad(20, 8, 20, 8).Fit().On(Surface.Panel).AlongBottom(130, 24, 0, 0));
 
-        page.Stats(build =>
+        page.Stats(buildPanel =>
         {
-            build.Add(out buildingImage).Tall(120).Grow();
-            (buildingImage.Yaw, buildingImage.Swing) = (40, 16);
-            build.Row(head =>
+            buildPanel.Add(out buildingImage).Height(120).Grow();
+            (buildingImage.Yaw, buildingImage.SwingAngle) = (40, 16);
+            buildPanel.Row(head =>
             {
                 head.Heading(out departmentName).Grow();
                 head.PartLevel(out partLevel);
-            }).Tall(44);
-            build.Add(out performance).Tall(42);
-            performance.Means(Texts.Performance, "speed");
-            build.Space(6);
-            build.Add(out reliability).Tall(42);
-            reliability.Means(Texts.Reliability, "spanner");
+            }).Height(44);
+            buildPanel.Add(out performance).Height(42);
+            performance.SetTitleAndIcon(Texts.Performance, "speed");
+            buildPanel.Space(6);
+            buildPanel.Add(out reliability).Height(42);
+            reliability.SetTitleAndIcon(Texts.Reliability, "spanner");
             // Show a part's stats at once, without an animation of the bars.
             (reliability.isPercentage, performance.instantSet, reliability.instantSet) = (true, true, true);
-            build.Space(10);
-            build.Line();
-            build.Column(fresh =>
+            buildPanel.Space(10);
+            buildPanel.Line();
+            buildPanel.Column(newPartBox =>
             {
-                fresh.Body(out buildHint, Texts.PartNoBetter, TextColour.Bone).As(out var hint);
-                hint.SetActive(false);
-                fresh.Fact(out buildTime, Texts.ReadyIn, "clock").Tall(38);
-                fresh.Line();
-                fresh.Fact(out staffNeeded, Texts.PeopleNeeded, "staff").Tall(38);
+                newPartBox.Body(out buildHint, Texts.PartNoBetter, TextColour.Bone).As(out var hintNode);
+                hintNode.SetActive(false);
+                newPartBox.ValueRow(out buildTime, Texts.ReadyIn, "clock").Height(38);
+                newPartBox.Line();
+                newPartBox.ValueRow(out staffNeeded, Texts.PeopleNeeded, "staff").Height(38);
             }, 0).Fit().As(out newObject);
-            build.Body(Texts.SpecPart, TextColour.Bone).As(out specPartObject);
-            build.Column(work =>
+            buildPanel.Body(Texts.SpecPart, TextColour.Bone).As(out specPartObject);
+            buildPanel.Column(progressBox =>
             {
-                work.Row(line =>
+                progressBox.Row(progressRow =>
                 {
-                    line.TextLine(Texts.InTheMaking).Grow();
-                    line.Name(out staffAllocated);
-                    line.Clock(out timeRemaining);
-                }, 12).Tall(50);
-                work.Bar(out progress, 8);
+                    progressRow.TextLine(Texts.InTheMaking).Grow();
+                    progressRow.Name(out staffAllocated);
+                    progressRow.Countdown(out timeRemaining);
+                }, 12).Height(50);
+                progressBox.Bar(out progress, 8);
                 progress.Color = Theme.Amber;
             }, 8).Fit().As(out buildingObject);
-            build.Column(done =>
+            buildPanel.Column(done =>
             {
                 done.Space(8);
                 done.Name(Texts.PartFinished, TextColour.Good);
@@ -177,7 +177,7 @@ public class UIBuildPartWidget : Component
             }, 2).Fit().As(out completeObject);
         });
 
-        page.Upper(department =>
+        page.UpperPanel(department =>
         {
             department.Row(head =>
             {
@@ -187,21 +187,21 @@ public class UIBuildPartWidget : Component
                 {
                     next.Icon("forward", 14, TextColour.Soft);
                     next.PartLevel(out nextLevel);
-                }).As(out mNext);
-            }).Tall(30);
+                }).As(out mNextLevelRow);
+            }).Height(30);
             department.Space(6);
-            department.Column(gains =>
+            department.Column(gainRows =>
             {
-                gains.Fact(out performanceDelta, "", "speed").Tall(34).Part(out performanceText);
-                gains.Fact(out reliabilityDelta, Texts.Reliability, "spanner").Tall(34).Drops();
-            }, 0).As(out mGains);
+                gainRows.ValueRow(out performanceDelta, "", "speed").Height(34).Part(out performanceText);
+                gainRows.ValueRow(out reliabilityDelta, Texts.Reliability, "spanner").Height(34).HideInLowWindow();
+            }, 0).As(out mGainRows);
             department.Line();
-            department.Row(rivals =>
+            department.Row(rivalsRow =>
             {
-                rivals.Icon("flag", 18, TextColour.Faint);
-                rivals.TextLine(Texts.RivalsLevel).Grow();
-                rivals.PartLevel(out championshipAverageLevel);
-            }).Tall(34).As(out mRivals);
+                rivalsRow.Icon("flag", 18, TextColour.Faint);
+                rivalsRow.TextLine(Texts.RivalsLevel).Grow();
+                rivalsRow.PartLevel(out championshipAverageLevel);
+            }).Height(34).As(out mRivalsRow);
             department.Space();
             department.Body(out departmentNote);
             department.Row(locked =>
@@ -209,59 +209,59 @@ public class UIBuildPartWidget : Component
                 locked.Icon("lock", 18, TextColour.Soft);
                 locked.TextLine(out lockedUntilSeries, "", TextColour.Bone);
                 locked.Put("Class", out lockedUntilClassBackground).Size(36, 24);
-            }).Tall(40).As(out lockedByTierObject);
-            department.Button(out upgradeButton, Texts.LevelUp, "upgrade").Part(out mUpgradeFace).Part(out mUpgradeSign).Tall(48).As(out upgradeObject);
+            }).Height(40).As(out lockedByTierObject);
+            department.Button(out upgradeButton, Texts.LevelUp, "upgrade").Part(out mUpgradeFace).Part(out mUpgradeIcon).Height(48).As(out upgradeObject);
             new Ui(upgradeButton.Node).Badge(out canAffordUpgradeObjects).IgnoreLayout().Right(-8, -8, 20, 20);
         });
 
-        page.Lower(people =>
+        page.LowerPanel(staffPanel =>
         {
-            leadEngineer = people.Node.Add<UIEngineer>();
-            leadEngineer.Lay(people);
-            people.Space(4);
-            people.Segments(out leadEngineer.racesRemaningSlider, 8);
-            people.Space();
-            people.Column(locked =>
+            leadEngineer = staffPanel.Node.Add<UIEngineer>();
+            leadEngineer.LayoutSummary(staffPanel);
+            staffPanel.Space(4);
+            staffPanel.Segments(out leadEngineer.racesRemaningSlider, 8);
+            staffPanel.Space();
+            staffPanel.Column(locked =>
             {
                 locked.Body(Texts.NothingWithoutEngineer, TextColour.Bad);
                 locked.Space(10);
             }, 0).As(out contractLockedObjects);
             leadEngineer.contractExpired = contractLockedObjects;
-            people.Add(out leadEngineer.renewButton).Tall(48);
-            people.Fact(out freeStaff, Texts.FreeStaff, "staff").Tall(38).As(out freeStaffObject);
+            staffPanel.Add(out leadEngineer.renewButton).Height(48);
+            staffPanel.ValueRow(out freeStaff, Texts.FreeStaff, "staff").Height(38).As(out freeStaffObject);
         });
 
-        page.Main(out fitButton, Texts.ChooseCar);
+        page.MainButton(out fitButton, Texts.ChooseCar);
         page.Add(out rushButton).BottomRight(24, 16, 300, 56);
-        rushButton.TooLateSeconds = 0;
+        rushButton.MinSecondsToRush = 0;
         page.Add(out buildButton).BottomRight(24, 16, 340, 56);
         page.Ui.IconButton(out choiceButton, "stopwatch", 56).BottomRight(380, 16, 56, 56);
         fitButton.Clicked.AddPermanent(() => FitPartsScreen.OpenWithBuiltPart(mPartType));
-        choiceButton.Clicked.AddPermanent(ShowChoice);
+        choiceButton.Clicked.AddPermanent(ShowBuildChoice);
         upgradeButton.Clicked.AddPermanent(LevelUp);
     }
 
     public void Setup(PartType type)
     {
         if (!Game.IsActiveAndComplete()) return;
-        (mPartType, mBuildingPart, mRedraws) = (type, Parts.GetBuildingPart(type), false);
+        (mPartType, mBuildingPart, mNeedsRefresh) = (type, Parts.GetBuildingPart(type), false);
         departmentName.SetLocalisedText(Workshop.NameOf(type));
 
         var open = Workshop.IsOpen(type);
         var part = mBuildingPart?.Part ?? (open ? null : Parts.carParts.GetPart(0, type)) ?? NextPart;
-        buildingImage.ShowOwn(Workshop.PictureOf(type), part.level);
+        buildingImage.ShowOwnPart(Workshop.MachineOf(type), part.level);
         ShowPart(part);
         if (open)
         {
-            ShowState();
+            ShowBuildState();
             ShowDepartment();
         }
-        else ShowShared();
+        else ShowStandardPart();
         specPartObject.SetActive(!open);
         currentLevel.SetActive(open);
-        mRivals.SetActive(open);
+        mRivalsRow.SetActive(open);
         ShowEngineer();
-        Changed();
+        OnChanged();
     }
 
     /// <summary>Shows the part's stats, and how much better or worse each car would be with it.</summary>
@@ -273,45 +273,45 @@ public class UIBuildPartWidget : Component
         reliability.Setup(part.reliability, 0, 100);
         for (var car = 0; car < carParts.Length; car++)
         {
-            var fitted = Parts.carParts.GetPart(car, part.partType);
-            carParts[car].Setup(car, fitted, Parts.balanceData?.GetPartBalanceData(part.partType, fitted?.level ?? 0), part);
+            var fittedPart = Parts.carParts.GetPart(car, part.partType);
+            carParts[car].Setup(car, fittedPart, Parts.balanceData?.GetPartBalanceData(part.partType, fittedPart?.level ?? 0), part);
         }
     }
 
     /// <summary>Shows the standard part, which all cars have until its department opens.</summary>
-    private void ShowShared()
+    private void ShowStandardPart()
     {
-        foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node, choiceButton.Node, mGains, mNext, upgradeObject, departmentNote.Node })
+        foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node, choiceButton.Node, mGainRows, mNextLevelRow, upgradeObject, departmentNote.Node })
             hidden.SetActive(false);
         lockedByTierObject.SetActive(true);
         // Show the lowest class of the tier, because that is where a promoted player begins.
         var series = Game.instance.titleDataManager.balanceDataTable.GetTierForPartDev(mPartType);
-        ShowWhereOpens(series, (int)Game.instance.titleDataManager.career.Series(series)!.LowestClass);
+        ShowUnlockTier(series, (int)Game.instance.titleDataManager.career.Series(series)!.LowestClass);
     }
 
-    private void ShowWhereOpens(int series, int place)
+    private void ShowUnlockTier(int series, int place)
     {
         lockedUntilSeries.SetLocalisedText(Texts.HomeOpensInTier, series + 1);
         lockedUntilClassBackground.Show(place);
     }
 
-    private void ShowState()
+    private void ShowBuildState()
     {
-        var left = mBuildingPart is { } building ? PartsManager.GetBuildTimeRemaining(building) : TimeSpan.Zero;
-        var (works, done) = (mBuildingPart != null && left > TimeSpan.Zero, mBuildingPart != null && left <= TimeSpan.Zero);
+        var left = mBuildingPart is { } buildingPart ? PartsManager.GetBuildTimeRemaining(buildingPart) : TimeSpan.Zero;
+        var (isBuilding, done) = (mBuildingPart != null && left > TimeSpan.Zero, mBuildingPart != null && left <= TimeSpan.Zero);
         newObject.SetActive(mBuildingPart == null);
-        buildingObject.SetActive(works);
+        buildingObject.SetActive(isBuilding);
         completeObject.SetActive(done);
         fitButton.SetActive(done);
-        rushButton.SetActive(works);
+        rushButton.SetActive(isBuilding);
         buildButton.SetActive(mBuildingPart == null);
-        choiceButton.SetActive(mBuildingPart == null && !UIGame.Current.InRingFence);
-        if (works)
+        choiceButton.SetActive(mBuildingPart == null && !UIGame.Current.IsInRingFenceMode);
+        if (isBuilding)
         {
             staffAllocated.Text = $"{UIConstants.STAFF_BUSY_ICON} {mBuildingPart!.StaffAllocated}";
             ShowTimeLeft(left);
-            var (made, rushCost) = (mBuildingPart, Parts.balanceData?.GetPartBalanceData(mPartType, mBuildingPart.Level)?.RushCost ?? 0);
-            rushButton.Setup(Texts.RushPart, () => PartsManager.GetBuildTimeRemaining(made), () => rushCost, () => Parts.RushPart(mPartType, false));
+            var (partInWork, rushCost) = (mBuildingPart, Parts.balanceData?.GetPartBalanceData(mPartType, mBuildingPart.Level)?.RushCost ?? 0);
+            rushButton.Setup(Texts.RushPart, () => PartsManager.GetBuildTimeRemaining(partInWork), () => rushCost, () => Parts.RushPart(mPartType, false));
         }
         if (mBuildingPart == null) ShowNextPart();
     }
@@ -323,8 +323,8 @@ public class UIBuildPartWidget : Component
         var staff = Math.Max(0, Game.instance.headquarters.bonuses.GetPartStaffCost(row.Staff));
         // If the next part would be no better, say so. The player can still build it, for the materials that he gets by recycling
         // it.
-        buildHint.SetActive(IsPointless);
-        buildButton.Stress(!ComesLater);
+        buildHint.SetActive(IsNextPartNoBetter);
+        buildButton.SetMainStyle(!ShouldUpgradeFirst);
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
         GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
         buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff }, BuildPart, true);
@@ -333,14 +333,14 @@ public class UIBuildPartWidget : Component
     }
 
     /// <summary>Whether both cars have parts that are no worse than the next one would be.</summary>
-    private bool IsPointless => Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fitted
-        && (fitted.performance, fitted.reliability).CompareTo((NextPart.performance, NextPart.reliability)) >= 0);
+    private bool IsNextPartNoBetter => Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fittedPart
+        && (fittedPart.performance, fittedPart.reliability).CompareTo((NextPart.performance, NextPart.reliability)) >= 0);
 
     /// <summary>
     /// Whether the department should be levelled up before it builds another part: that
     /// part would be no better, or the player has the materials for the next level.
     /// </summary>
-    private bool ComesLater => IsPointless || UpgradePartDepartmentDialogBox.CanPay(mPartType);
+    private bool ShouldUpgradeFirst => IsNextPartNoBetter || UpgradePartDepartmentDialogBox.CanAffordNextLevel(mPartType);
 
     private void ShowTimeLeft(TimeSpan left)
     {
@@ -353,7 +353,7 @@ public class UIBuildPartWidget : Component
     {
         var level = Level;
         currentLevel.Setup(level);
-        championshipAverageLevel.Setup(Game.instance.player.playerChampionshipData.currentChampionship?.GetAvgLevel(mPartType) ?? 0);
+        championshipAverageLevel.Setup(Game.instance.player.playerChampionshipData.currentChampionship?.GetAverageLevel(mPartType) ?? 0);
 
         var (now, next) = (Parts.balanceData?.GetPartBalanceData(mPartType, level), Parts.balanceData?.GetPartBalanceData(mPartType, level + 1));
         var open = next != null && Workshop.IsUnlocked(next);
@@ -361,13 +361,13 @@ public class UIBuildPartWidget : Component
         performanceDelta.Text = next == null || now == null ? "" : $"+{next.Perf - now.Perf}";
         reliabilityDelta.Text = next == null || now == null ? "" : $"+{next.Rel - now.Rel}%";
         (performanceDelta.Color, reliabilityDelta.Color) = (next?.Perf > now?.Perf ? Theme.Good : Theme.Bone2, next?.Rel > now?.Rel ? Theme.Good : Theme.Bone2);
-        mGains.SetActive(open);
-        mNext.SetActive(open);
+        mGainRows.SetActive(open);
+        mNextLevelRow.SetActive(open);
         nextLevel.Setup(level + 1);
 
-        var first = mBuildingPart == null && now != null && ComesLater;
-        mUpgradeFace.Stress(first);
-        mUpgradeFace.AddTinted(mUpgradeSign, first ? Theme.OnAmber : Theme.Bone);
+        var first = mBuildingPart == null && now != null && ShouldUpgradeFirst;
+        mUpgradeFace.SetMain(first);
+        mUpgradeFace.AddTinted(mUpgradeIcon, first ? Theme.OnAmber : Theme.Bone);
         upgradeObject.SetActive(open);
         lockedByTierObject.SetActive(next != null && !open);
         departmentNote.SetActive(next == null);
@@ -376,24 +376,24 @@ public class UIBuildPartWidget : Component
             departmentNote.SetLocalisedText(Texts.HighestLevel);
             return;
         }
-        canAffordUpgradeObjects.Waiting = open && UpgradePartDepartmentDialogBox.CanPay(mPartType);
-        var (series, place) = UIDriver.FirstPlaceOpen(next.UnlockSeries, (int)next.UnlockClass);
-        ShowWhereOpens(series, place);
+        canAffordUpgradeObjects.Waiting = open && UpgradePartDepartmentDialogBox.CanAffordNextLevel(mPartType);
+        var (series, place) = UIDriver.GetFirstUnlockedClass(next.UnlockSeries, (int)next.UnlockClass);
+        ShowUnlockTier(series, place);
     }
 
     private void ShowEngineer()
     {
         leadEngineer.SetupLeadEngineer();
         // Hide the warning while a part is being built, because that needs no engineer.
-        if (!newObject.ActiveSelf) contractLockedObjects.SetActive(false);
-        var due = Game.instance.headquarters.engineerManager.engineer is { contractRaces: < 2 };
-        leadEngineer.renewButton.SetActive(due);
-        freeStaffObject.SetActive(!due);
+        if (!newObject.IsSwitchedOn) contractLockedObjects.SetActive(false);
+        var isRenewalDue = Game.instance.headquarters.engineerManager.engineer is { contractRaces: < 2 };
+        leadEngineer.renewButton.SetActive(isRenewalDue);
+        freeStaffObject.SetActive(!isRenewalDue);
         GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Game.instance.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);
     }
 
     /// <summary>Called when the state of a department may have changed.</summary>
-    public Action Changed { get; set; } = () => { };
+    public Action OnChanged { get; set; } = () => { };
 
     public void BuildPart() => BuildPart(static () => { });
 
@@ -402,13 +402,13 @@ public class UIBuildPartWidget : Component
         var type = mPartType;
         Parts.BuildPart(type, () =>
         {
-            if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) TeamNews.AboutPart(SourceEnum.Source.PartBuilding, type, TeamNews.OfferReminder);
+            if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) TeamNews.ShowPartPost(SourceEnum.Source.PartBuilding, type, TeamNews.OfferReminder);
             then();
         });
     }
 
     /// <summary>Lets the player choose whether to build the part in half the time for additional tokens.</summary>
-    private void ShowChoice()
+    private void ShowBuildChoice()
     {
         if (Parts.balanceData?.GetPartBalanceData(mPartType, Level) is not { } row) return;
         UIManager.instance.dialogBoxManager.GetDialog<BuildPartsChoiceDialog>()?.Show(mPartType, Level, Parts.GetPartBuildCost(mPartType, row.BuildCost),
@@ -422,36 +422,36 @@ public class UIBuildPartWidget : Component
     /// <summary>Lets the player choose how many levels to add, and shows the result on a page of its own.</summary>
     private void LevelUp()
     {
-        var (type, before) = (mPartType, Level);
-        UIManager.instance.dialogBoxManager.GetDialog<UpgradePartDepartmentDialogBox>()?.Show(type, levels => Parts.LevelUpPart(type, levels, () => PartLevelUpScreen.Open(type, before)));
+        var (type, previousLevel) = (mPartType, Level);
+        UIManager.instance.dialogBoxManager.GetDialog<UpgradePartDepartmentDialogBox>()?.Show(type, levels => Parts.LevelUpPart(type, levels, () => PartLevelUpScreen.Open(type, previousLevel)));
     }
 
-    public void Again() => Show(mPartType);
+    public void RefreshPart() => Show(mPartType);
 
     public void Show(PartType type)
     {
         if (!Node.Active) return;
         // Wait with the refresh while the rush button shows how much time was saved.
-        if (rushButton.IsHalving) mRedraws = true;
+        if (rushButton.IsShowingSavedTime) mNeedsRefresh = true;
         else Setup(type);
     }
 
     protected override void OnActivate()
     {
-        if (Game.IsActive()) Parts.OnPartDataUpdated += Again;
+        if (Game.IsActive()) Parts.OnPartDataUpdated += RefreshPart;
     }
 
     protected override void OnDeactivate()
     {
-        if (Game.IsActive()) Parts.OnPartDataUpdated -= Again;
+        if (Game.IsActive()) Parts.OnPartDataUpdated -= RefreshPart;
         mBuildingPart = null;
     }
 
     protected override void OnFrame()
     {
-        if (mRedraws && !rushButton.IsHalving) Again();
-        if (mBuildingPart is not { } building || !buildingObject.ActiveSelf) return;
-        var left = PartsManager.GetBuildTimeRemaining(building);
+        if (mNeedsRefresh && !rushButton.IsShowingSavedTime) RefreshPart();
+        if (mBuildingPart is not { } buildingPart || !buildingObject.IsSwitchedOn) return;
+        var left = PartsManager.GetBuildTimeRemaining(buildingPart);
         if (left > TimeSpan.Zero) ShowTimeLeft(left);
         else Setup(mPartType);
     }
@@ -473,24 +473,24 @@ public class UIPartOnCar : UIElement
             row.PartLevel(out level);
             row.Space();
             row.Icon("speed", 18, TextColour.Faint);
-            row.Text(out performance, "", TextStyles.NameM).Wide(44);
+            row.Text(out performance, "", TextStyles.NameMedium).Width(44);
             row.Icon("spanner", 18, TextColour.Faint);
-            row.Text(out reliability, "", TextStyles.NameM).Wide(48);
+            row.Text(out reliability, "", TextStyles.NameMedium).Width(48);
             row.Add(out change).Size(52, 22);
         }, 8).Fill();
     }
 
-    /// <param name="asNew">The stats of a new part of the same level.</param>
-    public void Setup(int car, Part? fitted, PartBalanceData? asNew, Part next)
+    /// <param name="newPartStats">The stats of a new part of the same level.</param>
+    public void Setup(int car, Part? fittedPart, PartBalanceData? newPartStats, Part next)
     {
         carName.SetLocalisedText(car == 0 ? Texts.Car1 : Texts.Car2);
-        if (fitted == null) return;
-        level.Setup(fitted.level);
-        performance.Text = $"{fitted.performance}";
-        reliability.Text = $"{fitted.reliability}%";
-        performance.Color = Workshop.WearColour(fitted.performance, asNew?.Perf);
-        reliability.Color = Workshop.WearColour(fitted.reliability, asNew?.Rel);
-        change.Setup(next.performance - fitted.performance);
+        if (fittedPart == null) return;
+        level.Setup(fittedPart.level);
+        performance.Text = $"{fittedPart.performance}";
+        reliability.Text = $"{fittedPart.reliability}%";
+        performance.Color = Workshop.GetWearColour(fittedPart.performance, newPartStats?.Perf);
+        reliability.Color = Workshop.GetWearColour(fittedPart.reliability, newPartStats?.Rel);
+        change.Setup(next.performance - fittedPart.performance);
     }
 }
 

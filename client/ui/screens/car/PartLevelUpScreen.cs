@@ -7,7 +7,7 @@ public class PartLevelUpScreen : UIScreen
     public Label partName, performance, performanceBoost, reliability, reliabilityBoost;
     public UIPartLevelColour oldLevel, newLevel;
     public Button button;
-    private SubjectSun mLight = null!;
+    private BackgroundSun mLight = null!;
     private PartType mPartType;
     private int mStartingLevel;
 
@@ -16,30 +16,30 @@ public class PartLevelUpScreen : UIScreen
         screenName = Texts.DepartmentGrew;
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Put("Light", out mLight).Fill();
-        (mLight.Middle, mLight.Radius) = (new(0, 290), 170);
+        (mLight.SunCentre, mLight.Radius) = (new(0, 290), 170);
         page.Ui.Add(out newPart).AlongTop(380, 84, 320, 320);
-        (newPart.Yaw, newPart.Swing) = (46, 10);
-        page.Ui.Text(out partName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }, align: Align.Centre).AlongBottom(56, 170);
+        (newPart.Yaw, newPart.SwingAngle) = (46, 10);
+        page.Ui.Text(out partName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }, alignment: Align.Centre).AlongBottom(56, 170);
         page.Ui.Row(levels =>
         {
             levels.PartLevel(out oldLevel);
             levels.Icon("forward", 18, TextColour.Soft);
             levels.PartLevel(out newLevel);
         }, 12, Align.Centre).AlongBottom(26, 132);
-        page.Ui.Row(gain =>
+        page.Ui.Row(gainRow =>
         {
-            gain.Icon("speed", 26, TextColour.Soft);
-            gain.Title(out performance);
-            gain.Heading(out performanceBoost);
-            gain.Space(20);
-            gain.Icon("spanner", 26, TextColour.Soft);
-            gain.Title(out reliability);
-            gain.Heading(out reliabilityBoost);
+            gainRow.Icon("speed", 26, TextColour.Soft);
+            gainRow.Title(out performance);
+            gainRow.Heading(out performanceBoost);
+            gainRow.Space(20);
+            gainRow.Icon("spanner", 26, TextColour.Soft);
+            gainRow.Title(out reliability);
+            gainRow.Heading(out reliabilityBoost);
         }, 8, Align.Centre).AlongBottom(44, 80);
-        page.Main(out button, Texts.Continue);
+        page.MainButton(out button, Texts.Continue);
     });
 
-    public static void Open(PartType type, int before) => UIManager.instance.ChangeScreen(UIScreenType.PartLevelUpScreen, () => UIManager.instance.GetScreen<PartLevelUpScreen>()?.SetPartType(type, before));
+    public static void Open(PartType type, int previousLevel) => UIManager.instance.ChangeScreen(UIScreenType.PartLevelUpScreen, () => UIManager.instance.GetScreen<PartLevelUpScreen>()?.SetPartType(type, previousLevel));
 
     /// <param name="startingLevel">The department's level before the upgrade.</param>
     public void SetPartType(PartType type, int startingLevel) => (mPartType, mStartingLevel) = (type, startingLevel);
@@ -62,19 +62,19 @@ public class PartLevelUpScreen : UIScreen
         base.Refresh();
         var parts = Game.instance.partsManager;
         var level = parts.GetBuilderData(mPartType)?.Level ?? 0;
-        if (parts.balanceData?.GetPartBalanceData(mPartType, mStartingLevel) is not { } before || parts.balanceData.GetPartBalanceData(mPartType, level) is not { } now) return;
+        if (parts.balanceData?.GetPartBalanceData(mPartType, mStartingLevel) is not { } oldStats || parts.balanceData.GetPartBalanceData(mPartType, level) is not { } now) return;
         mLight.Colours = Theme.Quality(UIPartLevelColour.QualityOf(level));
-        newPart.ShowOwn(Workshop.PictureOf(mPartType), level);
+        newPart.ShowOwnPart(Workshop.MachineOf(mPartType), level);
         partName.SetLocalisedText(Workshop.NameOf(mPartType));
         oldLevel.Setup(mStartingLevel);
         newLevel.Setup(level);
         // The stats include the factory's bonuses, as on the department's own page.
-        var built = PartsRules.Built(Game.instance.titleDataManager.career, mPartType, level, Game.instance.headquarters.bonuses);
-        (performance.Text, reliability.Text) = ($"{built.performance}", $"{built.reliability}%");
-        Write(performanceBoost, now.Perf - before.Perf, "");
-        Write(reliabilityBoost, now.Rel - before.Rel, "%");
+        var builtPart = PartsRules.CreatePart(Game.instance.titleDataManager.career, mPartType, level, Game.instance.headquarters.bonuses);
+        (performance.Text, reliability.Text) = ($"{builtPart.performance}", $"{builtPart.reliability}%");
+        WriteGain(performanceBoost, now.Perf - oldStats.Perf, "");
+        WriteGain(reliabilityBoost, now.Rel - oldStats.Rel, "%");
 
-        static void Write(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;+0}{unit}", gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.Bone2);
+        static void WriteGain(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;+0}{unit}", gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.Bone2);
     }
 
     /// <summary>Returns to the department's page, where the player can now build the new part.</summary>

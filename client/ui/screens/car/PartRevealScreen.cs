@@ -8,26 +8,26 @@ public class PartRevealScreen : UIScreen
     public UIPartLevelColour partLevel;
     public UIPartRevealScreenStatComparison performanceComparison, reliabilityComparison;
     public Button continueButton;
-    private SubjectSun _light = null!;
+    private BackgroundSun _sun = null!;
     private PartType _type;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.PartFinished;
         navBarSettings = new() { showContinueButton = false };
-        page.Ui.Put("Light", out _light).Fill();
-        (_light.Middle, _light.Radius) = (new(0, 290), 190);
+        page.Ui.Put("Light", out _sun).Fill();
+        (_sun.SunCentre, _sun.Radius) = (new(0, 290), 190);
         page.Ui.Add(out part).AlongTop(400, 74, 300, 300);
-        (part.Yaw, part.Turns) = (46, true);
+        (part.Yaw, part.IsRotating) = (46, true);
         page.Ui.Row(level => level.PartLevel(out partLevel), 0, Align.Centre).AlongBottom(26, 214);
-        page.Ui.Text(out partName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }, align: Align.Centre).AlongBottom(56, 154);
-        page.Ui.Row(gains =>
+        page.Ui.Text(out partName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }, alignment: Align.Centre).AlongBottom(56, 154);
+        page.Ui.Row(gainRow =>
         {
-            gains.Add(out performanceComparison).Size(240, 48);
-            gains.Add(out reliabilityComparison).Size(240, 48);
+            gainRow.Add(out performanceComparison).Size(240, 48);
+            gainRow.Add(out reliabilityComparison).Size(240, 48);
             reliabilityComparison.usePercentage = true;
         }, 16, Align.Centre).AlongBottom(48, 92);
-        page.Main(out continueButton, Texts.ChooseCar);
+        page.MainButton(out continueButton, Texts.ChooseCar);
     });
 
     public static void Open(PartType type) => UIManager.instance.ChangeScreen(UIScreenType.PartRevealScreen, () =>
@@ -52,18 +52,18 @@ public class PartRevealScreen : UIScreen
     {
         base.Refresh();
         var parts = Game.instance.partsManager;
-        if (parts.GetBuildingPart(_type)?.Part is not { } made) return;
-        _light.Colours = Theme.Quality(UIPartLevelColour.QualityOf(made.level));
-        part.ShowOwn(Workshop.PictureOf(_type), made.level);
+        if (parts.GetBuildingPart(_type)?.Part is not { } newPart) return;
+        _sun.Colours = Theme.Quality(UIPartLevelColour.QualityOf(newPart.level));
+        part.ShowOwnPart(Workshop.MachineOf(_type), newPart.level);
         partName.SetLocalisedText(Workshop.NameOf(_type));
-        partLevel.Setup(made.level);
-        var weaker = Workshop.WeakerCar(_type);
-        var before = CarFigures.Of(weaker);
-        parts.carParts.PreviewNewPart(made, weaker);
-        var now = CarFigures.Of(weaker);
+        partLevel.Setup(newPart.level);
+        var weakerCar = Workshop.FindWeakerCar(_type);
+        var previousStats = PartDependentStats.Of(weakerCar);
+        parts.carParts.PreviewNewPart(newPart, weakerCar);
+        var now = PartDependentStats.Of(weakerCar);
         parts.carParts.ClearPreviewParts();
-        performanceComparison.Setup("speed", Texts.TopSpeed, now.Speed - before.Speed);
-        reliabilityComparison.Setup("spanner", Texts.Reliability, now.Reliability - before.Reliability);
+        performanceComparison.Setup("speed", Texts.TopSpeed, now.Speed - previousStats.Speed);
+        reliabilityComparison.Setup("spanner", Texts.Reliability, now.Reliability - previousStats.Reliability);
     }
 }
 
@@ -72,24 +72,24 @@ public sealed class UIPartRevealScreenStatComparison : UIElement
 {
     public Label comparisonString;
     public bool usePercentage;
-    private Icon _sign = null!;
-    private Label _name = null!;
+    private Icon _statIcon = null!;
+    private Label _statName = null!;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Row(row =>
         {
-            row.Icon(out _sign, "speed", 20, TextColour.Soft);
-            row.TextLine(out _name).Grow().ShrinkToFit(13);
+            row.Icon(out _statIcon, "speed", 20, TextColour.Soft);
+            row.TextLine(out _statName).Grow().ShrinkToFit(13);
             row.Heading(out comparisonString);
         }, 10).Fill(16, 0, 16);
     }
 
     public void Setup(string iconName, string name, int delta)
     {
-        _sign.Name = iconName;
-        _name.SetLocalisedText(name);
+        _statIcon.Name = iconName;
+        _statName.SetLocalisedText(name);
         comparisonString.Text = $"{delta:+0;-0;0}{(usePercentage ? "%" : "")}";
         comparisonString.Color = delta > 0 ? Theme.Good : delta < 0 ? Theme.Bad : Theme.Bone2;
     }

@@ -11,14 +11,14 @@ public class PartUnlockedDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
         dialog.Panel.Add(out partSprite).AlongTop(280, 24, 16, 16);
-        (partSprite.Yaw, partSprite.Turns) = (40, true);
+        (partSprite.Yaw, partSprite.IsRotating) = (40, true);
         dialog.Content.Space(290);
-        dialog.Title(out partName, "", centred: true);
+        dialog.Title(out partName, "", isCentred: true);
         dialog.Content.Text(out _, Texts.NewDepartment, TextStyles.Text, TextColour.Soft, Align.Centre);
         dialog.Buttons(buttons =>
         {
             departmentButton = buttons.Second(Texts.Department).Button();
-            continueButton = buttons.Main(Texts.Continue).Button();
+            continueButton = buttons.MainButton(Texts.Continue).Button();
         });
     });
 
@@ -39,7 +39,7 @@ public class PartUnlockedDialogBox : UIDialogBox
         var (table, series) = (Game.instance.titleDataManager.balanceDataTable, Game.instance.player.playerChampionshipData.currentSeriesID);
         _type = table.GetTierForPartDev(PartType.Gearbox) == series ? PartType.Gearbox : PartType.Suspension;
         partName.SetLocalisedText(Workshop.NameOf(_type));
-        partSprite.ShowOwn(Workshop.PictureOf(_type));
+        partSprite.ShowOwnPart(Workshop.MachineOf(_type));
         AudioManager.instance.rewardingJingle.Play();
         Open();
         return true;

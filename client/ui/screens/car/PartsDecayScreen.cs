@@ -3,22 +3,22 @@ using Career;
 /// <summary>Shown right after a race: the worn parts appear one by one, and the player chooses what the engineer repairs.</summary>
 public class PartsDecayScreen : FixPartsScreen
 {
-    private const float IntroEnds = 2.2f, FirstPart = 2.9f, BetweenParts = 1.5f, Fading = .3f;
+    private const float IntroEndSeconds = 2.2f, FirstPartSeconds = 2.9f, SecondsBetweenParts = 1.5f, FadeSeconds = .3f;
 
     private Node _intro = null!;
-    private float _time;
+    private float _animationSeconds;
 
-    private static float End => FirstPart + BetweenParts * (int)PartType.Count;
+    private static float End => FirstPartSeconds + SecondsBetweenParts * (int)PartType.Count;
 
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        foreach (var car in drivers) car.KeepsChoice = true;
+        foreach (var car in drivers) car.ShouldLockOtherRepairs = true;
         ui.Column(intro =>
         {
             intro.Space();
             intro.Icon("spanner", 56, TextColour.Amber);
-            intro.Text(out _, Texts.WornParts, TextStyles.Board, align: Align.Centre).Tall(84);
+            intro.Text(out _, Texts.WornParts, TextStyles.HugeName, alignment: Align.Centre).Height(84);
             intro.Space();
         }, 12, Align.Centre).Fill(0, 0, 0, 128).As(out _intro);
     }
@@ -26,42 +26,42 @@ public class PartsDecayScreen : FixPartsScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        _time = 0;
+        _animationSeconds = 0;
     }
 
     /// <summary>Ends the animation once the player has chosen a repair.</summary>
     public override void Refresh()
     {
         base.Refresh();
-        if (Parts.carParts.HasImprovedPart()) _time = End;
-        ShowMoment(_time);
+        if (Parts.carParts.HasImprovedPart()) _animationSeconds = End;
+        UpdateAnimation(_animationSeconds);
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (_time >= End + Fading) return;
+        if (_animationSeconds >= End + FadeSeconds) return;
         // A press skips the animation and shows all parts.
-        if (Input.Pressed) _time = Math.Max(_time, End);
-        var before = _time;
-        _time += Clock.Delta;
-        ShowMoment(before);
+        if (Input.WasPointerPressed) _animationSeconds = Math.Max(_animationSeconds, End);
+        var previousSeconds = _animationSeconds;
+        _animationSeconds += Clock.Delta;
+        UpdateAnimation(previousSeconds);
     }
 
-    private void ShowMoment(float before)
+    private void UpdateAnimation(float previousSeconds)
     {
-        _intro.SetActive(_time < IntroEnds + Fading);
-        _intro.Rect.Fade = Math.Min(Since(0), 1 - Since(IntroEnds));
-        foreach (var car in drivers) car.Node.Parent!.Rect.Fade = Since(IntroEnds);
-        var at = FirstPart;
+        _intro.SetActive(_animationSeconds < IntroEndSeconds + FadeSeconds);
+        _intro.Rect.Fade = Math.Min(GetFadeSince(0), 1 - GetFadeSince(IntroEndSeconds));
+        foreach (var car in drivers) car.Node.Parent!.Rect.Fade = GetFadeSince(IntroEndSeconds);
+        var partSeconds = FirstPartSeconds;
         for (var i = 0; i < (int)PartType.Count; i++)
         {
-            foreach (var car in drivers) car.parts[i].Appear(Since(at));
-            if (!drivers[0].parts[i].Node.ActiveSelf) continue;
-            if (before < at && _time >= at) UIGame.Current.PlaySound("screenTransition");
-            at += BetweenParts;
+            foreach (var car in drivers) car.parts[i].FadeIn(GetFadeSince(partSeconds));
+            if (!drivers[0].parts[i].Node.IsSwitchedOn) continue;
+            if (previousSeconds < partSeconds && _animationSeconds >= partSeconds) UIGame.Current.PlaySound("screenTransition");
+            partSeconds += SecondsBetweenParts;
         }
     }
 
-    private float Since(float moment) => Math.Clamp((_time - moment) / Fading, 0, 1);
+    private float GetFadeSince(float startSeconds) => Math.Clamp((_animationSeconds - startSeconds) / FadeSeconds, 0, 1);
 }

@@ -21,7 +21,7 @@ public class PowertrainDevelopmentScreen : UIScreen
         navBarSettings = new() { showContinueButton = false, showStaff = true, showInstantResearchToken = true };
         page.Ui.Add(out customEngine).AlongLeft(440, 0, 76);
         page.Ui.Add(out tree);
-        (tree.NodeSize, tree.LeastPitch) = (66, 80);
+        (tree.NodeSize, tree.MinColumnWidth) = (66, 80);
         page.Ui.Add(out upgradeDialog).BottomRight(Margin, Margin, 800, PanelHeight);
         page.Ui.Add(out customEngineIntroductionTutorial).Fill().Hidden();
     });
@@ -29,7 +29,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        tree.Selected = OnNodeSelected;
+        tree.OnSelected = OnNodeSelected;
         upgradeDialog.closeButton.Clicked.Add(() =>
         {
             if (!upgradeDialog.isRushing) tree.Select(-1);
@@ -40,7 +40,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     {
         base.OnEnter();
         mSelected = -1;
-        customEngineIntroductionTutorial.Offer();
+        customEngineIntroductionTutorial.ShowIfUnread();
     }
 
     private static int Id(int column, int index) => column * NodesPerColumn + index;
@@ -48,7 +48,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        var today = CustomEngineManager.Today;
+        var today = CustomEngineManager.CurrentTournamentDay;
         (mCurrentDay, mLastSecond) = (today.GlobalIndex, -1);
         customEngine.SetActive(Engines.customEngine != null);
         if (Engines.customEngine is not { } engine || Engines.GetCurrentTechTree() is not { } data)
@@ -62,16 +62,16 @@ public class PowertrainDevelopmentScreen : UIScreen
         for (var column = 0; column < data.Cols.Length; column++)
             for (var index = 0; index < data.Cols[column].Length; index++)
             {
-                var before = engine.Data.Completed.Find(done => done.Col == column - 1);
+                var previousStep = engine.Data.Completed.Find(done => done.Col == column - 1);
                 var bonus = Engines.GetBonus(column, index) ?? new();
                 var (name, icon, _) = CustomEngineBonuses.Of(bonus);
 
                 // Show only the number, because there is no room for a name. The icon says which stat is improved.
                 if ((bonus.Perf ?? bonus.Rel ?? bonus.FE) is { } gain) name = $"+{gain}";
-                steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId, column == 0 ? -1 : Id(column - 1, before?.Idx ?? index), icon, name, ResearchTree.Look(Engines.GetUpgradeState(column, index))));
+                steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId, column == 0 ? -1 : Id(column - 1, previousStep?.Idx ?? index), icon, name, ResearchTree.GetResearchState(Engines.GetUpgradeState(column, index))));
             }
-        var open = CustomEngineRules.OpenColumns(data, mCurrentDay);
-        tree.Setup(steps, [.. data.Cols.Select((_, column) => (DayOf(column), column < open))]);
+        var open = CustomEngineRules.GetOpenColumnCount(data, mCurrentDay);
+        tree.Setup(steps, [.. data.Cols.Select((_, column) => (GetDayText(column), column < open))]);
 
         tree.Select(mSelected);
     }
@@ -80,9 +80,9 @@ public class PowertrainDevelopmentScreen : UIScreen
     /// The header of a column: the day on which it opens. The first day opens several columns, and only the first of them has a
     /// header.
     /// </summary>
-    private static string DayOf(int column)
+    private static string GetDayText(int column)
     {
-        var day = Math.Max(0, column - CustomEngineRules.FirstColumns + 1);
+        var day = Math.Max(0, column - CustomEngineRules.InitialOpenColumns + 1);
         return day == 0 && column > 0 ? "" : Localisation.Format(Texts.DayNumber, day + 1);
     }
 
@@ -90,7 +90,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     {
         mSelected = id;
         upgradeDialog.SetActive(id >= 0);
-        new Placed(tree.Node).AlongRight(800, Margin, 88, id < 0 ? Margin : Margin + PanelHeight + Theme.Space);
+        new PlacedElement(tree.Node).AlongRight(800, Margin, 88, id < 0 ? Margin : Margin + PanelHeight + Theme.Space);
         if (id >= 0) upgradeDialog.Show(id / NodesPerColumn, id % NodesPerColumn);
     }
 
@@ -101,10 +101,10 @@ public class PowertrainDevelopmentScreen : UIScreen
         if (Engines.customEngine is not { } engine) return;
 
         // Refresh the page when a new day begins, because it opens another column.
-        if (CustomEngineManager.Today.GlobalIndex != mCurrentDay) Refresh();
+        if (CustomEngineManager.CurrentTournamentDay.GlobalIndex != mCurrentDay) Refresh();
         var next = TitleDataManager.GetNextDailyTickTime() - Services.Current.Clock.UtcNow;
         if (!next.IsNewSecond(ref mLastSecond)) return;
-        var open = mCurrentDay + CustomEngineRules.FirstColumns;
+        var open = mCurrentDay + CustomEngineRules.InitialOpenColumns;
         tree.ShowNote(open, open < (Engines.GetCurrentTechTree()?.Cols.Length ?? 0) ? GameUtility.FormatTimeSpan(next) : "");
         if (Engines.GetBuildingTimeLeft() is not { } left || engine.Data.Building is not { } building || Engines.GetBonus(building.Col, building.Idx) is not { } bonus) return;
         if (upgradeDialog.isRushing) return;
@@ -121,13 +121,13 @@ public static class CustomEngineBonuses
 {
     public static (string Name, string Icon, string Kind) Of(CustomEngineBonus bonus)
     {
-        if (bonus.Mode is { } mode) return (Localisation.Localise(SimLocalisation.GetEningeModeID((EngineMode)mode)), UIEngineModeIcon.SignOf((EngineMode)mode), Texts.EngineModeBonus);
+        if (bonus.Mode is { } mode) return (Localisation.Localise(SimLocalisation.GetEningeModeID((EngineMode)mode)), UIEngineModeIcon.GetIconName((EngineMode)mode), Texts.EngineModeBonus);
         if (bonus.Trait is { } id && Game.instance.traitManager.GetTrait(id) is { } trait) return (Localisation.Localise(trait.name), trait.iconName, Texts.Trait);
-        var (text, gain, icon) = bonus.Perf is { } speed ? (Texts.PerformanceBonus, speed, "speed") : bonus.Rel is { } sturdy ? (Texts.ReliabilityBonus, sturdy, "spanner") : (Texts.FuelBonus, bonus.FE ?? 0, "fuel");
+        var (text, gain, icon) = bonus.Perf is { } speed ? (Texts.PerformanceBonus, speed, "speed") : bonus.Rel is { } reliability ? (Texts.ReliabilityBonus, reliability, "spanner") : (Texts.FuelBonus, bonus.FE ?? 0, "fuel");
         return (Localisation.Format(text, gain), icon, Texts.EngineStatBonus);
     }
 
-    public static string AboutOf(CustomEngineBonus bonus) => Localisation.Localise(
+    public static string GetDescription(CustomEngineBonus bonus) => Localisation.Localise(
         bonus.Mode is { } mode ? SimLocalisation.GetEningeModeDescriptionID((EngineMode)mode)
         : bonus.Trait is { } trait ? Game.instance.traitManager.GetTrait(trait)?.description ?? ""
         : bonus.Perf != null ? Texts.PerformanceBonusInfo : bonus.Rel != null ? Texts.ReliabilityBonusInfo : Texts.FuelBonusInfo);
@@ -141,16 +141,16 @@ public sealed class UICustomEngine : UIElement
     public Button editNameButton, editColourButton, modesButton, newCycleButton;
     public Node newCycleObject, countdownObject;
     public UICustomEngineResearch research;
-    private SubjectSun _sun = null!;
-    private UITextCountdown _weekLeft = null!;
+    private BackgroundSun _sun = null!;
+    private UITextCountdown _weekCountdown = null!;
 
     protected override void Layout(Ui ui)
     {
         // Make the sun wide enough for the widest window, because its rays reach across the whole page.
         ui.Put("Sun", out _sun).Fill(0, -76, -2200);
-        (_sun.FromLeft, _sun.Radius) = (true, 160);
+        (_sun.IsMeasuredFromLeft, _sun.Radius) = (true, 160);
         ui.Add(out stage).Fill(-36, 24, -36, 230);
-        (stage.Yaw, stage.Swing, stage.Turnable) = (46, 9, true);
+        (stage.Yaw, stage.SwingAngle, stage.CanBeTurned) = (46, 9, true);
         ui.Row(row =>
         {
             row.TextLine(out engineMark, "", TextColour.Bone).Grow();
@@ -159,23 +159,23 @@ public sealed class UICustomEngine : UIElement
             {
                 week.Small(Texts.EngineWeekLeft, TextColour.Bone);
                 week.Icon("clock", 14);
-                week.Text(out countdownText, "", TextStyles.NameS).With(out _weekLeft);
+                week.Text(out countdownText, "", TextStyles.NameSmall).With(out _weekCountdown);
             }, 6, Align.End).As(out countdownObject);
         }).BottomLeft(24, 184, 400, 23);
         ui.Text(out engineName, "", TextStyles.Title with { Size = 60, LineHeight = 60 }).BottomLeft(24, 124, 400, 60).ShrinkToFit(36);
-        engineName.Plain = true;
-        ui.Row(figures => figures.EngineFigures(out topSpeed, out reliability, out fuelEfficiency, large: true), 8).BottomLeft(24, 84, 400, 32);
+        engineName.IsPlainText = true;
+        ui.Row(statsRow => statsRow.EngineStats(out topSpeed, out reliability, out fuelEfficiency, isLarge: true), 8).BottomLeft(24, 84, 400, 32);
         ui.Row(row =>
         {
-            row.Button(out editNameButton, Texts.Name, "edit").Tall(44);
-            row.Button(out editColourButton, Texts.EngineColours, "paint").Tall(44);
-            row.Button(out modesButton, Texts.EngineModes, "engine").Tall(44);
+            row.Button(out editNameButton, Texts.Name, "edit").Height(44);
+            row.Button(out editColourButton, Texts.EngineColours, "paint").Height(44);
+            row.Button(out modesButton, Texts.EngineModes, "engine").Height(44);
         }, 8).BottomLeft(24, 24, 416, 44);
-        ui.Box(fresh =>
+        ui.Box(newEngineBox =>
         {
-            fresh.Body(out newCycleText, Texts.NewEngineWeek, TextColour.Bone).Fill(14, 6, 160, 4);
+            newEngineBox.Body(out newCycleText, Texts.NewEngineWeek, TextColour.Bone).Fill(14, 6, 160, 4);
             (newCycleText.Style, newCycleText.Vertical) = (TextStyles.Small, Align.Centre);
-            fresh.Main(out newCycleButton, Texts.StartNewEngine, "").Right(10, 10, 140, 48);
+            newEngineBox.MainButton(out newCycleButton, Texts.StartNewEngine, "").Right(10, 10, 140, 48);
         }).At(16, 16, 424, 68).On(Surface.Panel).As(out newCycleObject);
     }
 
@@ -191,12 +191,12 @@ public sealed class UICustomEngine : UIElement
     }
 
     /// <summary>Moves the light with the engine, which is lower on the page in tall windows.</summary>
-    protected override void OnLateFrame() => _sun.Middle = new(stage.Node.Rect.PlaceInParent.MidX, stage.Node.Rect.PlaceInParent.MidY + 101);
+    protected override void OnLateFrame() => _sun.SunCentre = new(stage.Node.Rect.AreaInParent.MidX, stage.Node.Rect.AreaInParent.MidY + 101);
 
     public void Setup(CustomEngine engine)
     {
         var look = EngineLooks.Of(engine);
-        stage.Show(Machine.Engine, look.First, look.Second, look.Look);
+        stage.Show(Machine.Engine, look.First, look.Second, look.Shape);
         _sun.Colours = new(Theme.Mix(look.First, SKColors.White, .3f), Theme.Mix(look.First, Theme.Dark0, .25f), Theme.Mix(look.First, Theme.Dark0, .7f), look.First);
         engineName.Text = engine.Name;
         engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
@@ -206,9 +206,9 @@ public sealed class UICustomEngine : UIElement
         var isNew = CustomEngineRules.IsNewEngine(engine.Data);
         newCycleObject.SetActive(isNew);
         // Make room above the engine for the panel that says that a new engine can be started.
-        new Placed(stage.Node).Fill(-36, isNew ? 76 : 24, -36, 230);
+        new PlacedElement(stage.Node).Fill(-36, isNew ? 76 : 24, -36, 230);
         countdownObject.SetActive(!isNew);
-        _weekLeft.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
+        _weekCountdown.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
     }
 }
 
@@ -224,8 +224,8 @@ public sealed class UICustomEngineUpgrade : UIElement
     /// <summary>The button to the lead engineer, without whom nothing can be researched.</summary>
     public Button contractLockedObject, closeButton;
 
-    private bool _endsInTime;
-    private TimeSpan _rushedFrom;
+    private bool _canEndInTime;
+    private TimeSpan _timeLeftBeforeRush;
     private Graphic _tile = null!;
     private SKColor _colour;
 
@@ -237,27 +237,27 @@ public sealed class UICustomEngineUpgrade : UIElement
         ui.Put("Tile", out _tile).At(24, 24, 112, 112);
         _tile.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(_colour, SKColors.White, .08f), Theme.Mix(_colour, Theme.Dark0, .22f)), Theme.PanelCorner);
         ui.Icon(out icon, "", 60).At(24, 24, 112, 112);
-        ui.Column(what =>
+        ui.Column(textColumn =>
         {
-            what.TextLine(out type);
-            what.Title(out topTitle).ShrinkToFit(26);
-            what.Body(out description);
+            textColumn.TextLine(out type);
+            textColumn.Title(out topTitle).ShrinkToFit(26);
+            textColumn.Body(out description);
         }, 2).Fill(160, 22, 304, 0);
-        ui.Column(takes =>
+        ui.Column(costColumn =>
         {
-            takes.Fact(out buildTime, Texts.ResearchTakes, "clock").Tall(34);
-            takes.Fact(out staff, Texts.Staff, "staff").Tall(34);
+            costColumn.ValueRow(out buildTime, Texts.ResearchTakes, "clock").Height(34);
+            costColumn.ValueRow(out staff, Texts.Staff, "staff").Height(34);
         }, 0).Right(56, 24, 200, 68).As(out availableObject);
-        ui.Column(work =>
+        ui.Column(progressColumn =>
         {
-            work.Clock(out timeRemaining).Tall(44);
-            work.Fact(out staffAllocated, Texts.Staff, "staff").Tall(34);
-            work.Row(held =>
+            progressColumn.Countdown(out timeRemaining).Height(44);
+            progressColumn.ValueRow(out staffAllocated, Texts.Staff, "staff").Height(34);
+            progressColumn.Row(tokenRow =>
             {
-                held.Icon("instant", 18, TextColour.Faint);
-                held.TextLine(Texts.InstantResearch).Grow().ShrinkToFit(13);
-                held.Value(out instantResearchTokens);
-            }).Tall(34);
+                tokenRow.Icon("instant", 18, TextColour.Faint);
+                tokenRow.TextLine(Texts.InstantResearch).Grow().ShrinkToFit(13);
+                tokenRow.Value(out instantResearchTokens);
+            }).Height(34);
         }, 0).Right(56, 24, 240, 112).As(out inProgressObject);
         ui.TextLine(out lockedReason, "", TextColour.Bone).BottomLeft(24, 82, 740, 24).ShrinkToFit(13);
         ui.Add(out purchaseButton).AlongBottom(56, 20, 24, 24);
@@ -270,11 +270,11 @@ public sealed class UICustomEngineUpgrade : UIElement
     protected override void OnCreate() => contractLockedObject.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
 
     /// <summary>Whether the remaining time is running out quickly on screen, because the player has paid to finish the research.</summary>
-    public bool isRushing => CustomEngineManager.RushLeft > 0;
+    public bool isRushing => CustomEngineManager.RushAnimationShareLeft > 0;
 
     private void Rush()
     {
-        _rushedFrom = Engines.GetBuildingTimeLeft() ?? default;
+        _timeLeftBeforeRush = Engines.GetBuildingTimeLeft() ?? default;
         rushButton.SetInteractable(false);
         Engines.RushEngineUpgrade();
     }
@@ -282,8 +282,8 @@ public sealed class UICustomEngineUpgrade : UIElement
     protected override void OnFrame()
     {
         if (!isRushing) return;
-        var left = CustomEngineManager.RushLeft;
-        ShowTimeLeft(_rushedFrom * (left * left));
+        var left = CustomEngineManager.RushAnimationShareLeft;
+        ShowTimeLeft(_timeLeftBeforeRush * (left * left));
     }
 
     public void Show(int column, int index)
@@ -291,45 +291,45 @@ public sealed class UICustomEngineUpgrade : UIElement
         if (Engines.GetBonus(column, index) is not { } bonus || Engines.customEngine is not { } engine) return;
         var (name, iconName, kind) = CustomEngineBonuses.Of(bonus);
         _colour = CustomEngineManager.GetColour(engine.Colour1);
-        (icon.Name, icon.Color) = (iconName, Theme.TextOn(_colour));
+        (icon.Name, icon.Color) = (iconName, Theme.GetTextColourOn(_colour));
         _tile.Repaint();
-        (topTitle.Text, description.Text) = (name, CustomEngineBonuses.AboutOf(bonus));
+        (topTitle.Text, description.Text) = (name, CustomEngineBonuses.GetDescription(bonus));
         type.SetLocalisedText(kind);
-        var people = Game.instance.headquarters.bonuses.GetCustomEngineStaffCost(bonus.Staff);
+        var staffCount = Game.instance.headquarters.bonuses.GetCustomEngineStaffCost(bonus.Staff);
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(bonus.Time));
-        GameUtility.SetOptionalTextIntValue(staff, people, UIConstants.STAFF_ICON);
+        GameUtility.SetOptionalTextIntValue(staff, staffCount, UIConstants.STAFF_ICON);
 
         // Show the price even if the step can't be started yet.
-        purchaseButton.Setup(new() { title = Texts.StartResearch, itemName = name, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = people, developmentItems = bonus.DevItems },
+        purchaseButton.Setup(new() { title = Texts.StartResearch, itemName = name, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = staffCount, developmentItems = bonus.DevItems },
             () => Engines.BuildEngineUpgrade(column, index), true);
         GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);
-        instantResearchTokens.Text = EngineLooks.ResearchTokens;
+        instantResearchTokens.Text = EngineLooks.ResearchTokensText;
         rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1 }, Rush, true);
         rushButton.SetInteractable(!isRushing);
         ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);
-        _endsInTime = CustomEngineRules.EndsInTime(bonus, ServerTime.GetCurrentServerTime());
+        _canEndInTime = CustomEngineRules.CanFinishInTime(bonus, ServerTime.GetCurrentServerTime());
         ShowState(Engines.GetUpgradeState(column, index));
         purchaseButton.SetInteractable(Engines.CanResearch(column, index));
     }
 
     public void ShowState(Project.State state)
     {
-        var (runs, canBegin, waits) = (state == Project.State.InProgress, state == Project.State.Idle, state is not (Project.State.InProgress or Project.State.Complete));
-        var hired = Game.instance.headquarters.engineerManager.engineer is { contractRaces: > 0 };
-        availableObject.SetActive(waits && hired);
-        inProgressObject.SetActive(runs);
-        rushButton.SetActive(runs);
-        purchaseButton.SetActive(waits && hired);
-        lockedReason.SetActive(!runs && !(canBegin && hired && _endsInTime));
-        contractLockedObject.SetActive(waits && !hired);
-        contractLockedObject.Node.FirstBelow<Label>()!.SetLocalisedText(Texts.LeadEngineer, TeamEngineer.Lead);
+        var (isRunning, canBegin, isNotStarted) = (state == Project.State.InProgress, state == Project.State.Idle, state is not (Project.State.InProgress or Project.State.Complete));
+        var hasEngineer = Game.instance.headquarters.engineerManager.engineer is { contractRaces: > 0 };
+        availableObject.SetActive(isNotStarted && hasEngineer);
+        inProgressObject.SetActive(isRunning);
+        rushButton.SetActive(isRunning);
+        purchaseButton.SetActive(isNotStarted && hasEngineer);
+        lockedReason.SetActive(!isRunning && !(canBegin && hasEngineer && _canEndInTime));
+        contractLockedObject.SetActive(isNotStarted && !hasEngineer);
+        contractLockedObject.Node.GetFirstBelow<Label>()!.SetLocalisedText(Texts.LeadEngineer, TeamEngineer.CurrentLead);
         lockedReason.SetLocalisedText(state switch
         {
             Project.State.Complete => Texts.ProjectDone,
             Project.State.Locked => Texts.Locked,
             Project.State.LockedOtherInProgress => Texts.ResearchOtherRunning,
             Project.State.LockedPreqrequisites => Texts.ResearchNeedsEarlier,
-            _ => hired ? Texts.ResearchEndsTooLate : Texts.NeedsEngineer,
+            _ => hasEngineer ? Texts.ResearchEndsTooLate : Texts.NeedsEngineer,
         });
     }
 

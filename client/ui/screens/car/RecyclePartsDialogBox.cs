@@ -7,29 +7,29 @@ using Career;
 public class RecyclePartsDialogBox : UIDialogBox
 {
     public MachineStage picture;
-    public Label titleText, performance, reliability, passed, headerText, descriptionText;
+    public Label titleText, performance, reliability, overtakenTeamsText, headerText, descriptionText;
     public UIDevItem devItemWidget;
     public UICurrencyPopWidget currencyPop;
     public Node gainObject;
-    private bool _leaving;
+    private bool _isLeaving;
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
         dialog.Panel.Add(out picture).AlongTop(210, 12, 24, 24);
-        (picture.Still, picture.Yaw) = (true, 34);
+        (picture.IsStill, picture.Yaw) = (true, 34);
         dialog.Content.Space(182);
-        dialog.Title(out titleText, "", centred: true);
-        dialog.Content.Column(gain =>
+        dialog.Title(out titleText, "", isCentred: true);
+        dialog.Content.Column(gainColumn =>
         {
-            gain.Row(figures =>
+            gainColumn.Row(statsRow =>
             {
-                figures.Icon("speed", 26, TextColour.Soft);
-                figures.Title(out performance);
-                figures.Space(16);
-                figures.Icon("spanner", 26, TextColour.Soft);
-                figures.Title(out reliability);
-            }, 8, Align.Centre).Tall(36);
-            gain.Text(out passed, "", TextStyles.NameM, TextColour.Good, Align.Centre).Tall(24).ShrinkToFit(14);
+                statsRow.Icon("speed", 26, TextColour.Soft);
+                statsRow.Title(out performance);
+                statsRow.Space(16);
+                statsRow.Icon("spanner", 26, TextColour.Soft);
+                statsRow.Title(out reliability);
+            }, 8, Align.Centre).Height(36);
+            gainColumn.Text(out overtakenTeamsText, "", TextStyles.NameMedium, TextColour.Good, Align.Centre).Height(24).ShrinkToFit(14);
         }, 4).Fit().As(out gainObject);
         dialog.Content.Line();
         dialog.Content.Column(back =>
@@ -38,7 +38,7 @@ public class RecyclePartsDialogBox : UIDialogBox
             back.Small(out descriptionText);
             (descriptionText.Wrap, descriptionText.MaxLines) = (true, 2);
             back.Space(4);
-            back.Add(out devItemWidget).Tall(68);
+            back.Add(out devItemWidget).Height(68);
         }, 0);
         // Let the icons that fly to the wallet start at the amount in the widget.
         dialog.Panel.Add(out currencyPop);
@@ -50,20 +50,20 @@ public class RecyclePartsDialogBox : UIDialogBox
     /// <param name="fitted_part">Whether the part that was recycled had been replaced by a new one; otherwise it was the new one itself.</param>
     public void Show(RecycledDevItem recycled_item, bool fitted_part)
     {
-        _leaving = false;
-        var bench = UIManager.instance.currentScreen as FitPartsScreen;
-        var gain = fitted_part ? bench?.LastGain : null;
+        _isLeaving = false;
+        var fitPartsScreen = UIManager.instance.currentScreen as FitPartsScreen;
+        var gain = fitted_part ? fitPartsScreen?.LastGain : null;
 
         // If the part isn't known, find its department by the material, because each department has materials of its own.
-        var part = gain?.Part ?? bench?.NewPart ?? new() { partType = (PartType)(recycled_item.DevItem % (int)PartType.Count) };
-        picture.ShowOwn(Workshop.PictureOf(part.partType), part.level);
+        var part = gain?.Part ?? fitPartsScreen?.NewPart ?? new() { partType = (PartType)(recycled_item.DevItem % (int)PartType.Count) };
+        picture.ShowOwnPart(Workshop.MachineOf(part.partType), part.level);
         gainObject.SetActive(gain != null);
-        if (gain is { } better)
+        if (gain is { } partGain)
         {
-            titleText.SetLocalisedText(Texts.PartFittedNews, better.Car + 1);
-            Write(performance, better.Performance, "");
-            Write(reliability, better.Reliability, "%");
-            passed.Text = better.Passed;
+            titleText.SetLocalisedText(Texts.PartFittedNews, partGain.Car + 1);
+            WriteGain(performance, partGain.Performance, "");
+            WriteGain(reliability, partGain.Reliability, "%");
+            overtakenTeamsText.Text = partGain.OvertakenTeamsText;
             AudioManager.instance.rewardingJingle.Play();
         }
         else titleText.SetLocalisedText(fitted_part ? Texts.OldPartRecycled : Texts.NewPartRecycled);
@@ -73,13 +73,13 @@ public class RecyclePartsDialogBox : UIDialogBox
         currencyPop.SetupMaterial(recycled_item.DevItem, recycled_item.Amount);
         Open();
 
-        static void Write(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;0}{unit}", gain < 0 ? Theme.Bad : gain > 0 ? Theme.Good : Theme.Bone2);
+        static void WriteGain(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;0}{unit}", gain < 0 ? Theme.Bad : gain > 0 ? Theme.Good : Theme.Bone2);
     }
 
     public override void OnContinueButton()
     {
-        if (_leaving) return;
-        _leaving = true;
+        if (_isLeaving) return;
+        _isLeaving = true;
         base.OnContinueButton();
         currencyPop.PopParticles(() =>
         {

@@ -9,61 +9,61 @@ public sealed class UIAllEnginesWidget : UIElement
     public List<UICarosselEngineEntry> engineEntries = [];
     public UIEngineMapIndicator engineMapEntry;
     private Template<UICarosselEngineEntry> mTemplate = null!;
-    private ToggleGroup mGroup = null!;
+    private ToggleGroup mToggleGroup = null!;
 
     /// <summary>Called with the chosen engine and the team's card of it, which is null if the team doesn't have the engine.</summary>
-    public Action<EngineBalanceData, EngineInventoryItem?> Selected { get; set; } = (_, _) => { };
+    public Action<EngineBalanceData, EngineInventoryItem?> OnSelected { get; set; } = (_, _) => { };
 
     protected override void Layout(Ui ui)
     {
         ui.ScrollRow(out scrollRect, _ => { }, 12).Fill(0, 12, 0, 0);
         ui.Add(out engineMapEntry).At(0, -22, 600, 26);
-        mGroup = ui.Node.Add<ToggleGroup>();
+        mToggleGroup = ui.Node.Add<ToggleGroup>();
         mTemplate = ui.Template<UICarosselEngineEntry>();
     }
 
     /// <param name="inCanSelectUnowned">Whether engines can be chosen that the team doesn't have.</param>
     public void SetupEntriesData(bool inCanSelectUnowned)
     {
-        var (game, all) = (Game.instance, Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed).ToList());
-        var inWork = UpgradeEngine.GetEngineUpgradeInProgress()?.ItemInstanceId is { } id ? game.inventoryManager.GetEngineCardByInstanceId(id) : null;
-        while (engineEntries.Count < all.Count)
+        var (game, allEngines) = (Game.instance, Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed).ToList());
+        var engineInUpgrade = UpgradeEngine.GetEngineUpgradeInProgress()?.ItemInstanceId is { } id ? game.inventoryManager.GetEngineCardByInstanceId(id) : null;
+        while (engineEntries.Count < allEngines.Count)
         {
-            var entry = mTemplate.Make(scrollRect.Content);
-            entry.toggle.Group = mGroup;
+            var entry = mTemplate.Create(scrollRect.Content);
+            entry.toggle.Group = mToggleGroup;
             entry.toggle.Changed.Add(on =>
             {
                 if (on) OnEngineSelected(entry);
             });
             engineEntries.Add(entry);
         }
-        Ui.Fill(engineEntries, all, (entry, engine) => entry.Setup(engine, game.inventoryManager.GetEngineCard(engine.ID), inWork?.data.ID == engine.ID, inCanSelectUnowned));
+        Ui.Fill(engineEntries, allEngines, (entry, engine) => entry.Setup(engine, game.inventoryManager.GetEngineCard(engine.ID), engineInUpgrade?.data.ID == engine.ID, inCanSelectUnowned));
     }
 
     /// <summary>The entry of an engine; the first one if the engine is null or isn't in the row.</summary>
-    private UICarosselEngineEntry EntryOf(EngineBalanceData? engine) => engineEntries.Find(one => one.Data?.ID == engine?.ID) ?? engineEntries[0];
+    private UICarosselEngineEntry FindEntry(EngineBalanceData? engine) => engineEntries.Find(one => one.Data?.ID == engine?.ID) ?? engineEntries[0];
 
     public void SelectEngine(EngineBalanceData? engine)
     {
-        var entry = EntryOf(engine);
-        entry.toggle.SetQuietly(true);
+        var entry = FindEntry(engine);
+        entry.toggle.SetWithoutEvent(true);
         OnEngineSelected(entry);
     }
 
-    public void BringIntoView(EngineBalanceData? engine) => Run(Bring(engine));
+    public void BringIntoView(EngineBalanceData? engine) => Run(ScrollToEngine(engine));
 
     /// <summary>Waits for the end of the frame, because the row has no length before it is laid out.</summary>
-    private IEnumerator<Wait> Bring(EngineBalanceData? engine)
+    private IEnumerator<Wait> ScrollToEngine(EngineBalanceData? engine)
     {
         yield return Wait.EndOfFrame;
-        scrollRect.Show(EntryOf(engine).Node);
+        scrollRect.Show(FindEntry(engine).Node);
     }
 
     private void OnEngineSelected(UICarosselEngineEntry entry)
     {
         if (entry.Data is not { } engine) return;
         engineMapEntry.Setup(engine, entry.Owned);
-        Selected(engine, entry.Owned);
+        OnSelected(engine, entry.Owned);
     }
 }
 
@@ -84,20 +84,20 @@ public sealed class UICarosselEngineEntry : UIElement
         ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
         {
             card.Add(out picture).Fill(8, 4, 8, 28);
-            (picture.Still, picture.Yaw) = (true, 38);
+            (picture.IsStill, picture.Yaw) = (true, 38);
             card.Name(out engineName).AlongBottom(22, 8, 14, 34).ShrinkToFit(13);
             card.Icon(out state, "lock", 16, TextColour.Soft).BottomRight(12, 11, 16, 16);
         }).Fill();
-        engineName.Plain = true;
+        engineName.IsPlainText = true;
     }
 
-    public void Setup(EngineBalanceData data, EngineInventoryItem? owned, bool inWork, bool canSelectUnowned)
+    public void Setup(EngineBalanceData data, EngineInventoryItem? owned, bool isInUpgrade, bool canSelectUnowned)
     {
         (Data, Owned) = (data, owned);
         var look = EngineLooks.Of(data);
-        picture.Show(Machine.Engine, look.First, look.Second, look.Look);
-        engineName.Text = owned == null ? Localisation.Localise(data.Name) : EngineLooks.NameOf(owned);
-        state.Name = inWork ? "spanner" : owned != null ? "check" : InventoryManager.IsUnlocked(data) ? "gift" : "lock";
+        picture.Show(Machine.Engine, look.First, look.Second, look.Shape);
+        engineName.Text = owned == null ? Localisation.Localise(data.Name) : EngineLooks.GetName(owned);
+        state.Name = isInUpgrade ? "spanner" : owned != null ? "check" : InventoryManager.IsUnlocked(data) ? "gift" : "lock";
         toggle.Interactable = owned != null || canSelectUnowned;
     }
 }
@@ -118,9 +118,9 @@ public sealed class UIEngineMapIndicator : UIElement
     {
         flag.SetActive(!engine.IsCustom);
         flag.SetNationality((Nationality.Country)engine.NC);
-        var runs = owned == null ? [] : Enumerable.Range(0, Team.CAR_COUNT).Where(car => Game.instance.player.team.GetCar(car).engine?.itemId == owned.itemId).ToArray();
+        var carsWithEngine = owned == null ? [] : Enumerable.Range(0, Team.CAR_COUNT).Where(car => Game.instance.player.team.GetCar(car).engine?.itemId == owned.itemId).ToArray();
         if (owned == null) locationText.SetLocalisedText(Texts.HomeOpensInTier, engine.UnlockSeries + 1);
-        else if (runs.Length == 1) locationText.SetLocalisedText(Texts.EngineInCar, runs[0] + 1);
-        else locationText.Text = runs.Length == 0 ? "" : Localisation.Localise(Texts.EngineInBothCars);
+        else if (carsWithEngine.Length == 1) locationText.SetLocalisedText(Texts.EngineInCar, carsWithEngine[0] + 1);
+        else locationText.Text = carsWithEngine.Length == 0 ? "" : Localisation.Localise(Texts.EngineInBothCars);
     }
 }

@@ -5,47 +5,47 @@ public sealed class UICustomEngineSlots : UIElement
 
     public UICustomEngineSlot[] traits;
     public UICustomEngineCarModes[] modes;
-    private Node _traits = null!, _modes = null!, _noOthers = null!;
+    private Node _traitsNode = null!, _modesNode = null!, _noModesNote = null!;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
     protected override void Layout(Ui ui)
     {
-        ui.Column(list => traits = list.Many<UICustomEngineSlot>(Traits), 16).Fill().As(out _traits);
-        foreach (var slot in traits) new Placed(slot.Node).Tall(140);
+        ui.Column(list => traits = list.AddMany<UICustomEngineSlot>(Traits), 16).Fill().As(out _traitsNode);
+        foreach (var slot in traits) new PlacedElement(slot.Node).Height(140);
         ui.Column(panel =>
         {
-            panel.Row(cars => modes = cars.Many<UICustomEngineCarModes>(Team.CAR_COUNT), 16, stretch: true).Grow();
-            foreach (var car in modes) new Placed(car.Node).Grow();
-            panel.TextLine(Texts.ResearchFindsModes).As(out _noOthers);
-        }, 12).Pad(20, 12, 20, 12).Fill().On(Surface.Panel).As(out _modes);
+            panel.Row(cars => modes = cars.AddMany<UICustomEngineCarModes>(Team.CAR_COUNT), 16, stretch: true).Grow();
+            foreach (var car in modes) new PlacedElement(car.Node).Grow();
+            panel.TextLine(Texts.ResearchFindsModes).As(out _noModesNote);
+        }, 12).Pad(20, 12, 20, 12).Fill().On(Surface.Panel).As(out _modesNode);
     }
 
     public void ShowTraits()
     {
-        _traits.SetActive(true);
-        _modes.SetActive(false);
+        _traitsNode.SetActive(true);
+        _modesNode.SetActive(false);
         if (Engines.customEngine?.Data is not { } engine) return;
         var left = Engines.GetTraitsToInstall().Count();
-        var more = left > 0;
+        var hasMore = left > 0;
         for (var i = 0; i < traits.Length; i++)
         {
             var (slot, id) = (i, engine.TraitsActive.ElementAtOrDefault(i));
-            var trait = id is { } known ? Game.instance.traitManager.GetTrait(known) : null;
-            traits[i].Setup(trait?.iconName ?? "star", trait?.name ?? (more ? $"{Localisation.Localise(Texts.FreeTraitSlot)} ({left})" : Texts.FreeTraitSlot), trait?.description ?? (more ? "" : Texts.NothingToSwap), trait == null ? Theme.Bone2 : Theme.Bone,
-                trait == null ? Texts.Choose : Texts.Swap, more || trait != null ? () => Swap(slot, 0, CustomEngineSwapDialogBox.Mode.Traits) : null, trait == null ? null : () => Engines.RemoveEngineTrait(slot));
+            var trait = id is { } traitId ? Game.instance.traitManager.GetTrait(traitId) : null;
+            traits[i].Setup(trait?.iconName ?? "star", trait?.name ?? (hasMore ? $"{Localisation.Localise(Texts.FreeTraitSlot)} ({left})" : Texts.FreeTraitSlot), trait?.description ?? (hasMore ? "" : Texts.NothingToSwap), trait == null ? Theme.Bone2 : Theme.Bone,
+                trait == null ? Texts.Choose : Texts.Swap, hasMore || trait != null ? () => OpenSwapDialog(slot, 0, CustomEngineSwapDialogBox.Mode.Traits) : null, trait == null ? null : () => Engines.RemoveEngineTrait(slot));
         }
     }
 
     public void ShowModes()
     {
-        _traits.SetActive(false);
-        _modes.SetActive(true);
+        _traitsNode.SetActive(false);
+        _modesNode.SetActive(true);
         for (var car = 0; car < modes.Length; car++) modes[car].Setup(car);
-        _noOthers.SetActive(!Array.Exists(modes, static car => car.CanSwap));
+        _noModesNote.SetActive(!Array.Exists(modes, static car => car.CanSwap));
     }
 
-    internal static void Swap(int slot, int car, CustomEngineSwapDialogBox.Mode mode) => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineSwapDialogBox>()?.Show(slot, car, mode);
+    internal static void OpenSwapDialog(int slot, int car, CustomEngineSwapDialogBox.Mode mode) => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineSwapDialogBox>()?.Show(slot, car, mode);
 }
 
 /// <summary>One slot for a trait, with buttons to swap or remove it.</summary>
@@ -64,18 +64,18 @@ public sealed class UICustomEngineSlot : UIElement
             column.Row(row =>
             {
                 row.Icon(out icon, "", 26);
-                row.Column(words =>
+                row.Column(texts =>
                 {
-                    words.Name(out title).ShrinkToFit(14);
-                    words.Body(out description);
+                    texts.Name(out title).ShrinkToFit(14);
+                    texts.Body(out description);
                     (description.Style, description.MaxLines) = (TextStyles.Small, 3);
                 }, 0).Fit().Grow();
-            }, 12).Tall(76);
+            }, 12).Height(76);
             column.Row(buttons =>
             {
-                buttons.Button(out swapButton, Texts.Swap).Grow().Tall(40);
-                buttons.Button(out removeButton, Texts.TakeOutTrait).Grow().Tall(40);
-            }, 8).Tall(40);
+                buttons.Button(out swapButton, Texts.Swap).Grow().Height(40);
+                buttons.Button(out removeButton, Texts.TakeOutTrait).Grow().Height(40);
+            }, 8).Height(40);
         }, 4, Align.Centre).Fill(16, 6, 12, 6);
     }
 
@@ -85,14 +85,14 @@ public sealed class UICustomEngineSlot : UIElement
         removeButton.Clicked.AddPermanent(() => _onRemove?.Invoke());
     }
 
-    public void Setup(string iconName, string name, string about, SkiaSharp.SKColor colour, string does, Action? swap, Action? remove)
+    public void Setup(string iconName, string name, string descriptionKey, SkiaSharp.SKColor colour, string buttonText, Action? swap, Action? remove)
     {
         (icon.Name, icon.Color, _onSwap, _onRemove) = (iconName, colour, swap, remove);
         title.SetLocalisedText(name);
-        if (about.Length > 0) description.SetLocalisedText(about);
+        if (descriptionKey.Length > 0) description.SetLocalisedText(descriptionKey);
         else description.Text = "";
         swapButton.Interactable = swap != null;
-        swapButton.Label.SetLocalisedText(does);
+        swapButton.Label.SetLocalisedText(buttonText);
         removeButton.SetActive(remove != null);
     }
 }
@@ -100,32 +100,32 @@ public sealed class UICustomEngineSlot : UIElement
 /// <summary>The modes that one car uses of the team's own engine: its slots, and the mode in the chosen one.</summary>
 public sealed class UICustomEngineCarModes : UIElement
 {
-    private const int Slots = 3;
+    private const int SlotCount = 3;
 
     public Label carName;
     public Toggle[] engineModeSlots;
     public UICustomEngineMode selectedSlot;
-    private readonly Icon[] _icons = new Icon[Slots];
-    private readonly Label[] _names = new Label[Slots];
-    private int _car, _slot;
+    private readonly Icon[] _icons = new Icon[SlotCount];
+    private readonly Label[] _names = new Label[SlotCount];
+    private int _carIndex, _selectedSlot;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
-    public bool CanSwap => Enumerable.Range(0, Slots).Any(slot => Engines.GetModesToSwap(_car, slot).Any());
+    public bool CanSwap => Enumerable.Range(0, SlotCount).Any(slot => Engines.GetModesToSwap(_carIndex, slot).Any());
 
     protected override void Layout(Ui ui) => ui.Column(list =>
     {
         list.Heading(out carName);
-        engineModeSlots = new Toggle[Slots];
+        engineModeSlots = new Toggle[SlotCount];
         var group = ui.Node.Add<ToggleGroup>();
-        for (var i = 0; i < Slots; i++)
+        for (var i = 0; i < SlotCount; i++)
         {
             var slot = i;
-            list.Choice(out engineModeSlots[i], ChoiceFace.Form.Option, face => face.Row(row =>
+            list.Choice(out engineModeSlots[i], ChoiceFace.Form.Option, content => content.Row(row =>
             {
                 row.Icon(out _icons[slot], "engine", 22);
                 row.Name(out _names[slot]).Grow().ShrinkToFit(13);
-            }, 10).Fill(14, 0, 10)).Tall(44);
+            }, 10).Fill(14, 0, 10)).Height(44);
             engineModeSlots[i].Group = group;
             engineModeSlots[i].Changed.Add(on =>
             {
@@ -142,24 +142,24 @@ public sealed class UICustomEngineCarModes : UIElement
 
     public void Setup(int car)
     {
-        _car = car;
+        _carIndex = car;
         carName.SetLocalisedText(Texts.ModeOfCar, car + 1);
-        SetSelectedSlot(_slot);
+        SetSelectedSlot(_selectedSlot);
     }
 
     private void SetSelectedSlot(int selected)
     {
-        _slot = selected;
-        var running = Engines.GetEngineModes(_car) ?? [];
-        for (var slot = 0; slot < Slots; slot++)
+        _selectedSlot = selected;
+        var running = Engines.GetEngineModes(_carIndex) ?? [];
+        for (var slot = 0; slot < SlotCount; slot++)
         {
             var mode = (EngineMode)running.ElementAtOrDefault(slot);
-            (_icons[slot].Name, _names[slot].Text) = (UIEngineModeIcon.SignOf(mode), Localisation.Localise(SimLocalisation.GetEningeModeID(mode)));
+            (_icons[slot].Name, _names[slot].Text) = (UIEngineModeIcon.GetIconName(mode), Localisation.Localise(SimLocalisation.GetEningeModeID(mode)));
             engineModeSlots[slot].Node.Get<ChoiceFace>()!.AddTinted(_names[slot], UIColors.instance.GetEngineModeColor(mode), Theme.OnBone);
-            engineModeSlots[slot].SetQuietly(slot == selected);
+            engineModeSlots[slot].SetWithoutEvent(slot == selected);
         }
-        selectedSlot.Setup((EngineMode)running.ElementAtOrDefault(selected), Engines.GetModesToSwap(_car, selected).Any(),
-            () => UICustomEngineSlots.Swap(selected, _car, selected == 0 ? CustomEngineSwapDialogBox.Mode.Modes_Low : CustomEngineSwapDialogBox.Mode.Modes));
+        selectedSlot.Setup((EngineMode)running.ElementAtOrDefault(selected), Engines.GetModesToSwap(_carIndex, selected).Any(),
+            () => UICustomEngineSlots.OpenSwapDialog(selected, _carIndex, selected == 0 ? CustomEngineSwapDialogBox.Mode.Modes_Low : CustomEngineSwapDialogBox.Mode.Modes));
     }
 }
 
@@ -180,9 +180,9 @@ public sealed class UICustomEngineMode : UIElement
         (description.Wrap, description.MaxLines, description.Vertical) = (true, 3, Align.Start);
         ui.Column(facts =>
         {
-            facts.Fact(out powerText, Texts.ModePower).Grow();
-            facts.Fact(out fuelBurnRateText, Texts.Fuel).Grow();
-            facts.Fact(out carWearText, Texts.ModeWear).Grow();
+            facts.ValueRow(out powerText, Texts.ModePower).Grow();
+            facts.ValueRow(out fuelBurnRateText, Texts.Fuel).Grow();
+            facts.ValueRow(out carWearText, Texts.ModeWear).Grow();
         }, 0).AlongBottom(96, 68, 14, 14);
         ui.Button(out swapButton, Texts.Swap, "swap").AlongBottom(44, 12, 12, 12);
     }
@@ -196,7 +196,7 @@ public sealed class UICustomEngineMode : UIElement
         title.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
         title.Color = icon.Color;
         description.SetLocalisedText(SimLocalisation.GetEningeModeDescriptionID(mode));
-        UIEngineModeFacts.Tell(mode, powerText, fuelBurnRateText, carWearText);
+        UIEngineModeFacts.ShowEffects(mode, powerText, fuelBurnRateText, carWearText);
         swapButton.Interactable = canSwap;
     }
 }

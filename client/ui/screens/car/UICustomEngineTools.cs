@@ -9,9 +9,9 @@ public sealed class UICustomEngineTools : UIElement
     public Button editNameButton, editColourButton, newCycleButton;
     public UICustomEngineResearch research;
     public Label countdownText;
-    private Node _buttons = null!, _week = null!;
-    private bool _isSpread;
-    private UITextCountdown _weekLeft = null!;
+    private Node _buttons = null!, _weekRow = null!;
+    private bool _isSpreadOverCard;
+    private UITextCountdown _weekCountdown = null!;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
@@ -26,28 +26,28 @@ public sealed class UICustomEngineTools : UIElement
         ui.Row(week =>
         {
             week.Icon("clock", 16, TextColour.Soft);
-            week.Text(out countdownText, "", TextStyles.NameS).Grow().ShrinkToFit(11).With(out _weekLeft);
-        }, 6).At(2 * Button + 18, 21, 120, 19).As(out _week);
-        ui.Main(out newCycleButton, Texts.StartNewEngine, "").Fill(2 * Button + 14);
+            week.Text(out countdownText, "", TextStyles.NameSmall).Grow().ShrinkToFit(11).With(out _weekCountdown);
+        }, 6).At(2 * Button + 18, 21, 120, 19).As(out _weekRow);
+        ui.MainButton(out newCycleButton, Texts.StartNewEngine, "").Fill(2 * Button + 14);
     }
 
     /// <summary>
     /// Lays out the widget over a whole engine card: the times are under the engine's name, and the buttons beside the button at
     /// the bottom.
     /// </summary>
-    public void Spread()
+    public void SpreadOverCard()
     {
-        _isSpread = true;
-        new Placed(research.Node).At(18, 69, 76, 19);
-        new Placed(_week).At(98, 69, 80, 19);
-        new Placed(newCycleButton.Node).BottomRight(0, 6, Width, Height);
+        _isSpreadOverCard = true;
+        new PlacedElement(research.Node).At(18, 69, 76, 19);
+        new PlacedElement(_weekRow).At(98, 69, 80, 19);
+        new PlacedElement(newCycleButton.Node).BottomRight(0, 6, Width, Height);
     }
 
     /// <summary>Whether a new week's engine can be started.</summary>
-    public bool IsNew => Node.ActiveSelf && newCycleButton.Node.ActiveSelf;
+    public bool IsNewEngineReady => Node.IsSwitchedOn && newCycleButton.Node.IsSwitchedOn;
 
     /// <summary>The width that the buttons take up at the bottom of the card.</summary>
-    public float Taken => !Node.ActiveSelf ? 0 : IsNew ? Width + 8 : 2 * Button + 14;
+    public float ButtonsWidth => !Node.IsSwitchedOn ? 0 : IsNewEngineReady ? Width + 8 : 2 * Button + 14;
 
     protected override void OnCreate()
     {
@@ -66,35 +66,35 @@ public sealed class UICustomEngineTools : UIElement
         if (engine == null) return;
         var isNew = CustomEngineRules.IsNewEngine(engine.Data);
         newCycleButton.SetActive(isNew);
-        _week.SetActive(!isNew);
-        research.SetActive(!isNew || _isSpread);
+        _weekRow.SetActive(!isNew);
+        research.SetActive(!isNew || _isSpreadOverCard);
         research.Setup(engine);
         // Until the new engine is started, the card shows no drivers, so put the buttons at the top.
-        if (_isSpread && isNew) new Placed(_buttons).Right(10, 10, 2 * Button + 6, Button);
-        else if (_isSpread) new Placed(_buttons).BottomRight(0, 8, 2 * Button + 6, Button);
-        _weekLeft.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
+        if (_isSpreadOverCard && isNew) new PlacedElement(_buttons).Right(10, 10, 2 * Button + 6, Button);
+        else if (_isSpreadOverCard) new PlacedElement(_buttons).BottomRight(0, 8, 2 * Button + 6, Button);
+        _weekCountdown.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
     }
 }
 
 /// <summary>How long the research for the team's own engine still takes; if there is none, whether anything is left to research.</summary>
 public sealed class UICustomEngineResearch : UIElement
 {
-    public Icon sign;
+    public Icon stateIcon;
     public Label buildingTime;
-    private UITextCountdown _left = null!;
+    private UITextCountdown _countdown = null!;
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
-        row.Icon(out sign, "research", 16);
-        row.Text(out buildingTime, "", TextStyles.NameS).Grow().ShrinkToFit(11).With(out _left);
+        row.Icon(out stateIcon, "research", 16);
+        row.Text(out buildingTime, "", TextStyles.NameSmall).Grow().ShrinkToFit(11).With(out _countdown);
     }, 6).Fill();
 
     public void Setup(CustomEngine engine)
     {
-        var more = Game.instance.customEngineManager.HasAvailableUpgrades();
-        (sign.Name, sign.Color) = engine.Data.Building != null ? ("research", Theme.Good) : more ? ("research", Theme.Amber) : ("check", Theme.Good);
-        _left.Enabled = engine.Data.Building != null;
-        if (engine.Data.Building is { } work) _left.Set(ServerTime.GetCorrectedLocalTimeOffset(work.EndTime), UITextCountdown.TextUpdateRate.Seconds);
-        else buildingTime.SetLocalisedText(more ? Texts.ResearchPage : Texts.ProjectDone);
+        var hasMore = Game.instance.customEngineManager.HasAvailableUpgrades();
+        (stateIcon.Name, stateIcon.Color) = engine.Data.Building != null ? ("research", Theme.Good) : hasMore ? ("research", Theme.Amber) : ("check", Theme.Good);
+        _countdown.Enabled = engine.Data.Building != null;
+        if (engine.Data.Building is { } research) _countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(research.EndTime), UITextCountdown.TextUpdateRate.Seconds);
+        else buildingTime.SetLocalisedText(hasMore ? Texts.ResearchPage : Texts.ProjectDone);
     }
 }

@@ -5,24 +5,24 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
     public Label engineTitle, engineName, topSpeed, reliability, fuelEfficiency;
     public Button leftArrow, rightArrow;
     public Segments pips;
-    public Node figures;
+    public Node statsRow;
     private List<EngineInventoryItem> mInventory = [];
     private int mSelectedIndex = -1, mCarIndex = -1;
 
     public EngineInventoryItem? engine { get; private set; }
-    public Action<EngineInventoryItem>? Shown { get; set; }
+    public Action<EngineInventoryItem>? OnShown { get; set; }
 
     protected override void Layout(Ui ui)
     {
         ui.Add(out picture).Fill(8, 8, 8, 76);
-        (picture.Still, picture.Yaw) = (true, 38);
+        (picture.IsStill, picture.Yaw) = (true, 38);
         ui.Small(out engineTitle).At(20, 14, 200, 18);
         ui.IconButton(out leftArrow, "back", 40, ButtonKind.Bare).At(8, 56, 40, 40);
         ui.IconButton(out rightArrow, "forward", 40, ButtonKind.Bare).Right(8, 56, 40, 40);
         ui.Segments(out pips, 1, pips: true).Right(20, 14, 100, 12);
         ui.Heading(out engineName).BottomLeft(20, 38, 280, 26).ShrinkToFit(16);
-        engineName.Plain = true;
-        ui.Row(row => row.EngineFigures(out topSpeed, out reliability, out fuelEfficiency), 6).BottomLeft(20, 10, 372, 24).As(out figures);
+        engineName.IsPlainText = true;
+        ui.Row(row => row.EngineStats(out topSpeed, out reliability, out fuelEfficiency), 6).BottomLeft(20, 10, 372, 24).As(out statsRow);
     }
 
     protected override void OnCreate()
@@ -35,11 +35,11 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
     {
         mInventory = Game.instance.inventoryManager.Engines;
         if (mInventory.Count == 0) return;
-        mSelectedIndex = Math.Max(0, mInventory.IndexOf(inCarIndex == mCarIndex && engine is { } shown && mInventory.Contains(shown) ? shown : inDefaultEngine));
+        mSelectedIndex = Math.Max(0, mInventory.IndexOf(inCarIndex == mCarIndex && engine is { } shownEngine && mInventory.Contains(shownEngine) ? shownEngine : inDefaultEngine));
         mCarIndex = inCarIndex;
         foreach (var part in new[] { leftArrow.Node, rightArrow.Node, pips.Node }) part.SetActive(mInventory.Count > 1);
         pips.Count = mInventory.Count;
-        new Placed(pips.Node).Right(20, 14, mInventory.Count * 13, 12);
+        new PlacedElement(pips.Node).Right(20, 14, mInventory.Count * 13, 12);
         SetEngine();
     }
 
@@ -54,16 +54,16 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
 
     public void SetEngine()
     {
-        var shown = mInventory[mSelectedIndex];
-        engine = shown;
-        var look = EngineLooks.Of(shown);
-        picture.Show(Machine.Engine, look.First, look.Second, look.Look);
-        var fitted = Game.instance.player.team.GetCar(mCarIndex).engine == shown;
-        engineTitle.SetLocalisedText(fitted ? Texts.EngineFitted : Texts.OrdersEngine);
-        engineTitle.Color = fitted ? Theme.Good : Theme.Bone2;
-        engineName.Text = EngineLooks.NameOf(shown);
-        (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{shown.performance}", $"{shown.reliability}%", $"{shown.fuelEfficiency}%");
-        (pips.First, pips.Filled) = (mSelectedIndex, mSelectedIndex + 1);
-        Shown?.Invoke(shown);
+        var shownEngine = mInventory[mSelectedIndex];
+        engine = shownEngine;
+        var look = EngineLooks.Of(shownEngine);
+        picture.Show(Machine.Engine, look.First, look.Second, look.Shape);
+        var isFitted = Game.instance.player.team.GetCar(mCarIndex).engine == shownEngine;
+        engineTitle.SetLocalisedText(isFitted ? Texts.EngineFitted : Texts.OrdersEngine);
+        engineTitle.Color = isFitted ? Theme.Good : Theme.Bone2;
+        engineName.Text = EngineLooks.GetName(shownEngine);
+        (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{shownEngine.performance}", $"{shownEngine.reliability}%", $"{shownEngine.fuelEfficiency}%");
+        (pips.First, pips.FilledCount) = (mSelectedIndex, mSelectedIndex + 1);
+        OnShown?.Invoke(shownEngine);
     }
 }

@@ -7,8 +7,8 @@ public sealed class UIEngineName : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Fact(out engineName, Texts.OrdersEngine, "engine").Fill();
-        engineName.Plain = true;
+        ui.ValueRow(out engineName, Texts.OrdersEngine, "engine").Fill();
+        engineName.IsPlainText = true;
     }
 
     /// <summary>
@@ -16,5 +16,5 @@ public sealed class UIEngineName : UIElement
     /// calls it.
     /// </summary>
     public void Setup(Team team, EngineInventoryItem? engine) =>
-        engineName.Text = engine == null ? "" : team is OpponentTeam ? Localisation.Localise(engine.name) : EngineLooks.NameOf(engine);
+        engineName.Text = engine == null ? "" : team is OpponentTeam ? Localisation.Localise(engine.name) : EngineLooks.GetName(engine);
 }

@@ -11,7 +11,7 @@ public sealed class UIEngineSelectionWidget : UIElement
     public Node lockedObjects;
     public Label lockedSeriesNumber;
     public UICustomEngineTools customTools;
-    private readonly HeadPicture[] _drivers = new HeadPicture[Team.CAR_COUNT];
+    private readonly HeadPortrait[] _driverPortraits = new HeadPortrait[Team.CAR_COUNT];
     private Action _onPress = () => { };
     private EngineInventoryItem? _engine;
 
@@ -21,13 +21,13 @@ public sealed class UIEngineSelectionWidget : UIElement
     {
         ui.Node.Rect.Size = new(Width, Min);
         ui.Add(out engineInfoWidget).Fill(0, 0, 0, 72);
-        ui.Row(faces =>
+        ui.Row(portraitRow =>
         {
-            for (var car = 0; car < _drivers.Length; car++) faces.Put("Driver", out _drivers[car]).Size(40, 40).Clipped(20);
+            for (var car = 0; car < _driverPortraits.Length; car++) portraitRow.Put("Driver", out _driverPortraits[car]).Size(40, 40).Clipped(20);
         }, 6, Align.End).Right(10, 10, 96, 40);
         ui.IconButton(out infoButton, "info", 40, ButtonKind.Bare).BottomRight(4, 282, 40, 40);
         ui.Add(out customTools).Fill().Hidden();
-        customTools.Spread();
+        customTools.SpreadOverCard();
         ui.Button(out upgradeButton, " ").AlongBottom(56);
         ui.Row(locked =>
         {
@@ -37,7 +37,7 @@ public sealed class UIEngineSelectionWidget : UIElement
     }
 
     /// <summary>Makes the card as tall as its row, within limits.</summary>
-    public void Fit(ScrollView shelf) => Node.Rect.Height = Math.Clamp(shelf.Node.Rect.Height, Min, Max);
+    public void FitHeight(ScrollView scrollView) => Node.Rect.Height = Math.Clamp(scrollView.Node.Rect.Height, Min, Max);
 
     /// <summary>Shows only the card, without buttons. Call after <c>Setup</c>.</summary>
     public void ShowOnlyCard()
@@ -54,24 +54,24 @@ public sealed class UIEngineSelectionWidget : UIElement
         infoButton.Clicked.AddPermanent(() => UIManager.instance.dialogBoxManager.GetDialog<EngineInfoDialogBox>()?.Show(_engine!));
     }
 
-    /// <param name="does">The text of the button. If the engine is already chosen, the button is disabled and its text says so.</param>
-    public void Setup(EngineInventoryItem engine, string does, bool chosen, Action press)
+    /// <param name="buttonText">The text of the button. If the engine is already chosen, the button is disabled and its text says so.</param>
+    public void Setup(EngineInventoryItem engine, string buttonText, bool isChosen, Action press)
     {
         (Data, _onPress, _engine) = (engine.data, press, engine);
         infoButton.SetActive(true);
         Show(engine.data, engine);
         upgradeButton.SetActive(true);
-        upgradeButton.Interactable = !chosen;
-        upgradeButton.Label.SetLocalisedText(does);
+        upgradeButton.Interactable = !isChosen;
+        upgradeButton.Label.SetLocalisedText(buttonText);
         lockedObjects.SetActive(false);
         var team = Game.instance.player.team;
-        for (var car = 0; car < _drivers.Length; car++)
+        for (var car = 0; car < _driverPortraits.Length; car++)
         {
-            var runs = !customTools.IsNew && team.GetCar(car).engine?.itemId == engine.itemId && team.GetCar(car).driver != null;
-            _drivers[car].SetActive(runs);
-            if (!runs) continue;
-            var data = DriverFaces.Of(team.GetCar(car).driver!);
-            (_drivers[car].Look, _drivers[car].Quality) = (data.Portrait, data.Quality);
+            var hasEngine = !customTools.IsNewEngineReady && team.GetCar(car).engine?.itemId == engine.itemId && team.GetCar(car).driver != null;
+            _driverPortraits[car].SetActive(hasEngine);
+            if (!hasEngine) continue;
+            var data = DriverCards.CreateCardData(team.GetCar(car).driver!);
+            (_driverPortraits[car].Look, _driverPortraits[car].Quality) = (data.Portrait, data.Quality);
         }
     }
 
@@ -87,14 +87,14 @@ public sealed class UIEngineSelectionWidget : UIElement
         upgradeButton.Label.Text = Localisation.Pair(Localisation.Localise(Texts.Join), Localisation.Format(Texts.Tier, engine.UnlockSeries + 1));
         lockedObjects.SetActive(!isOpen);
         lockedSeriesNumber.SetLocalisedText(Texts.HomeOpensInTier, engine.UnlockSeries + 1);
-        foreach (var face in _drivers) face.SetActive(false);
+        foreach (var portrait in _driverPortraits) portrait.SetActive(false);
     }
 
     private void Show(EngineBalanceData engine, EngineInventoryItem? owned)
     {
         var own = engine.IsCustom && owned != null ? Game.instance.customEngineManager.customEngine : null;
         customTools.Setup(own);
-        upgradeButton.Node.Rect.AlongBottom(56, 0, 0, customTools.Taken);
+        upgradeButton.Node.Rect.PlaceAlongBottom(56, 0, 0, customTools.ButtonsWidth);
         engineInfoWidget.Show(engine, owned, own);
     }
 }

@@ -8,11 +8,11 @@ public sealed class UIEngineStatBar : UICarStatBar
 
     public Bar maxValueSlider;
     private readonly AnimatedFloat mMaxStatLerp = new();
-    private float mLowest, mHighest;
+    private float mScaleMin, mScaleMax;
     private string mUnit = "";
 
     /// <summary>Whether the stat can't be improved any further.</summary>
-    public bool IsAtMost { get; private set; }
+    public bool IsAtMaximum { get; private set; }
 
     protected override float Seconds => .5f;
 
@@ -22,41 +22,41 @@ public sealed class UIEngineStatBar : UICarStatBar
         maxValueSlider = slider;
         maxValueSlider.Color = Theme.Bone.Alpha(.3f);
         new Ui(maxValueSlider.Node).Bar(out slider).Fill();
-        slider.Groove = SkiaSharp.SKColors.Transparent;
+        slider.GrooveColour = SkiaSharp.SKColors.Transparent;
     }
 
-    public static string UnitOf(EngineStats stat) => stat == EngineStats.TopSpeed ? "" : "%";
+    public static string GetUnit(EngineStats stat) => stat == EngineStats.TopSpeed ? "" : "%";
 
     /// <param name="owned">Null for an engine that the team doesn't have.</param>
     public void Setup(EngineBalanceData engine, EngineInventoryItem? owned, EngineStats stat)
     {
-        var figures = EngineLooks.FiguresOf(engine);
+        var currentData = EngineLooks.GetCurrentData(engine);
         var (name, iconName, value, max) = stat switch
         {
-            EngineStats.TopSpeed => (Texts.Performance, "speed", owned?.performance ?? figures.TopSpeedBase, figures.TopSpeedMax),
-            EngineStats.Reliability => (Texts.Reliability, "spanner", owned?.reliability ?? figures.ReliabilityBase, figures.ReliabilityMax),
-            _ => (Texts.FuelEfficiency, "fuel", owned?.fuelEfficiency ?? figures.FuelEfficiencyBase, figures.FuelEfficiencyMax),
+            EngineStats.TopSpeed => (Texts.Performance, "speed", owned?.performance ?? currentData.TopSpeedBase, currentData.TopSpeedMax),
+            EngineStats.Reliability => (Texts.Reliability, "spanner", owned?.reliability ?? currentData.ReliabilityBase, currentData.ReliabilityMax),
+            _ => (Texts.FuelEfficiency, "fuel", owned?.fuelEfficiency ?? currentData.FuelEfficiencyBase, currentData.FuelEfficiencyMax),
         };
-        Means(name, iconName);
-        IsAtMost = value >= max;
+        SetTitleAndIcon(name, iconName);
+        IsAtMaximum = value >= max;
         // An engine that a team builds itself is far better than the others, and few teams have one. So include it in the scale
         // only for its own bar and in the end game.
-        var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.FiguresOf).ToArray();
-        (mLowest, mHighest) = stat == EngineStats.TopSpeed ? (field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax)) : (0, 100);
-        mUnit = UnitOf(stat);
+        var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.GetCurrentData).ToArray();
+        (mScaleMin, mScaleMax) = stat == EngineStats.TopSpeed ? (field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax)) : (0, 100);
+        mUnit = GetUnit(stat);
         mMaxStatLerp.SetValue(max, instantSet ? AnimatedFloat.Animation.DontAnimate : AnimatedFloat.Animation.Animate, 0, Seconds, EasingUtility.Easing.Linear);
-        Setup(value, mLowest, mHighest);
-        var fastest = Game.instance.playerRank.IsInEndGame() ? TopSpeedMaxOfTopTier : TopSpeedMax;
-        Colour(LevelColours.Of(stat == EngineStats.TopSpeed ? (value - TopSpeedMin) / (float)(fastest - TopSpeedMin) : value / 100f));
+        Setup(value, mScaleMin, mScaleMax);
+        var topSpeedLimit = Game.instance.playerRank.IsInEndGame() ? TopSpeedMaxOfTopTier : TopSpeedMax;
+        Colour(LevelColours.Of(stat == EngineStats.TopSpeed ? (value - TopSpeedMin) / (float)(topSpeedLimit - TopSpeedMin) : value / 100f));
         // Make room for the final text, so that nothing beside it moves while the numbers grow.
         ShowValue(value, max);
-        new Placed(statValue.Node).AtLeast(statValue.PreferredWidth);
-        ShowFigures();
+        new PlacedElement(statValue.Node).MinSize(statValue.PreferredWidth);
+        ShowAnimatedValues();
     }
 
-    private void ShowFigures()
+    private void ShowAnimatedValues()
     {
-        maxValueSlider.Value = (mMaxStatLerp.value - mLowest) / (mHighest - mLowest);
+        maxValueSlider.Value = (mMaxStatLerp.value - mScaleMin) / (mScaleMax - mScaleMin);
         ShowValue(shownValue, mMaxStatLerp.value);
     }
 
@@ -67,6 +67,6 @@ public sealed class UIEngineStatBar : UICarStatBar
         if (IsFinishedAnimating() && mMaxStatLerp.state == AnimatedFloat.State.Idle) return;
         base.OnFrame();
         mMaxStatLerp.Update();
-        ShowFigures();
+        ShowAnimatedValues();
     }
 }

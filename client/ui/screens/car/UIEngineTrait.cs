@@ -8,10 +8,10 @@ public class UIEngineTrait : UIElement
 
     private const float fixedIconAlpha = .4f;
 
-    public Icon traitIcon, developed;
+    public Icon traitIcon, stateIcon;
     public Label traitName, traitDescription;
     public UIPurchaseButton upgradeButton;
-    private Graphic _strike = null!;
+    private Graphic _strikeThrough = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -20,41 +20,41 @@ public class UIEngineTrait : UIElement
         ui.Row(row =>
         {
             row.Icon(out traitIcon, "star", 26);
-            row.Column(words =>
+            row.Column(texts =>
             {
-                words.Name(out traitName);
-                words.Small(out traitDescription);
+                texts.Name(out traitName);
+                texts.Small(out traitDescription);
             }, -2).Grow();
-            row.Icon(out developed, "check", 24, TextColour.Good);
-        }, 12).Tall(48);
-        new Ui(traitDescription.Node).Put("Strike", out _strike).Fill();
-        _strike.CatchesTouches = false;
-        _strike.Painter = (canvas, rect) => canvas.Fill(Shapes.At(0, rect.MidY, Math.Min(rect.Width, traitDescription.PreferredWidth), 1.5f), Theme.Bone3);
-        ui.Add(out upgradeButton).Tall(44);
+            row.Icon(out stateIcon, "check", 24, TextColour.Good);
+        }, 12).Height(48);
+        new Ui(traitDescription.Node).Put("Strike", out _strikeThrough).Fill();
+        _strikeThrough.CatchesTouches = false;
+        _strikeThrough.Painter = (canvas, rect) => canvas.Fill(Shapes.At(0, rect.MidY, Math.Min(rect.Width, traitDescription.PreferredWidth), 1.5f), Theme.Bone3);
+        ui.Add(out upgradeButton).Height(44);
         upgradeButton.showDevItemsOutOf = false;
     }
 
-    public static LockedState StateOf(BaseTrait trait, bool upgraded) =>
-        upgraded ? trait.isPositiveTrait ? LockedState.Fitted : LockedState.Fixed : trait.isPositiveTrait ? LockedState.Locked : LockedState.ActiveDefect;
+    public static LockedState GetState(BaseTrait trait, bool isUpgraded) =>
+        isUpgraded ? trait.isPositiveTrait ? LockedState.Fitted : LockedState.Fixed : trait.isPositiveTrait ? LockedState.Locked : LockedState.ActiveDefect;
 
     /// <summary>A defect is red until it is repaired, and pale from then on.</summary>
-    public static SkiaSharp.SKColor ColourOf(LockedState state) => state switch { LockedState.ActiveDefect => Theme.Bad, LockedState.Fixed => Theme.Bone.Alpha(fixedIconAlpha), _ => Theme.Bone };
+    public static SkiaSharp.SKColor GetColour(LockedState state) => state switch { LockedState.ActiveDefect => Theme.Bad, LockedState.Fixed => Theme.Bone.Alpha(fixedIconAlpha), _ => Theme.Bone };
 
     /// <param name="open">Whether the trait can be unlocked or repaired here.</param>
     public void Setup(EngineInventoryItem engine, BaseTrait trait, bool open)
     {
-        var state = StateOf(trait, engine.IsTraitUpgraded(trait));
+        var state = GetState(trait, engine.IsTraitUpgraded(trait));
         var done = state is LockedState.Fitted or LockedState.Fixed;
         traitName.SetLocalisedText(trait.name);
         traitDescription.Text = Localisation.Localise(trait.description, trait.SetupLocalisation());
         traitDescription.Color = state == LockedState.ActiveDefect ? Theme.Bad : Theme.Bone2;
-        (traitIcon.Name, traitIcon.Color) = (trait.iconName, ColourOf(state));
-        _strike.SetActive(state == LockedState.Fixed);
-        developed.SetActive(state != LockedState.ActiveDefect);
-        (developed.Name, developed.Color) = done ? ("check", Theme.Good) : ("lock", Theme.Bone2);
+        (traitIcon.Name, traitIcon.Color) = (trait.iconName, GetColour(state));
+        _strikeThrough.SetActive(state == LockedState.Fixed);
+        stateIcon.SetActive(state != LockedState.ActiveDefect);
+        (stateIcon.Name, stateIcon.Color) = done ? ("check", Theme.Good) : ("lock", Theme.Bone2);
         upgradeButton.SetActive(open && !done);
         if (!open || done) return;
-        upgradeButton.Setup(new Transaction { title = Texts.UnlockTrait, itemName = trait.name, developmentItems = Game.instance.titleDataManager.career.TraitCost(trait.traitID) }, () =>
+        upgradeButton.Setup(new Transaction { title = Texts.UnlockTrait, itemName = trait.name, developmentItems = Game.instance.titleDataManager.career.GetTraitUpgradeMaterials(trait.traitID) }, () =>
         {
             UpgradeEngine.UpgradeEngineTrait(engine, trait.traitID);
             UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen);

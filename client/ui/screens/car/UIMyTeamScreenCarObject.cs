@@ -13,15 +13,15 @@ public sealed class UIMyTeamScreenCarObject : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Column(rows => cars = rows.Many<UICarOverview>(Team.CAR_COUNT), 16, name: "Cars").Fill(24, 88, 24, 96);
-        foreach (var car in cars) new Placed(car.Node).Grow();
-        ui.Row(ways =>
+        ui.Column(rows => cars = rows.AddMany<UICarOverview>(Team.CAR_COUNT), 16, name: "Cars").Fill(24, 88, 24, 96);
+        foreach (var car in cars) new PlacedElement(car.Node).Grow();
+        ui.Row(buttonRow =>
         {
-            ways.Button(out repairButton, Texts.Repair, "spanner").AtLeast(112);
-            ways.ClickableBox(out garage, press => UIHomeScreenInventoryButton.Face(press, "garage", Texts.Garage, out carsUnlocked), ButtonKind.Normal).Size(148, 48);
-            ways.Add(out engines).Size(172, 48);
-            ways.Button(out compareButton, Texts.Compare, "podium").AtLeast(112);
-            ways.Main(out partsButton, Texts.PartsOfCar).AtLeast(220);
+            buttonRow.Button(out repairButton, Texts.Repair, "spanner").MinSize(112);
+            buttonRow.ClickableBox(out garage, press => UIHomeScreenInventoryButton.LayoutIconAndName(press, "garage", Texts.Garage, out carsUnlocked), ButtonKind.Normal).Size(148, 48);
+            buttonRow.Add(out engines).Size(172, 48);
+            buttonRow.Button(out compareButton, Texts.Compare, "podium").MinSize(112);
+            buttonRow.MainButton(out partsButton, Texts.PartsOfCar).MinSize(220);
         }, 16, Align.End, name: "Ways").BottomRight(24, 16, 1000, 56);
         engineButton = engines.button;
         new Ui(engines.Node).Icon("lock", 16, TextColour.Soft).Right(10, 8, 16, 16).As(out engineDevLocked);
@@ -44,14 +44,14 @@ public sealed class UIMyTeamScreenCarObject : UIElement
     public void Setup()
     {
         for (var car = 0; car < cars.Length; car++) cars[car].Setup(car);
-        repairButton.SetActive(FixPartsScreen.IsWorthIt);
+        repairButton.SetActive(FixPartsScreen.CanRepairAnyPart);
         upgradeAvailable.Waiting = Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
         partsButton.Label.SetLocalisedText(Workshop.Finished == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
         engines.Refresh();
-        engineButton.Interactable = Workshop.DevelopsEngines;
+        engineButton.Interactable = Workshop.CanDevelopEngines;
         engineDevLocked.SetActive(!engineButton.Interactable);
-        if (!engineButton.Interactable) engines.numberOfItems.SetLocalisedText(Texts.HomeOpensInTier, Workshop.EnginesOpenAt + 1);
-        var garage = (CarRenderManager.instance.vehicleData ?? []).FindAll(GarageScreen.Shows);
+        if (!engineButton.Interactable) engines.numberOfItems.SetLocalisedText(Texts.HomeOpensInTier, Workshop.EngineUpgradeTier + 1);
+        var garage = (CarRenderManager.instance.vehicleData ?? []).FindAll(GarageScreen.IsShown);
         carsUnlocked.SetLocalisedText(Texts.CarsOwned, garage.Count(vehicle => InventoryManager.IsVehicleOwned(vehicle.id)), garage.Count);
     }
 }
@@ -59,53 +59,53 @@ public sealed class UIMyTeamScreenCarObject : UIElement
 /// <summary>A car from the side, with its stats, its engine and its parts.</summary>
 public sealed class UICarOverview : UIElement
 {
-    public UICarBay bay;
+    public UICarAndDriver carAndDriver;
     public Button editCar, engineModes;
     public Label currentCar;
     public UICarStatsWidget carStats;
     public UIStatBar placeInField;
-    private int _car;
+    private int _carIndex;
     public UICarComponent engine;
     public UICarComponent[] parts;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>();
-        ui.ClickableBox(out editCar, press => press.Add(out bay).Fill()).Fill(0, 0, 792);
+        ui.ClickableBox(out editCar, press => press.Add(out carAndDriver).Fill()).Fill(0, 0, 792);
         ui.TextLine(out currentCar).BottomLeft(20, 10, 200, 23);
         ui.Add(out placeInField).Right(880, 16, 84, 34);
         ui.Add(out carStats).AlongRight(240, 532, 8, 12);
         ui.Row(row =>
         {
             row.ClickableBox(out engineModes, press => press.Add(out engine).Fill()).Grow(1.1f);
-            parts = row.Many<UICarComponent>((int)PartType.Count);
-            foreach (var part in parts) new Placed(part.Node).Grow();
+            parts = row.AddMany<UICarComponent>((int)PartType.Count);
+            foreach (var part in parts) new PlacedElement(part.Node).Grow();
         }, 0, stretch: true).AlongRight(516, 4, 8, 8);
     }
 
     protected override void OnCreate()
     {
-        editCar.Clicked.AddPermanent(() => CarDetailsScreen.OpenWithCarIndex(_car));
-        engineModes.Clicked.AddPermanent(() => UIManager.instance.dialogBoxManager.GetDialog<EditEngineModesDialogBox>()?.Show(_car));
+        editCar.Clicked.AddPermanent(() => CarDetailsScreen.OpenWithCarIndex(_carIndex));
+        engineModes.Clicked.AddPermanent(() => UIManager.instance.dialogBoxManager.GetDialog<EditEngineModesDialogBox>()?.Show(_carIndex));
     }
 
     public void Setup(int car)
     {
-        _car = car;
+        _carIndex = car;
         var (game, team) = (Game.instance, Game.instance.player.team);
-        bay.Setup(car, SideCamera.Angles.RightSide);
+        carAndDriver.Setup(car, SideCamera.Angles.RightSide);
         currentCar.SetLocalisedText(CarRenderManager.instance.GetVehicle(CarRenderManager.instance.GetPlayerLiveryData()?.VehicleID ?? 0)?.nameCVNID ?? "");
         var speed = team.GetStat(CarStat.Performance, car);
         carStats.Setup(car);
         var teams = ComputerTeams.Count + 1;
-        placeInField.Setup(Workshop.PlaceInField(speed), teams, equalPosition: false, animated: true, fromZero: false);
+        placeInField.Setup(Workshop.GetPlaceBySpeed(speed), teams, isSharedPlace: false, isAnimated: true, startsAtZero: false);
         placeInField.sliderText.Text += $" {Localisation.Format(Texts.OfMaximum, teams)}";
         var colours = UICharacterPortraitBody.PlayersColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
-        engineModes.Interactable = Workshop.DevelopsEngines;
-        if (team.GetCar(car).engine is { } fitted) engine.Setup(Machine.Engine, EngineLooks.NameOf(fitted), $"{fitted.performance}", $"{fitted.reliability}%", 0, EngineLooks.Of(fitted).First, EngineLooks.Of(fitted).Second, EngineLooks.Of(fitted).Look);
+        engineModes.Interactable = Workshop.CanDevelopEngines;
+        if (team.GetCar(car).engine is { } fittedEngine) engine.Setup(Machine.Engine, EngineLooks.GetName(fittedEngine), $"{fittedEngine.performance}", $"{fittedEngine.reliability}%", 0, EngineLooks.Of(fittedEngine).First, EngineLooks.Of(fittedEngine).Second, EngineLooks.Of(fittedEngine).Shape);
         for (var i = 0; i < parts.Length; i++)
             if (game.partsManager.carParts.GetPart(car, i) is { } part)
-                parts[i].Setup(Workshop.PictureOf(part.partType), Workshop.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - Workshop.FieldPerformance(part.partType), colours.Primary, colours.Secondary, part.level / 5);
+                parts[i].Setup(Workshop.MachineOf(part.partType), Workshop.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - Workshop.GetAverageRivalPerformance(part.partType), colours.Primary, colours.Secondary, part.level / 5);
     }
 }
 
@@ -118,24 +118,24 @@ public sealed class UICarComponent : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Add(out picture).Fill(0, 0, 0, 108);
-        (picture.Still, picture.Yaw) = (true, 34);
-        ui.Text(out title, "", TextStyles.NameM, align: Align.Centre).AlongBottom(22, 86);
-        ui.Row(figures =>
+        (picture.IsStill, picture.Yaw) = (true, 34);
+        ui.Text(out title, "", TextStyles.NameMedium, alignment: Align.Centre).AlongBottom(22, 86);
+        ui.Row(statsRow =>
         {
-            figures.Icon("speed", 14, TextColour.Faint);
-            figures.Name(out performance);
-            figures.Space(2);
-            figures.Icon("spanner", 14, TextColour.Faint);
-            figures.Name(out reliability);
+            statsRow.Icon("speed", 14, TextColour.Faint);
+            statsRow.Name(out performance);
+            statsRow.Space(2);
+            statsRow.Icon("spanner", 14, TextColour.Faint);
+            statsRow.Name(out reliability);
         }, 3, Align.Centre).AlongBottom(24, 58);
-        ui.Text(out field, "", TextStyles.NameS, TextColour.Bad, Align.Centre).AlongBottom(18, 34, 5, 5).ShrinkToFit(10);
+        ui.Text(out field, "", TextStyles.NameSmall, TextColour.Bad, Align.Centre).AlongBottom(18, 34, 5, 5).ShrinkToFit(10);
     }
 
-    public void Setup(Machine kind, string name, string speed, string sturdy, int ahead, SKColor first, SKColor second, int variant)
+    public void Setup(Machine kind, string name, string speed, string reliabilityText, int ahead, SKColor first, SKColor second, int variant)
     {
         picture.Show(kind, first, second, variant);
         title.SetLocalisedText(name);
-        (performance.Text, reliability.Text) = (speed, sturdy);
+        (performance.Text, reliability.Text) = (speed, reliabilityText);
         field.SetActive(ahead < 0);
         field.SetLocalisedText(Texts.BelowField, -ahead);
     }

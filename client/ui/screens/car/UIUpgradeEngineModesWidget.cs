@@ -6,32 +6,32 @@ using SkiaSharp;
 /// </summary>
 public sealed class UIUpgradeEngineModesWidget : UIElement
 {
-    private const int Slots = 3, Choices = 2;
+    private const int SlotCount = 3, ChoiceCount = 2;
     private const float SlotHeight = 108;
 
     public UIEngineModeSlotToggle[] engineModeSlots;
     public UIEngineModeSlotEntry[] entries;
     private EngineInventoryItem? mEngine;
     private int mSelectedSlot;
-    private readonly int[][] mPending = [new int[Slots], new int[Slots]];
+    private readonly int[][] mChosenModes = [new int[SlotCount], new int[SlotCount]];
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>();
-        ui.Row(slots => engineModeSlots = slots.Many<UIEngineModeSlotToggle>(Slots), 12, stretch: true).AlongTop(SlotHeight, 16, 16, 16);
+        ui.Row(slots => engineModeSlots = slots.AddMany<UIEngineModeSlotToggle>(SlotCount), 12, stretch: true).AlongTop(SlotHeight, 16, 16, 16);
         var group = ui.Node.Add<ToggleGroup>();
-        for (var i = 0; i < Slots; i++)
+        for (var i = 0; i < SlotCount; i++)
         {
             var slot = i;
-            new Placed(engineModeSlots[i].Node).Shares();
+            new PlacedElement(engineModeSlots[i].Node).EqualWidth();
             engineModeSlots[i].toggle.Group = group;
             engineModeSlots[i].toggle.Changed.Add(on =>
             {
                 if (on) SetSelectedSlot(slot);
             });
         }
-        ui.Column(column => entries = column.Many<UIEngineModeSlotEntry>(Choices), 12).Fill(16, SlotHeight + 28, 16, 16);
-        foreach (var entry in entries) new Placed(entry.Node).Grow();
+        ui.Column(column => entries = column.AddMany<UIEngineModeSlotEntry>(ChoiceCount), 12).Fill(16, SlotHeight + 28, 16, 16);
+        foreach (var entry in entries) new PlacedElement(entry.Node).Grow();
     }
 
     /// <summary>Selects the first slot whenever the page opens.</summary>
@@ -43,7 +43,7 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
         {
             mSelectedSlot = 0;
             for (var car = 0; car < Team.CAR_COUNT; car++)
-                for (var slot = 0; slot < Slots; slot++) mPending[car][slot] = engine.GetEngineModeSelectionArray(car)?.ElementAtOrDefault(slot) ?? 0;
+                for (var slot = 0; slot < SlotCount; slot++) mChosenModes[car][slot] = engine.GetEngineModeSelectionArray(car)?.ElementAtOrDefault(slot) ?? 0;
         }
         mEngine = engine;
         Ui.Fill(engineModeSlots, [.. Enumerable.Range(0, engine.engineModeSlotCount)], (widget, slot) => widget.Setup(engine, slot));
@@ -54,29 +54,29 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     {
         if (mEngine is not { } engine) return;
         mSelectedSlot = slot;
-        for (var i = 0; i < Slots; i++) engineModeSlots[i].toggle.SetQuietly(i == slot);
+        for (var i = 0; i < SlotCount; i++) engineModeSlots[i].toggle.SetWithoutEvent(i == slot);
         Ui.Fill(entries, [.. engine.allEngineModes[slot].Ids.Index()], (entry, mode) =>
-            entry.Setup(engine, slot, mode.Index, (EngineMode)mode.Item, [mPending[0][slot] == mode.Index, mPending[1][slot] == mode.Index], Choose));
+            entry.Setup(engine, slot, mode.Index, (EngineMode)mode.Item, [mChosenModes[0][slot] == mode.Index, mChosenModes[1][slot] == mode.Index], ChooseMode));
     }
 
-    private void Choose(int car, int slot, int choice)
+    private void ChooseMode(int car, int slot, int choice)
     {
-        mPending[car][slot] = choice;
+        mChosenModes[car][slot] = choice;
         if (mEngine is not { } engine) return;
         SetSelectedSlot(slot);
-        Save(engine);
+        SaveModes(engine);
     }
 
-    private bool HasChangedModes(int car) => mEngine?.GetEngineModeSelectionArray(car) is { } chosen
-        && chosen.Take(Slots).Where((choice, slot) => choice != mPending[car][slot]).Any();
+    private bool HasChangedModes(int car) => mEngine?.GetEngineModeSelectionArray(car) is { } savedModes
+        && savedModes.Take(SlotCount).Where((choice, slot) => choice != mChosenModes[car][slot]).Any();
 
     /// <summary>
     /// Sends the player's choice at once, because he may close the game on this page. The engine's card only changes when the
     /// backend replies. A choice without a reply is sent again with the next one.
     /// </summary>
-    private void Save(EngineInventoryItem engine)
+    private void SaveModes(EngineInventoryItem engine)
     {
-        int?[][] modes = [.. mPending.Select(choices => choices.Take(engine.engineModeSlotCount).Select(choice => (int?)choice).ToArray())];
+        int?[][] modes = [.. mChosenModes.Select(choices => choices.Take(engine.engineModeSlotCount).Select(choice => (int?)choice).ToArray())];
         switch (HasChangedModes(0), HasChangedModes(1))
         {
             case (true, true): UpgradeEngine.SetAllEnginesModes(engine, modes[0], modes[1]); break;
@@ -91,7 +91,7 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
 /// <summary>One slot of an engine: what it is for, and which modes can be in it.</summary>
 public sealed class UIEngineModeSlotToggle : UIElement
 {
-    private const int Choices = 2;
+    private const int ChoiceCount = 2;
 
     public Toggle toggle;
     public Label use;
@@ -101,8 +101,8 @@ public sealed class UIEngineModeSlotToggle : UIElement
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Option, card =>
     {
         card.Heading(out use).AlongTop(26, 10, 14, 10);
-        (names, icons) = (new Label[Choices], new Icon[Choices]);
-        for (var i = 0; i < Choices; i++)
+        (names, icons) = (new Label[ChoiceCount], new Icon[ChoiceCount]);
+        for (var i = 0; i < ChoiceCount; i++)
         {
             card.Icon(out icons[i], "engine", 18).At(14, 45 + i * 26, 18, 18);
             card.Name(out names[i]).AlongTop(22, 43 + i * 26, 40, 8).ShrinkToFit(12);
@@ -112,18 +112,18 @@ public sealed class UIEngineModeSlotToggle : UIElement
     public void Setup(EngineInventoryItem engine, int slot)
     {
         var modes = engine.allEngineModes[slot].Ids;
-        use.SetLocalisedText(UseOf((EngineMode)modes[0]));
-        for (var i = 0; i < Choices; i++)
+        use.SetLocalisedText(GetUseText((EngineMode)modes[0]));
+        for (var i = 0; i < ChoiceCount; i++)
         {
             GameUtility.SetActive([icons[i], names[i]], i < modes.Length);
             if (i >= modes.Length) continue;
             names[i].SetLocalisedText(SimLocalisation.GetEningeModeID((EngineMode)modes[i]));
             toggle.Node.Get<ChoiceFace>()!.AddTinted(names[i], UIColors.instance.GetEngineModeColor((EngineMode)modes[i]), Theme.OnBone);
-            icons[i].Name = i == 0 || engine.IsEngineModeSlotUnlocked(slot, i) ? UIEngineModeIcon.SignOf((EngineMode)modes[i]) : "lock";
+            icons[i].Name = i == 0 || engine.IsEngineModeSlotUnlocked(slot, i) ? UIEngineModeIcon.GetIconName((EngineMode)modes[i]) : "lock";
         }
     }
 
-    private static string UseOf(EngineMode first) =>
+    private static string GetUseText(EngineMode first) =>
         first is EngineMode.Low or EngineMode.SuperLow or EngineMode.EcoMode or EngineMode.ERSDiverterLow ? Texts.ModesForSaving
         : first is EngineMode.High or EngineMode.Overtake or EngineMode.SuperOvertake or EngineMode.Overcharge ? Texts.ModesForAttack : Texts.ModesForRacing;
 }
@@ -137,7 +137,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
     public UIPurchaseButton upgradeButton;
     public Label hqLocked;
     public UIEngineModeFacts engineInfo;
-    private readonly HeadPicture[] _heads = new HeadPicture[Team.CAR_COUNT];
+    private readonly HeadPortrait[] _driverPortraits = new HeadPortrait[Team.CAR_COUNT];
     private Action<int> _onChoose = _ => { };
     private ModeTile _tile = null!;
 
@@ -154,11 +154,11 @@ public sealed class UIEngineModeSlotEntry : UIElement
             toggleCars = new Toggle[Team.CAR_COUNT];
             for (var car = 0; car < toggleCars.Length; car++)
             {
-                var at = car;
+                var carIndex = car;
                 row.Put("Driver", out toggleCars[car]).Size(56, 56).Clipped(28);
-                new Ui(toggleCars[car].Node).Put("Head", out _heads[car]).Fill();
+                new Ui(toggleCars[car].Node).Put("Head", out _driverPortraits[car]).Fill();
                 // If the player presses a chosen mode again, it stays chosen.
-                toggleCars[car].Changed.Add(_ => _onChoose(at));
+                toggleCars[car].Changed.Add(_ => _onChoose(carIndex));
             }
         }, 8, Align.End).Right(16, 16, 120, 56);
         ui.Add(out upgradeButton).AlongBottom(48, 14, 16, 16);
@@ -167,16 +167,16 @@ public sealed class UIEngineModeSlotEntry : UIElement
         (hqLocked.Wrap, hqLocked.MaxLines) = (true, 2);
     }
 
-    /// <param name="runs">Whether the mode is chosen for car 1 and for car 2.</param>
-    public void Setup(EngineInventoryItem engine, int slot, int choice, EngineMode mode, bool[] runs, Action<int, int, int> choose)
+    /// <param name="isChosenForCar">Whether the mode is chosen for car 1 and for car 2.</param>
+    public void Setup(EngineInventoryItem engine, int slot, int choice, EngineMode mode, bool[] isChosenForCar, Action<int, int, int> choose)
     {
         _onChoose = car => choose(car, slot, choice);
         var open = choice == 0 || engine.IsEngineModeSlotUnlocked(slot, choice);
         UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
         _tile.Colour = engineModeIcon.Color;
         // The choice for a car only counts as used if the car has this engine.
-        var fitted = Array.ConvertAll([0, 1], car => Game.instance.player.team.GetCar(car).engine?.itemId == engine.itemId);
-        (_tile.Used, _tile.Open) = (runs[0] && fitted[0] || runs[1] && fitted[1], open);
+        var hasEngine = Array.ConvertAll([0, 1], car => Game.instance.player.team.GetCar(car).engine?.itemId == engine.itemId);
+        (_tile.Used, _tile.Open) = (isChosenForCar[0] && hasEngine[0] || isChosenForCar[1] && hasEngine[1], open);
         _tile.Repaint();
         modeNameText.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
         modeNameText.Color = engineModeIcon.Color;
@@ -184,16 +184,16 @@ public sealed class UIEngineModeSlotEntry : UIElement
         engineInfo.Setup(mode);
         engineInfo.SetActive(open);
         // The player can only choose once all modes of the slot are unlocked.
-        var modes = engine.allEngineModes[slot].Ids.Length;
-        var switchable = modes > 1 && Enumerable.Range(1, modes - 1).All(other => engine.IsEngineModeSlotUnlocked(slot, other));
+        var modeCount = engine.allEngineModes[slot].Ids.Length;
+        var canSwitch = modeCount > 1 && Enumerable.Range(1, modeCount - 1).All(other => engine.IsEngineModeSlotUnlocked(slot, other));
         for (var car = 0; car < toggleCars.Length; car++)
         {
             // A car with another engine can't be given a mode of this one.
-            toggleCars[car].SetActive(switchable && fitted[car]);
-            toggleCars[car].SetQuietly(runs[car]);
+            toggleCars[car].SetActive(canSwitch && hasEngine[car]);
+            toggleCars[car].SetWithoutEvent(isChosenForCar[car]);
             if (Game.instance.player.team.GetCar(car).driver is not { } driver) continue;
-            var data = DriverFaces.Of(driver);
-            (_heads[car].Look, _heads[car].Team, _heads[car].Color) = (data.Portrait, Theme.Quality(data.Quality).Mid, SKColors.White.Alpha(runs[car] ? 1 : .22f));
+            var data = DriverCards.CreateCardData(driver);
+            (_driverPortraits[car].Look, _driverPortraits[car].Team, _driverPortraits[car].Color) = (data.Portrait, Theme.Quality(data.Quality).Mid, SKColors.White.Alpha(isChosenForCar[car] ? 1 : .22f));
         }
         var mapping = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) > 0;
         hqLocked.SetActive(!open && !mapping);
@@ -214,23 +214,23 @@ public sealed class UIEngineModeFacts : UIElement
 
     protected override void Layout(Ui ui) => ui.Row(facts =>
     {
-        Fact(facts, Texts.ModePower, out powerText);
-        Fact(facts, Texts.Fuel, out fuelBurnRateText);
-        Fact(facts, Texts.ModeWear, out carWearText);
+        AddFact(facts, Texts.ModePower, out powerText);
+        AddFact(facts, Texts.Fuel, out fuelBurnRateText);
+        AddFact(facts, Texts.ModeWear, out carWearText);
     }, 8, stretch: true).Fill();
 
-    private static void Fact(Ui row, string name, out Label value)
+    private static void AddFact(Ui row, string name, out Label value)
     {
         row.Box(fact =>
         {
             fact.Small(name).AlongTop(18).ShrinkToFit(11);
             fact.Name(out _).AlongBottom(22).ShrinkToFit(11).Named("Value");
-        }).Shares().Part(out value, "Value");
+        }).EqualWidth().Part(out value, "Value");
     }
 
-    public void Setup(EngineMode mode) => Tell(mode, powerText, fuelBurnRateText, carWearText);
+    public void Setup(EngineMode mode) => ShowEffects(mode, powerText, fuelBurnRateText, carWearText);
 
-    public static void Tell(EngineMode mode, Label power, Label fuelBurnRate, Label carWear)
+    public static void ShowEffects(EngineMode mode, Label power, Label fuelBurnRate, Label carWear)
     {
         power.SetLocalisedText(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
         fuelBurnRate.SetLocalisedText(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);

@@ -7,7 +7,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     /// The tutorial step after the one that teaches levelling up. While the
     /// player is at either of them, he isn't asked to confirm the price.
     /// </summary>
-    private const int BuildLesson = 53;
+    private const int BuildLessonStep = 53;
 
     public MachineStage part;
     public Label title, upgradeText, maxReachedText, performance, performanceDelta, reliability, reliabilityDelta;
@@ -23,31 +23,31 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     {
         showFinanceTopBar = true;
         dialog.Title(out title);
-        dialog.Content.Add(out part).Tall(200);
-        (part.Yaw, part.Swing) = (40, 14);
+        dialog.Content.Add(out part).Height(200);
+        (part.Yaw, part.SwingAngle) = (40, 14);
         dialog.Content.Row(level =>
         {
             level.IconButton(out decreaseLevel, "back");
             level.Column(names =>
             {
-                names.Text(out upgradeText, "", TextStyles.NameL, align: Align.Centre);
+                names.Text(out upgradeText, "", TextStyles.NameLarge, alignment: Align.Centre);
                 names.Text(out maxReachedText, "", TextStyles.Small, TextColour.Soft, Align.Centre).ShrinkToFit(11);
             }, 0, Align.Centre).Grow();
             level.IconButton(out increaseLevel, "forward");
-        }).Tall(48);
-        dialog.Content.Row(gain =>
+        }).Height(48);
+        dialog.Content.Row(statsRow =>
         {
-            gain.Icon("speed", 22, TextColour.Soft);
-            gain.Heading(out performance);
-            gain.Heading(out performanceDelta);
-            gain.Space(20);
-            gain.Icon("spanner", 22, TextColour.Soft);
-            gain.Heading(out reliability);
-            gain.Heading(out reliabilityDelta);
-        }, 8, Align.Centre).Tall(34);
+            statsRow.Icon("speed", 22, TextColour.Soft);
+            statsRow.Heading(out performance);
+            statsRow.Heading(out performanceDelta);
+            statsRow.Space(20);
+            statsRow.Icon("spanner", 22, TextColour.Soft);
+            statsRow.Heading(out reliability);
+            statsRow.Heading(out reliabilityDelta);
+        }, 8, Align.Centre).Height(34);
         dialog.Content.Add(out purchaseButton);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
         performanceDelta.Color = reliabilityDelta.Color = Theme.Good;
     });
 
@@ -63,7 +63,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         Parts.balanceData?.GetPartBalanceData(type, (Parts.GetBuilderData(type)?.Level ?? 0) + steps) is { } level && Workshop.IsUnlocked(level) ? level : null;
 
     /// <summary>Whether the next level is unlocked and the player has the materials for it.</summary>
-    public static bool CanPay(PartType type) => Step(type, 1) != null
+    public static bool CanAffordNextLevel(PartType type) => Step(type, 1) != null
         && Cost(type, 1).Index().All(item => Game.instance.userDataManager.GetAmountOfDevelopmentItem(item.Index) >= item.Item);
 
     private static int[] Cost(PartType type, int steps)
@@ -79,10 +79,10 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     {
         (mType, mOnUpgrade) = (type, upgrade);
         title.SetLocalisedText(Workshop.NameOf(type));
-        purchaseButton.showFinanceDialogBox = !Game.instance.tutorialManager.IsInTutorialQueue(BuildLesson, 2);
+        purchaseButton.showFinanceDialogBox = !Game.instance.tutorialManager.IsInTutorialQueue(BuildLessonStep, 2);
         Fill(1);
         Open();
-        Input.Focus = purchaseButton.button;
+        Input.FocusedControl = purchaseButton.button;
     }
 
     private void Fill(int steps)
@@ -90,15 +90,15 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         var level = Parts.GetBuilderData(mType)?.Level ?? 0;
         if (steps < 1 || Step(mType, steps) is not { } next || Parts.balanceData?.GetPartBalanceData(mType, level) is not { } now) return;
         mLevelIncrease = steps;
-        part.ShowOwn(Workshop.PictureOf(mType), level + steps);
+        part.ShowOwnPart(Workshop.MachineOf(mType), level + steps);
         upgradeText.SetLocalisedText(Texts.PartToLevel, new StringVariableParser { partType = (int)mType, intValue1 = level + steps + 1 });
-        var built = PartsRules.Built(Game.instance.titleDataManager.career, mType, level + steps, Game.instance.headquarters.bonuses);
-        (performance.Text, reliability.Text) = ($"{built.performance}", $"{built.reliability}%");
+        var builtPart = PartsRules.CreatePart(Game.instance.titleDataManager.career, mType, level + steps, Game.instance.headquarters.bonuses);
+        (performance.Text, reliability.Text) = ($"{builtPart.performance}", $"{builtPart.reliability}%");
         (performanceDelta.Text, reliabilityDelta.Text) = ($"+{next.Perf - now.Perf}", $"+{next.Rel - now.Rel}%");
         decreaseLevel.Interactable = steps > 1;
         increaseLevel.Interactable = Step(mType, steps + 1) != null;
         maxReachedText.SetActive(!increaseLevel.Interactable);
-        if (Parts.balanceData.GetPartBalanceData(mType, level + steps + 1) is { } locked) maxReachedText.SayWhereOpens(locked, level + steps + 1);
+        if (Parts.balanceData.GetPartBalanceData(mType, level + steps + 1) is { } locked) maxReachedText.ShowUnlockRequirement(locked, level + steps + 1);
         else maxReachedText.SetLocalisedText(Texts.HighestLevel);
         purchaseButton.Setup(new() { title = Texts.UpgradePart, developmentItems = Cost(mType, steps) }, () =>
         {

@@ -4,13 +4,13 @@ using Career;
 public static class Workshop
 {
     public static string NameOf(PartType part) => part switch { PartType.Brakes => Texts.Brakes, PartType.Gearbox => Texts.Gearbox, _ => Texts.Suspension };
-    public static Machine PictureOf(PartType part) => part switch { PartType.Brakes => Machine.Brakes, PartType.Gearbox => Machine.Gearbox, _ => Machine.Suspension };
-    public static string SignOf(PartType part) => part switch { PartType.Brakes => "brakes", PartType.Gearbox => "gearbox", _ => "suspension" };
+    public static Machine MachineOf(PartType part) => part switch { PartType.Brakes => Machine.Brakes, PartType.Gearbox => Machine.Gearbox, _ => Machine.Suspension };
+    public static string IconOf(PartType part) => part switch { PartType.Brakes => "brakes", PartType.Gearbox => "gearbox", _ => "suspension" };
 
     public static bool IsOpen(PartType part) => PartsRules.IsOpen(Game.instance.titleDataManager.career, part, Game.instance.player.playerChampionshipData.currentSeriesID);
 
     /// <summary>Whether a part is the standard one, which all cars have until its department opens. It doesn't wear.</summary>
-    public static bool IsShared(Part part) => part.isSpecPart || !IsOpen(part.partType);
+    public static bool IsStandardPart(Part part) => part.isSpecPart || !IsOpen(part.partType);
 
     public static bool IsUnlocked(PartBalanceData level)
     {
@@ -19,35 +19,35 @@ public static class Workshop
     }
 
     /// <summary>Shows which tier and class unlock a level that is still locked.</summary>
-    public static void SayWhereOpens(this Label label, PartBalanceData locked, int level)
+    public static void ShowUnlockRequirement(this Label label, PartBalanceData locked, int level)
     {
-        var (series, place) = UIDriver.FirstPlaceOpen(locked.UnlockSeries, (int)locked.UnlockClass);
+        var (series, place) = UIDriver.GetFirstUnlockedClass(locked.UnlockSeries, (int)locked.UnlockClass);
         label.SetLocalisedText(Texts.OpensInTierClass, new StringVariableParser
         {
-            intValue1 = series + 1, intValue2 = level + 1, stringValue1 = ChampionshipLooks.Letter((ChampionshipData.ChampionshipClass)place),
+            intValue1 = series + 1, intValue2 = level + 1, stringValue1 = ChampionshipLooks.GetClassLetter((ChampionshipData.ChampionshipClass)place),
         });
     }
 
     /// <summary>Whether a finished part can be fitted, or a department levelled up.</summary>
-    public static bool PartsWait() => Finished != PartType.Count || Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
+    public static bool CanImproveParts() => Finished != PartType.Count || Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
 
     /// <summary>The first part that is finished but not fitted yet; <c>Count</c> if there is none.</summary>
     public static PartType Finished => IsFinished(PartType.Brakes) ? PartType.Brakes : IsFinished(PartType.Gearbox) ? PartType.Gearbox
         : IsFinished(PartType.Suspension) ? PartType.Suspension : PartType.Count;
 
     /// <summary>Whether a part is finished but not fitted yet.</summary>
-    public static bool IsFinished(PartType part) => Game.instance.partsManager.GetBuildingPart(part) is { } building && PartsManager.GetBuildTimeRemaining(building) <= TimeSpan.Zero;
+    public static bool IsFinished(PartType part) => Game.instance.partsManager.GetBuildingPart(part) is { } buildingPart && PartsManager.GetBuildTimeRemaining(buildingPart) <= TimeSpan.Zero;
 
     /// <summary>The index of the car that would benefit most from a new part.</summary>
-    public static int WeakerCar(PartType part) =>
-        Enumerable.Range(0, Team.CAR_COUNT).MinBy(car => Game.instance.partsManager.carParts.GetPart(car, part) is { } fitted ? (fitted.performance, fitted.reliability) : default);
+    public static int FindWeakerCar(PartType part) =>
+        Enumerable.Range(0, Team.CAR_COUNT).MinBy(car => Game.instance.partsManager.carParts.GetPart(car, part) is { } fittedPart ? (fittedPart.performance, fittedPart.reliability) : default);
 
     /// <summary>The first tier in which the player can upgrade engines.</summary>
-    public static int EnginesOpenAt => Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
-    public static bool DevelopsEngines => Game.instance.player.playerChampionshipData.currentSeriesID >= EnginesOpenAt;
+    public static int EngineUpgradeTier => Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
+    public static bool CanDevelopEngines => Game.instance.player.playerChampionshipData.currentSeriesID >= EngineUpgradeTier;
 
     /// <summary>Whether the player has the materials to upgrade one of the engines in his cars.</summary>
-    public static bool EngineWaits() => DevelopsEngines
+    public static bool CanUpgradeEngine() => CanDevelopEngines
         && Enumerable.Range(0, Team.CAR_COUNT).Select(car => Game.instance.player.team.GetCar(car).engine).OfType<EngineInventoryItem>().Any(engine =>
             !engine.isAtMaxPerformanceLevel && CanPay(engine.CalculatePerformanceUpgradeCost())
             || !engine.isAtMaxReliability && CanPay(engine.CalculateReliabilityUpgradeCost())
@@ -56,11 +56,11 @@ public static class Workshop
     private static bool CanPay(int[]? cost) => cost != null && !cost.Index().Any(item => Game.instance.userDataManager.GetAmountOfDevelopmentItem(item.Index) < item.Item);
 
     /// <summary>The colour of a stat, which depends on how much it has worn.</summary>
-    /// <param name="asNew">The same stat of a new part; null if it isn't known.</param>
-    public static SkiaSharp.SKColor WearColour(int now, int? asNew)
+    /// <param name="valueWhenNew">The same stat of a new part; null if it isn't known.</param>
+    public static SkiaSharp.SKColor GetWearColour(int now, int? valueWhenNew)
     {
         var table = Game.instance.titleDataManager.balanceDataTable;
-        var left = asNew is > 0 ? now / (float)asNew : 1;
+        var left = valueWhenNew is > 0 ? now / (float)valueWhenNew : 1;
         return left <= table.highWearPercentage ? Theme.Bad : left <= table.midWearPercentage ? Theme.Caution : Theme.Bone;
     }
 
@@ -68,42 +68,42 @@ public static class Workshop
     /// The performance of a new part that has the average level of
     /// the other teams' parts; 0 if the player is in no championship.
     /// </summary>
-    public static int FieldPerformance(PartType part)
+    public static int GetAverageRivalPerformance(PartType part)
     {
         if (Game.instance.player.playerChampionshipData.currentChampionship is not { } championship) return 0;
-        return Game.instance.partsManager.balanceData?.GetPartBalanceData(part, championship.GetAvgLevel(part))?.Perf ?? 0;
+        return Game.instance.partsManager.balanceData?.GetPartBalanceData(part, championship.GetAverageLevel(part))?.Perf ?? 0;
     }
 
     /// <summary>
     /// The names of the rival teams whose better car is at least as fast
     /// as the first speed and slower than the second, the fastest first.
     /// </summary>
-    public static string[] RivalsBetween(int slower, int faster)
+    public static string[] FindRivalsBetween(int minSpeed, int maxSpeed)
     {
-        if (faster <= slower || Game.instance.player.playerChampionshipData is not { currentChampionship: { } championship } progress) return [];
+        if (maxSpeed <= minSpeed || Game.instance.player.playerChampionshipData is not { currentChampionship: { } championship } progress) return [];
         var (field, week) = (new ComputerTeams(Game.instance.titleDataManager.career), Calendar.WeekIndex(ServerTime.GetCurrentServerTime()));
         return [.. Enumerable.Range(1, ComputerTeams.Count)
             .Select(rival => (Rivals.All[rival].Name, Speed: Speed(field.Build(championship, progress.currentSeriesID, rival, week))))
-            .Where(rival => rival.Speed >= slower && rival.Speed < faster).OrderByDescending(rival => rival.Speed).Select(rival => rival.Name)];
+            .Where(rival => rival.Speed >= minSpeed && rival.Speed < maxSpeed).OrderByDescending(rival => rival.Speed).Select(rival => rival.Name)];
 
         static int Speed(RaceTeam team) => Math.Max(team.GetPerformance(0), team.GetPerformance(1));
     }
 
     /// <summary>The place among all teams that a team has with a car of this speed; 1 if no other team has a faster car.</summary>
-    public static int PlaceInField(int speed) => RivalsBetween(speed + 1, int.MaxValue).Length + 1;
+    public static int GetPlaceBySpeed(int speed) => FindRivalsBetween(speed + 1, int.MaxValue).Length + 1;
 
-    public static int BestCar() => Math.Max(Game.instance.player.team.GetStat(CarStat.Performance, 0), Game.instance.player.team.GetStat(CarStat.Performance, 1));
+    public static int GetBestCarPerformance() => Math.Max(Game.instance.player.team.GetStat(CarStat.Performance, 0), Game.instance.player.team.GetStat(CarStat.Performance, 1));
 
     /// <summary>A text on the teams that the player has overtaken by an improvement; empty if there are none.</summary>
-    public static string PassedText(int before, int now) => RivalsBetween(before, now) switch
+    public static string GetOvertakenTeamsText(int previousSpeed, int now) => FindRivalsBetween(previousSpeed, now) switch
     {
         [] => "",
         [var one] => Localisation.Format(Texts.NowAheadOf, one),
-        [var first, .. var more] => Localisation.Format(Texts.NowAheadOfMore, more.Length, first),
+        [var first, .. var otherRivals] => Localisation.Format(Texts.NowAheadOfMore, otherRivals.Length, first),
     };
 
     /// <summary>Shows the materials that a recycled part has brought. In the guided part of the tutorial, goes to the home screen instead.</summary>
-    public static void ShowRecycled(RecycledDevItem material, bool newPart)
+    public static void ShowRecycledMaterials(RecycledDevItem material, bool newPart)
     {
         if (Game.instance.tutorialManager.isRingFenceMode) UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
         else if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager.GetDialog<RecyclePartsDialogBox>()?.Show(material, !newPart);

@@ -4,40 +4,40 @@ using SkiaSharp;
 /// <summary>One car with its three parts.</summary>
 public sealed class WornPartsDriverWidget : UIElement
 {
-    public UICarBay bay;
+    public UICarAndDriver bay;
     public UICarStatBar topSpeed, reliability;
     public UIPromisedBestCar promisedBestCar;
     public UIWornPart[] parts;
 
-    public Action Changed { get; set; } = () => { };
+    public Action OnRepairChanged { get; set; } = () => { };
 
     /// <summary>Whether a chosen repair blocks all others until the player resets it.</summary>
-    public bool KeepsChoice { get; set; }
+    public bool ShouldLockOtherRepairs { get; set; }
 
     protected override void Layout(Ui ui)
     {
         ui.Add(out bay).Fill(0, 0, 0, 246);
-        ui.Row(figures =>
+        ui.Row(stats =>
         {
-            figures.Add(out topSpeed).Shares();
-            figures.Add(out reliability).Shares();
-            topSpeed.Means(Texts.TopSpeed, "speed");
-            reliability.Means(Texts.Reliability, "spanner");
+            stats.Add(out topSpeed).EqualWidth();
+            stats.Add(out reliability).EqualWidth();
+            topSpeed.SetTitleAndIcon(Texts.TopSpeed, "speed");
+            reliability.SetTitleAndIcon(Texts.Reliability, "spanner");
             reliability.isPercentage = true;
         }, 16, stretch: true).Right(88, 10, 352, 38);
         ui.Add(out promisedBestCar).At(22, 54, 320, 24);
-        ui.Row(row => parts = row.Many<UIWornPart>((int)PartType.Count), 8, stretch: true).AlongBottom(234, 12, 12, 12);
-        foreach (var part in parts) new Placed(part.Node).Grow();
+        ui.Row(row => parts = row.AddMany<UIWornPart>((int)PartType.Count), 8, stretch: true).AlongBottom(234, 12, 12, 12);
+        foreach (var part in parts) new PlacedElement(part.Node).Grow();
     }
 
     public void Setup(int car)
     {
         bay.Setup(car, SideCamera.Angles.RightSide);
-        UICarStatsWidget.ShowMain(topSpeed, reliability, car);
+        UICarStatsWidget.ShowSpeedAndReliability(topSpeed, reliability, car);
         promisedBestCar.Setup(Game.instance.player.team, car);
-        var all = Game.instance.partsManager.carParts;
+        var carParts = Game.instance.partsManager.carParts;
         for (var i = 0; i < parts.Length; i++)
-            if (all.GetPart(car, i) is { } part) parts[i].Setup(part, car, KeepsChoice && all.HasImprovedPart(), Changed);
+            if (carParts.GetPart(car, i) is { } part) parts[i].Setup(part, car, ShouldLockOtherRepairs && carParts.HasImprovedPart(), OnRepairChanged);
     }
 }
 
@@ -51,14 +51,14 @@ public sealed class UIWornPart : UIElement
     private Part? mPart;
     private int mDriverIndex;
     private Action mOnChanged = () => { };
-    private CanvasGroup _group = null!;
+    private CanvasGroup _canvasGroup = null!;
 
     protected override void Layout(Ui ui)
     {
-        _group = ui.Node.Add<CanvasGroup>();
+        _canvasGroup = ui.Node.Add<CanvasGroup>();
         ui.ClickableBox(out improvePartButton, press => press.Add(out picture).Fill(0, 2)).AlongTop(106, 0, 6, 6);
-        (picture.Still, picture.Yaw) = (true, 34);
-        ui.Text(out partName, "", TextStyles.NameS, TextColour.Soft, Align.Centre).AlongTop(18, 106).ShrinkToFit(11);
+        (picture.IsStill, picture.Yaw) = (true, 34);
+        ui.Text(out partName, "", TextStyles.NameSmall, TextColour.Soft, Align.Centre).AlongTop(18, 106).ShrinkToFit(11);
         ui.Add(out performance).AlongBottom(48, 54);
         ui.Add(out reliability).AlongBottom(48);
     }
@@ -68,27 +68,27 @@ public sealed class UIWornPart : UIElement
         if (mPart != null) UIManager.instance.dialogBoxManager.GetDialog<PartDecayDialogBox>()?.Show(mPart, mDriverIndex, mOnChanged);
     });
 
-    public void Setup(Part part, int car, bool locked, Action changed)
+    public void Setup(Part part, int car, bool locked, Action onChanged)
     {
-        (mPart, mDriverIndex, mOnChanged) = (part, car, changed);
-        Node.SetActive(!Workshop.IsShared(part));
-        improvePartButton.Interactable = !locked && (UIWornStat.GainOf(part, CarStat.Performance) > 0 || UIWornStat.GainOf(part, CarStat.Reliability) > 0);
-        var worn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
-        picture.ShowOwn(Workshop.PictureOf(part.partType), part.level);
+        (mPart, mDriverIndex, mOnChanged) = (part, car, onChanged);
+        Node.SetActive(!Workshop.IsStandardPart(part));
+        improvePartButton.Interactable = !locked && (UIWornStat.GetRepairGain(part, CarStat.Performance) > 0 || UIWornStat.GetRepairGain(part, CarStat.Reliability) > 0);
+        var isWorn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
+        picture.ShowOwnPart(Workshop.MachineOf(part.partType), part.level);
         // Says that a new part is ready to replace this one, so that the player doesn't repair it.
-        var isReplaced = Workshop.IsFinished(part.partType) && Workshop.WeakerCar(part.partType) == car;
+        var isReplaced = Workshop.IsFinished(part.partType) && Workshop.FindWeakerCar(part.partType) == car;
         partName.Text = isReplaced ? Localisation.Pair(Localisation.Localise(Workshop.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady)) : Localisation.Localise(Workshop.NameOf(part.partType));
-        partName.Color = isReplaced ? Theme.Good : worn ? Theme.Bone : Theme.Bone3;
-        picture.image.Color = SKColors.White.Alpha(worn ? 1 : .5f);
-        performance.Setup("speed", part, CarStat.Performance, part.performanceDamage, locked, changed);
-        reliability.Setup("spanner", part, CarStat.Reliability, part.reliabilityDamage, locked, changed);
+        partName.Color = isReplaced ? Theme.Good : isWorn ? Theme.Bone : Theme.Bone3;
+        picture.image.Color = SKColors.White.Alpha(isWorn ? 1 : .5f);
+        performance.Setup("speed", part, CarStat.Performance, part.performanceDamage, locked, onChanged);
+        reliability.Setup("spanner", part, CarStat.Reliability, part.reliabilityDamage, locked, onChanged);
     }
 
     /// <summary>Fades the part in. It can't be pressed while it is invisible.</summary>
-    public void Appear(float share)
+    public void FadeIn(float share)
     {
         Node.Rect.Fade = share;
-        _group.Interactable = share > 0;
+        _canvasGroup.Interactable = share > 0;
     }
 }
 
@@ -106,7 +106,7 @@ public sealed class UIWornStat : UIElement
     {
         row.Icon(out icon, "speed", 18, TextColour.Soft);
         row.Heading(out value).Grow();
-        row.Text(out change, "", TextStyles.NameL, TextColour.Bad, Align.End);
+        row.Text(out change, "", TextStyles.NameLarge, TextColour.Bad, Align.End);
     }, 8).Fill(12, 0, 12)).Fill();
 
     protected override void OnCreate() => toggle.Changed.AddPermanent(on =>
@@ -117,31 +117,31 @@ public sealed class UIWornStat : UIElement
         _onChanged();
     });
 
-    public void Setup(string iconName, Part part, CarStat stat, int damage, bool locked, Action changed)
+    public void Setup(string iconName, Part part, CarStat stat, int wear, bool locked, Action onChanged)
     {
-        (_part, _stat, _onChanged) = (part, stat, changed);
-        var chosen = part.engineerImprovedStat == stat;
-        toggle.SetQuietly(chosen);
+        (_part, _stat, _onChanged) = (part, stat, onChanged);
+        var isChosen = part.engineerImprovedStat == stat;
+        toggle.SetWithoutEvent(isChosen);
         icon.Name = iconName;
         value.Text = stat == CarStat.Performance ? $"{part.performance}" : $"{part.reliability}%";
-        var gain = GainOf(part, stat);
+        var gain = GetRepairGain(part, stat);
 
         // Any stat below its maximum can be chosen, whether or not the last race has worn it.
-        toggle.Interactable = gain > 0 && (chosen || !locked);
+        toggle.Interactable = gain > 0 && (isChosen || !locked);
         var unit = stat == CarStat.Reliability ? "%" : "";
-        change.Text = chosen ? $"+{gain}{unit}" : damage != 0 ? $"-{Math.Abs(damage)}{unit}" : "";
-        change.Color = chosen ? Theme.GoodOnBone : Theme.Bad;
+        change.Text = isChosen ? $"+{gain}{unit}" : wear != 0 ? $"-{Math.Abs(wear)}{unit}" : "";
+        change.Color = isChosen ? Theme.GoodOnBone : Theme.Bad;
     }
 
     /// <summary>
     /// How much a repair by the engineer would add to a stat. No part gets better
     /// than new, and the standard part that all cars share can't be repaired.
     /// </summary>
-    public static int GainOf(Part part, CarStat stat)
+    public static int GetRepairGain(Part part, CarStat stat)
     {
-        if (Workshop.IsShared(part)) return 0;
+        if (Workshop.IsStandardPart(part)) return 0;
         var engineer = Game.instance.headquarters.engineerManager.engineer;
         return Math.Min(stat == CarStat.Performance ? engineer?.performance ?? 0 : engineer?.reliability ?? 0,
-            (stat == CarStat.Performance ? part.maxPerformance : Part.MAX_RELIABILITY) - part.Unimproved(stat));
+            (stat == CarStat.Performance ? part.maxPerformance : Part.MAX_RELIABILITY) - part.GetValueWithoutEngineer(stat));
     }
 }

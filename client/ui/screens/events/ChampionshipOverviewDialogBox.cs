@@ -10,7 +10,7 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         closesWithPage = true;
-        Node career = null!, cupOfWeek = null!;
+        Node careerHeader = null!, tournamentHeader = null!;
         championship = dialog.Panel.Node.Add<UIChampionship>();
         series = dialog.Panel.Node.Add<UISeries>();
         dialog.Picture(picture =>
@@ -27,15 +27,15 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
                     row.TextLine("·", TextColour.Soft);
                     row.TextLine(out championship.carCategory, "", TextColour.Bone);
                 }, 6).At(24, 130, 380, 23);
-            }).Fill().As(out career);
+            }).Fill().As(out careerHeader);
             picture.Box(place =>
             {
-                place.Put<TrophyPicture>("Cup", out var cup).Right(64, 24, 140, 136);
-                cup.Cup = "GoldCup";
+                place.Put<TrophyGraphic>("Cup", out var trophy).Right(64, 24, 140, 136);
+                trophy.TrophyName = "GoldCup";
                 place.Title(Texts.Tournament).At(24, 106, 340, 40).ShrinkToFit(24);
-            }).Fill().As(out cupOfWeek);
+            }).Fill().As(out tournamentHeader);
         }, 176);
-        dialog.Close(out var close);
+        dialog.Close(out var closeButton);
         dialog.Content.Space(144);
         dialog.Content.Column(facts =>
         {
@@ -43,21 +43,21 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
             {
                 row.TextLine(out championship.promotionLabel).Grow();
                 row.Name(out championship.pointsLabel);
-            }).Tall(26);
+            }).Height(26);
             facts.Bar(out championship.pointsSlider, 8);
             facts.Space(4);
-            facts.Fact(out championship.firstPlaceReward, Texts.FirstPlace);
-            facts.Fact(out championship.promotionBonus, Texts.PromotionBonus).As(out var bonus);
+            facts.ValueRow(out championship.firstPlaceReward, Texts.FirstPlace);
+            facts.ValueRow(out championship.promotionBonus, Texts.PromotionBonus).As(out var bonus);
             championship.careerProgressionObject = [bonus];
-            facts.Fact(out championship.difficulty, Texts.Difficulty);
-        }, 8).As(out var figures);
-        dialog.Content.Add(out tournament).As(out var rules);
+            facts.ValueRow(out championship.difficulty, Texts.Difficulty);
+        }, 8).As(out var careerFacts);
+        dialog.Content.Add(out tournament).As(out var tournamentRules);
         dialog.Buttons(buttons =>
         {
-            backButtons = [close, buttons.Second(Texts.Close).Button()];
-            viewButton = buttons.Main(Texts.ViewTiers).Button();
+            backButtons = [closeButton, buttons.Second(Texts.Close).Button()];
+            viewButton = buttons.MainButton(Texts.ViewTiers).Button();
         });
-        (championshipObjects, tournamentObjects) = ([career, figures, viewButton.Node], [cupOfWeek, rules]);
+        (championshipObjects, tournamentObjects) = ([careerHeader, careerFacts, viewButton.Node], [tournamentHeader, tournamentRules]);
         viewButton.Clicked.AddPermanent(OnViewButton);
     });
 

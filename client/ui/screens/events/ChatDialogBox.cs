@@ -7,13 +7,13 @@ public class ChatDialogBox : UIDialogBox
     {
         hideScreenCanvases = false;
         dialog.Title(Texts.SaySomething);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
         buttons = new Button[PlayWithFriends_ChatManager.chatOptions.Length];
         for (var i = 0; i < buttons.Length; i++)
         {
             var option = i;
-            dialog.Content.Button(out buttons[i], PlayWithFriends_ChatManager.chatOptions[i]).Tall(48);
+            dialog.Content.Button(out buttons[i], PlayWithFriends_ChatManager.chatOptions[i]).Height(48);
             buttons[i].Clicked.AddPermanent(() => OnChatButton(option));
         }
     });

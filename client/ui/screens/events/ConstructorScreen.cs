@@ -9,10 +9,10 @@ public class ConstructorScreen : UIScreen
         WaitingOnEntityToken, CreateOrJoinGroup, CreateGroup, RequestPlayerGroup, RequestGroupData, ManageGroup, RequestLeaveGroup, RequestCreateGroup, RequestAcceptInvite,
     }
 
-    public const string adminRoleID = GroupWithRoles.Admins, memberRoleID = GroupWithRoles.Members;
+    public const string adminRoleID = GroupWithRoles.AdminsRoleID, memberRoleID = GroupWithRoles.MembersRoleID;
 
     public Label groupNameLabel, playerIDLabel;
-    public Node waiting;
+    public Node waitingObject;
     public CreateOrJoinGroupWidget createOrJoinGroupWidget;
     public CreateGroupWidget createGroupWidget;
     public ManageGroupWidget manageGroupWidget;
@@ -30,12 +30,12 @@ public class ConstructorScreen : UIScreen
         {
             panel.Title(out groupNameLabel).AlongTop(44, 20, 24, 24).ShrinkToFit(20);
             panel.Small(out playerIDLabel).AlongTop(18, 64, 24, 24);
-            panel.Icon("clock", 64, TextColour.Soft).Fill(0, 96).As(out waiting);
+            panel.Icon("clock", 64, TextColour.Soft).Fill(0, 96).As(out waitingObject);
             panel.Add(out createOrJoinGroupWidget).Fill(24, 96, 24, 20);
             panel.Add(out createGroupWidget).Fill(24, 96, 24, 20);
             panel.Add(out manageGroupWidget).Fill(24, 96, 24, 20);
         }, "Group").Centre(560, 560, 0, 32).On(Surface.Panel);
-        groupNameLabel.Plain = true;
+        groupNameLabel.IsPlainText = true;
     });
 
     public override void OnStart()
@@ -62,7 +62,7 @@ public class ConstructorScreen : UIScreen
         createOrJoinGroupWidget.SetActive(state == State.CreateOrJoinGroup);
         createGroupWidget.SetActive(state == State.CreateGroup);
         manageGroupWidget.SetActive(state == State.ManageGroup);
-        waiting.SetActive(state is not (State.CreateOrJoinGroup or State.CreateGroup or State.ManageGroup));
+        waitingObject.SetActive(state is not (State.CreateOrJoinGroup or State.CreateGroup or State.ManageGroup));
         if (state == State.RequestPlayerGroup)
         {
             RequestPlayerGroup();
@@ -77,7 +77,7 @@ public class ConstructorScreen : UIScreen
 
     // ---- Requests ----
 
-    internal void Ask<T>(Func<IServerFunctions, T> function, Action<T> then) =>
+    internal void SendRequest<T>(Func<IServerFunctions, T> function, Action<T> then) =>
         BackendCalls.Send(function, then, OnRefused, onError: OnError);
 
     private void Send(Action<IServerFunctions> function, Action then) => BackendCalls.Send(function, reply =>
@@ -95,30 +95,30 @@ public class ConstructorScreen : UIScreen
         else PlayFabUtils.OnErrorCallback(error);
     }
 
-    private RequestGroup Current => new() { GroupId = mCurrentGroupWithRoles.GroupId };
+    private RequestGroup CurrentGroupRequest => new() { GroupId = mCurrentGroupWithRoles.GroupId };
 
-    public void RequestPlayerGroup() => Ask(server => server.Groups_ListMembership(), groups =>
+    public void RequestPlayerGroup() => SendRequest(server => server.Groups_ListMembership(), groups =>
     {
-        Take(groups);
+        SetPlayerGroup(groups);
         Switch(mHasGroup ? State.RequestGroupData : State.CreateOrJoinGroup);
     });
 
-    private void Take(List<GroupWithRoles> groups)
+    private void SetPlayerGroup(List<GroupWithRoles> groups)
     {
         mHasGroup = groups.Count > 0;
         mCurrentGroupWithRoles = groups.FirstOrDefault() ?? new();
         groupNameLabel.Text = mHasGroup ? mCurrentGroupWithRoles.GroupName : Localisation.Localise(Texts.GroupTitle);
     }
 
-    public void RequestOutstandingInvites() => Ask(server => server.Groups_ListMembershipOpportunities(), createOrJoinGroupWidget.PopulateInvites);
+    public void RequestOutstandingInvites() => SendRequest(server => server.Groups_ListMembershipOpportunities(), createOrJoinGroupWidget.PopulateInvites);
 
-    public void RequestPlayerGroupData() => Ask(server => server.Groups_GetGroup(Current), group =>
+    public void RequestPlayerGroupData() => SendRequest(server => server.Groups_GetGroup(CurrentGroupRequest), group =>
     {
         manageGroupWidget.ShowGroup(group);
         Switch(State.ManageGroup);
     });
 
-    public void RequestMemberList() => Ask(server => server.Groups_ListGroupMembers(Current), roles =>
+    public void RequestMemberList() => SendRequest(server => server.Groups_ListGroupMembers(CurrentGroupRequest), roles =>
     {
         mIsAdmin = IsPlayerAdmin(roles);
         manageGroupWidget.ShowMembers(roles);
@@ -127,7 +127,7 @@ public class ConstructorScreen : UIScreen
     public void RequestCreateGroup(string name)
     {
         Switch(State.RequestCreateGroup);
-        Ask(server => server.Groups_CreateGroup(new() { GroupName = name }), group =>
+        SendRequest(server => server.Groups_CreateGroup(new() { GroupName = name }), group =>
         {
             groupNameLabel.Text = group.GroupName;
             Switch(State.RequestPlayerGroup);
@@ -135,9 +135,9 @@ public class ConstructorScreen : UIScreen
     }
 
     /// <summary>First checks whether the player has joined a group in the meantime.</summary>
-    public void RequestAcceptInvite(string group) => Ask(server => server.Groups_ListMembership(), groups =>
+    public void RequestAcceptInvite(string group) => SendRequest(server => server.Groups_ListMembership(), groups =>
     {
-        Take(groups);
+        SetPlayerGroup(groups);
         if (mHasGroup)
         {
             Switch(State.RequestGroupData);
@@ -152,26 +152,26 @@ public class ConstructorScreen : UIScreen
     {
         if (!mHasGroup) return;
         Switch(State.RequestLeaveGroup);
-        Ask(server => server.Groups_ListGroupMembers(Current), roles =>
+        SendRequest(server => server.Groups_ListGroupMembers(CurrentGroupRequest), roles =>
         {
             mIsAdmin = IsPlayerAdmin(roles);
-            var isLast = GetTotalMemberCount(roles) == 1;
-            if (mIsAdmin && !isLast && GetRoleMemberCount(adminRoleID, roles) <= 1) RequestChangeRole(GetNextAdminPlayer(roles), memberRoleID, adminRoleID, Leave);
+            var isLastMember = GetTotalMemberCount(roles) == 1;
+            if (mIsAdmin && !isLastMember && GetRoleMemberCount(adminRoleID, roles) <= 1) RequestChangeRole(GetNextAdminPlayer(roles), memberRoleID, adminRoleID, Leave);
             else Leave();
 
             void Leave()
             {
-                if (isLast) Send(server => server.Groups_DeleteGroup(Current), () => Switch(State.RequestPlayerGroup));
-                else Send(server => server.Groups_RemoveMembers(Current), () => Switch(State.RequestPlayerGroup));
+                if (isLastMember) Send(server => server.Groups_DeleteGroup(CurrentGroupRequest), () => Switch(State.RequestPlayerGroup));
+                else Send(server => server.Groups_RemoveMembers(CurrentGroupRequest), () => Switch(State.RequestPlayerGroup));
             }
         });
     }
 
-    public void RequestChangeRole(string member, string current, string next, Action then) => Send(
-        server => server.Groups_ChangeMemberRole(new() { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = member, OriginRoleId = current, DestinationRoleId = next }), then);
+    public void RequestChangeRole(string memberID, string current, string next, Action then) => Send(
+        server => server.Groups_ChangeMemberRole(new() { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = memberID, OriginRoleId = current, DestinationRoleId = next }), then);
 
-    public void RequestInviteToGroup(string entity) =>
-        Send(server => server.Groups_InviteToGroup(new() { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = entity }), static () => { });
+    public void RequestInviteToGroup(string invitedPlayerID) =>
+        Send(server => server.Groups_InviteToGroup(new() { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = invitedPlayerID }), static () => { });
 
     // ---- Members and their roles ----
 
@@ -223,18 +223,18 @@ public class CreateOrJoinGroupWidget : UIElement
     {
         foreach (var row in mInvites) row.Node.Destroy();
         mInvites.Clear();
-        Select(null);
+        SelectInvite(null);
         for (var i = 0; i < invitations.Count; i++)
         {
             var row = Ui.Make<GroupInviteEntry>(inviteList.Content);
             mInvites.Add(row);
             row.invite = invitations[i];
-            row.button.Clicked.Add(() => Select(row));
-            if (i < maxInviteAPIRequests) mScreen.Ask(server => server.Groups_GetGroup(new() { GroupId = row.invite.GroupId }), group => row.label.Text = group.GroupName);
+            row.button.Clicked.Add(() => SelectInvite(row));
+            if (i < maxInviteAPIRequests) mScreen.SendRequest(server => server.Groups_GetGroup(new() { GroupId = row.invite.GroupId }), group => row.label.Text = group.GroupName);
         }
     }
 
-    private void Select(GroupInviteEntry? row)
+    private void SelectInvite(GroupInviteEntry? row)
     {
         mSelectedInvite = row;
         acceptInviteButton.Interactable = row != null;
@@ -254,7 +254,7 @@ public class GroupInviteEntry : UIElement
         ui.Node.Rect.Height = 48;
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.ClickableBox(out button, row => row.Name(out label, Texts.InviteRow).Fill(16, 0, 16)).Fill();
-        label.Plain = label.KeepsWords = true;
+        label.IsPlainText = label.ShouldAvoidInitials = true;
     }
 }
 
@@ -266,8 +266,8 @@ public class CreateGroupWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Input(out groupNameInput, "", GroupWithRoles.LongestName).AlongTop(60);
-        groupNameInput.Label!.Plain = true;
+        ui.Input(out groupNameInput, "", GroupWithRoles.MaxNameLength).AlongTop(60);
+        groupNameInput.Label!.IsPlainText = true;
         ui.Row(row =>
         {
             row.Button(out cancelButton, Texts.Cancel).Grow();
@@ -279,7 +279,7 @@ public class CreateGroupWidget : UIElement
     {
         createButton.Clicked.Add(() =>
         {
-            if (groupNameInput.Text.Length is > 0 and <= GroupWithRoles.LongestName) screen.RequestCreateGroup(groupNameInput.Text);
+            if (groupNameInput.Text.Length is > 0 and <= GroupWithRoles.MaxNameLength) screen.RequestCreateGroup(groupNameInput.Text);
         });
         cancelButton.Clicked.Add(() => screen.Switch(ConstructorScreen.State.CreateOrJoinGroup));
     }
@@ -298,15 +298,15 @@ public class ManageGroupWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Name(out groupName).AlongTop(24, 0, 0, 80);
-        ui.Text(out memberCount, "", TextStyles.NameM, align: Align.End).Right(0, 0, 76, 24);
-        ui.Column(rows => mMemberButton = rows.Many<GroupMemberButton>(maxGroupMembers), 2).Fill(0, 32, 0, 128);
+        ui.Text(out memberCount, "", TextStyles.NameMedium, alignment: Align.End).Right(0, 0, 76, 24);
+        ui.Column(rows => mMemberButton = rows.AddMany<GroupMemberButton>(maxGroupMembers), 2).Fill(0, 32, 0, 128);
         ui.Row(row =>
         {
             row.Input(out inviteeName, "", 16).Grow();
-            row.Button(out inviteButton, Texts.InviteToPlace).AtLeast(112);
+            row.Button(out inviteButton, Texts.InviteToPlace).MinSize(112);
         }, 12).AlongBottom(48, 64);
         ui.Button(out leaveButton, Texts.LeaveLobby).AlongBottom(48);
-        groupName.Plain = inviteeName.Label!.Plain = true;
+        groupName.IsPlainText = inviteeName.Label!.IsPlainText = true;
     }
 
     public void Setup(ConstructorScreen screen)

@@ -18,18 +18,18 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public Label invalidCode, referralText;
     public FriendsListAdapter friendsList;
     public CarStage stage;
-    private CodeLook mCode = null!;
-    private Label mReach = null!, mNobody = null!;
-    private Node mLinkPart = null!, mFriendsPart = null!;
+    private RoomCodeGraphic mCodeBoxes = null!;
+    private Label mLocalRoomInfo = null!, mNoFriendsLabel = null!;
+    private Node mLinkProfilePanel = null!, mFriendsPanel = null!;
     private Action? mPostAction;
     private Process? mSecondWindow;
     private List<FriendData> mFriendsData = [];
-    private bool mWasInFront = true;
+    private bool mWasWindowInFront = true;
 
     private static PlayWithFriends Rooms => PlayWithFriends.instance;
 
     /// <summary>Whether the player still has to link his profile. Until then he doesn't see his friends, because they don't see him either.</summary>
-    private static bool CanLink => Game.instance.retentionRewards.facebookRewards.canLink;
+    private static bool CanLinkProfile => Game.instance.retentionRewards.facebookRewards.canLink;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
@@ -43,13 +43,13 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         {
             room.Title(Texts.GridOfYourOwn);
             room.Text(out _, Texts.GridOfYourOwnInfo, TextStyles.Large);
-            room.Small(out mReach);
+            room.Small(out mLocalRoomInfo);
             room.Space(8);
             room.Row(row =>
             {
-                row.Main(out createLobbyButton, Texts.OpenRoom).AtLeast(260);
-                row.Button(out secondWindowButton, Texts.SecondWindow).AtLeast(200);
-            }, 16).Tall(56);
+                row.MainButton(out createLobbyButton, Texts.OpenRoom).MinSize(260);
+                row.Button(out secondWindowButton, Texts.SecondWindow).MinSize(200);
+            }, 16).Height(56);
         }, 4, Align.End).BottomLeft(48, 32, 700, 170);
         page.Ui.Box(panel =>
         {
@@ -57,23 +57,23 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
             panel.Button(out pasteButton, Texts.PasteCode, kind: ButtonKind.Bare).Right(16, 14, 110, 40);
             panel.Input(out lobbyCode, "", CodeLength).AlongTop(64, 60, 24, 24);
             lobbyCode.Label!.Color = SKColors.Transparent;
-            panel.Put("Code", out mCode).AlongTop(64, 60, 24, 24);
+            panel.Put("Code", out mCodeBoxes).AlongTop(64, 60, 24, 24);
             panel.Small(out invalidCode, Texts.JoinInvalidCode).AlongTop(18, 128, 24, 24).Hidden();
             panel.Button(out joinLobbyButton, Texts.JoinRoom).AlongTop(48, 136, 24, 24);
             panel.Line().AlongTop(1, 204, 24, 24);
             panel.Heading(Texts.BoardFriends).At(24, 220, 384, 26);
-            panel.Column(link =>
+            panel.Column(linkProfile =>
             {
-                link.Body(Texts.FriendsSeeEachOther, TextColour.Bone);
-                link.Body(Texts.LinkProfileInfo);
-                link.Space(4);
-                link.Row(row => row.Button(out socialLoginButton, Texts.BeSeen).AtLeast(160)).Tall(48);
-            }, 8).Fill(24, 256, 24, 84).As(out mLinkPart);
+                linkProfile.Body(Texts.FriendsSeeEachOther, TextColour.Bone);
+                linkProfile.Body(Texts.LinkProfileInfo);
+                linkProfile.Space(4);
+                linkProfile.Row(row => row.Button(out socialLoginButton, Texts.BeSeen).MinSize(160)).Height(48);
+            }, 8).Fill(24, 256, 24, 84).As(out mLinkProfilePanel);
             panel.Box(friends =>
             {
                 friends.Add(out friendsList).Fill();
-                friends.Body(out mNobody, Texts.FriendsComeBy).Fill(0, 8);
-            }).Fill(24, 254, 24, 84).As(out mFriendsPart);
+                friends.Body(out mNoFriendsLabel, Texts.FriendsComeBy).Fill(0, 8);
+            }).Fill(24, 254, 24, 84).As(out mFriendsPanel);
             panel.Button(out socialInviteButton, Texts.InviteFriends, "friends", ButtonKind.Quiet).BottomLeft(24, 20, 204, 48);
             panel.Small(out referralText).BottomRight(24, 26, 160, 36);
             (referralText.Wrap, referralText.MaxLines, referralText.Horizontal) = (true, 2, Align.End);
@@ -84,8 +84,8 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     {
         base.OnStart();
         stage.Prepare(this);
-        lobbyCode.Accept = static (_, _, typed) => char.ToUpperInvariant(typed) is var letter && RoomCodes.Alphabet.Contains(letter) ? letter : '\0';
-        lobbyCode.Find = DeeplinkListener.CodeIn;
+        lobbyCode.FilterCharacter = static (_, _, typedCharacter) => char.ToUpperInvariant(typedCharacter) is var letter && RoomCodes.Alphabet.Contains(letter) ? letter : '\0';
+        lobbyCode.ExtractFromPasted = DeeplinkListener.ExtractCode;
         lobbyCode.Changed.Add(_ => CheckCode());
         lobbyCode.Submitted.Add(code => { if (joinLobbyButton.Interactable) JoinLobby(code, null); });
         createLobbyButton.Clicked.Add(() => CreateLobby(null));
@@ -94,7 +94,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         socialLoginButton.Clicked.Add(static () => Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState());
         socialInviteButton.Clicked.Add(OnSocialInviteButton);
         secondWindowButton.Clicked.Add(OnSecondWindowButton);
-        friendsList.Make<UIFriendListEntry>();
+        friendsList.CreateRows<UIFriendListEntry>();
     }
 
     public override void OnEnter()
@@ -114,11 +114,11 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     {
         base.Refresh();
         var isLocal = Services.Current.Backend is Backend.EmbeddedBackend;
-        mReach.SetActive(isLocal);
-        mReach.SetLocalisedText(Texts.RoomIsLocal);
+        mLocalRoomInfo.SetActive(isLocal);
+        mLocalRoomInfo.SetLocalisedText(Texts.RoomIsLocal);
         secondWindowButton.SetActive(isLocal && Services.Current.HasWindow);
-        mLinkPart.SetActive(CanLink);
-        mFriendsPart.SetActive(!CanLink);
+        mLinkProfilePanel.SetActive(CanLinkProfile);
+        mFriendsPanel.SetActive(!CanLinkProfile);
         referralText.SetLocalisedText(Texts.ReferFriendReward, new StringVariableParser { intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0 });
         ShowFriends();
     }
@@ -127,10 +127,10 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (mLinkPart.ActiveSelf != CanLink) Refresh();
-        if (World.Current.IsInFront == mWasInFront) return;
-        mWasInFront = !mWasInFront;
-        if (mWasInFront) pasteButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(DeeplinkListener.CodeIn(Clipboard.Text));
+        if (mLinkProfilePanel.IsSwitchedOn != CanLinkProfile) Refresh();
+        if (World.Current.HasWindowFocus == mWasWindowInFront) return;
+        mWasWindowInFront = !mWasWindowInFront;
+        if (mWasWindowInFront) pasteButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(DeeplinkListener.ExtractCode(Clipboard.Text));
     }
 
     public override void OnExit()
@@ -145,14 +145,14 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     {
         if (mSecondWindow is { HasExited: false }) return;
         mSecondWindow?.Dispose();
-        mSecondWindow = Process.Start(StartCommand.Again($"--join={World.Current.Options.DataFolder}"));
+        mSecondWindow = Process.Start(LaunchCommands.CreateRestartInfo($"--join={World.Current.Options.DataFolder}"));
     }
 
     // ---- A code ----
 
     private void CheckCode()
     {
-        mCode.Text = lobbyCode.Text;
+        mCodeBoxes.Text = lobbyCode.Text;
         joinLobbyButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(lobbyCode.Text);
         invalidCode.SetActive(lobbyCode.Text.Length == CodeLength && !joinLobbyButton.Interactable);
     }
@@ -177,7 +177,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     private void ShowFriends()
     {
         friendsList.SetItems([.. mFriendsData.OrderBy(friend => friend.GroupUniqueCodeInvitationPending.Length == 0).ThenByDescending(friend => friend.LastLogin)]);
-        mNobody.SetActive(mFriendsData.Count == 0);
+        mNoFriendsLabel.SetActive(mFriendsData.Count == 0);
     }
 
     public void InvitationReceived(string json)
@@ -208,7 +208,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         PostRaceRewards.ShowPendingResult(() =>
         {
             mPostAction = inPostCreateLobbyAction;
-            if (Rooms.loginManager.CreateGroup(this)) Await();
+            if (Rooms.loginManager.CreateGroup(this)) WaitForRoom();
         });
     }
 
@@ -217,11 +217,11 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         PostRaceRewards.ShowPendingResult(() =>
         {
             mPostAction = inPostJoinLobbyAction;
-            if (PlayWithFriends_CodeResolver.IsUniqueCodeValid(inUniqueGroupCode) && Rooms.loginManager.JoinGroup(this, inUniqueGroupCode, false)) Await();
+            if (PlayWithFriends_CodeResolver.IsUniqueCodeValid(inUniqueGroupCode) && Rooms.loginManager.JoinGroup(this, inUniqueGroupCode, false)) WaitForRoom();
         });
     }
 
-    private void Await()
+    private void WaitForRoom()
     {
         SetInteractable(false);
         TalkingToPlayfabDialogBox.ShowWhile(static () => Rooms.loginManager.IsCreatingGroup() || Rooms.loginManager.IsJoiningGroup());
@@ -231,7 +231,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     /// Opens the room's page. Until that is open, the code stays in
     /// its field; otherwise it would look as if it had been refused.
     /// </summary>
-    private void Enter()
+    private void EnterRoom()
     {
         var post = mPostAction;
         mPostAction = null;
@@ -246,33 +246,33 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     private void ShowError(PlayWithFriendsError error, bool isJoining)
     {
         SetInteractable(true);
-        if (UIManager.instance.dialogBoxManager.GetDialog<ServerMaintenanceDialogBox>() is not { } notice) return;
-        notice.SetAction(UIManager.instance.RefreshCurrentPage);
-        notice.Show(error, isJoining, ServerMaintenanceDialogBox.ButtonMode.OK_TriggerAction);
+        if (UIManager.instance.dialogBoxManager.GetDialog<ServerMaintenanceDialogBox>() is not { } maintenanceDialog) return;
+        maintenanceDialog.SetAction(UIManager.instance.RefreshCurrentPage);
+        maintenanceDialog.Show(error, isJoining, ServerMaintenanceDialogBox.ButtonMode.OK_TriggerAction);
     }
 
     public void OnCreateGroup_Complete(RSPCreateGroup reply)
     {
-        if (reply.response == RSPCreateGroupStatus.Success) Enter();
+        if (reply.response == RSPCreateGroupStatus.Success) EnterRoom();
         else ShowError(LobbyErrors.Of(reply.response), false);
     }
 
     /// <summary>Also opens the room if the player was in it already.</summary>
     public void OnJoinGroup_Complete(RSPJoinGroup reply)
     {
-        if (reply.response <= RSPJoinGroupStatus.InGroup_InRace) Enter();
+        if (reply.response <= RSPJoinGroupStatus.InGroup_InRace) EnterRoom();
         else ShowError(LobbyErrors.Of(reply.response), true);
     }
 
     public void OnCreateGroup_AuthError(ServerLoginErrorStatus error) => ShowError(LobbyErrors.Of(error), false);
     public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) => ShowError(LobbyErrors.Of(error), true);
-    public void OnCreateGroup_AuthFailed(RSPAuthSuccessStatus status) => TellOfRace(status);
-    public void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status) => TellOfRace(status);
+    public void OnCreateGroup_AuthFailed(RSPAuthSuccessStatus status) => ReportRaceInProgress(status);
+    public void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status) => ReportRaceInProgress(status);
 
-    private void TellOfRace(RSPAuthSuccessStatus status)
+    private void ReportRaceInProgress(RSPAuthSuccessStatus status)
     {
         SetInteractable(true);
-        if (status == RSPAuthSuccessStatus.MatchInProgress) RaceQueueManager.OfferMatch();
+        if (status == RSPAuthSuccessStatus.MatchInProgress) RaceQueueManager.OfferReturnToMatch();
         else GenericConfirmationDialogBox.ShowMessage(Texts.LobbyErrorTitle, Texts.InRaceAlready, Texts.Ok);
     }
 
@@ -287,24 +287,24 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 }
 
 /// <summary>Shows the code of a room in eight large boxes, so that it is easy to read out and to type.</summary>
-public sealed class CodeLook : Graphic
+public sealed class RoomCodeGraphic : Graphic
 {
-    public CodeLook() => CatchesTouches = false;
+    public RoomCodeGraphic() => CatchesTouches = false;
 
     public string Text { get; set { if (field != value) { field = value; Repaint(); } } } = "";
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        const int count = CreateLobbyScreen.CodeLength, gap = 6, middle = 10;
+        const int count = CreateLobbyScreen.CodeLength, gap = 6, middleGap = 10;
         canvas.Fill(rect, Theme.Dark2, Theme.Corner);
-        var width = (rect.Width - gap * (count - 1) - middle) / count;
+        var width = (rect.Width - gap * (count - 1) - middleGap) / count;
         for (var i = 0; i < count; i++)
         {
-            var cell = Shapes.At(i * (width + gap) + (i < count / 2 ? 0 : middle), 0, width, rect.Height);
+            var cell = Shapes.At(i * (width + gap) + (i < count / 2 ? 0 : middleGap), 0, width, rect.Height);
             canvas.Fill(cell, Theme.Dark0.Alpha(.7f), Theme.Corner);
             var next = i == Text.Length;
             canvas.Fill(new SKRect(cell.Left + 8, cell.Bottom - 9, cell.Right - 8, cell.Bottom - 6), next ? Theme.Amber : Theme.Bone.Alpha(i < Text.Length ? .5f : .2f));
-            if (i < Text.Length) Lettering.Centre(canvas, Text[i].ToString(), cell.MidX, cell.MidY - 3, 800, 40, Theme.Bone);
+            if (i < Text.Length) Lettering.DrawCentred(canvas, Text[i].ToString(), cell.MidX, cell.MidY - 3, 800, 40, Theme.Bone);
         }
     }
 }

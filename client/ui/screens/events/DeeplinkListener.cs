@@ -10,9 +10,9 @@ public sealed class DeeplinkListener : Component
     private const string CodeKey = "joinGroup", VersionKey = "gameVersion", SenderKey = "from";
 
     private string mSavedDeeplink = "";
-    private bool mHasToldToWait;
+    private bool mHasShownWaitMessage;
 
-    public static DeeplinkListener? instance => Services.Exist ? Services.Current.Deeplinks : null;
+    public static DeeplinkListener? instance => Services.HasCurrent ? Services.Current.Deeplinks : null;
 
     protected override void OnCreate()
     {
@@ -26,7 +26,7 @@ public sealed class DeeplinkListener : Component
     }
 
     /// <summary>Finds the room's code in a text that contains a link. If there is no link, the text itself is the code.</summary>
-    public static string CodeIn(string text) => text.IndexOf(LinkPrefix, StringComparison.Ordinal) is >= 0 and var link ? Read(text[link..]).GetValueOrDefault(CodeKey, "") : text.Trim();
+    public static string ExtractCode(string text) => text.IndexOf(LinkPrefix, StringComparison.Ordinal) is >= 0 and var linkIndex ? Read(text[linkIndex..]).GetValueOrDefault(CodeKey, "") : text.Trim();
 
     private static Dictionary<string, string> Read(string link)
     {
@@ -39,50 +39,50 @@ public sealed class DeeplinkListener : Component
     public void OnDeeplink(string deeplink)
     {
         if (!deeplink.StartsWith(LinkPrefix, StringComparison.Ordinal)) return;
-        (mSavedDeeplink, mHasToldToWait) = (deeplink, false);
+        (mSavedDeeplink, mHasShownWaitMessage) = (deeplink, false);
         if (ValidState()) ProcessDeeplink();
-        else TellToWait();
+        else ShowWaitMessage();
     }
 
-    public void SaveInvitationAsDeeplink(PWFInviteData invitation) => OnDeeplink(ShareWrapper.LobbyLink(LinkPrefix, invitation.GroupUniqueCode, invitation.GameVersion));
+    public void SaveInvitationAsDeeplink(PWFInviteData invitation) => OnDeeplink(ShareWrapper.CreateLobbyLink(LinkPrefix, invitation.GroupUniqueCode, invitation.GameVersion));
 
     private void OnScreenChange()
     {
         if (mSavedDeeplink.Length == 0) return;
-        if (ValidState()) Run(Soon());
-        else TellToWait();
+        if (ValidState()) Run(ProcessInNextFrame());
+        else ShowWaitMessage();
 
-        IEnumerator<Wait> Soon()
+        IEnumerator<Wait> ProcessInNextFrame()
         {
-            yield return Wait.Frame;
+            yield return Wait.NextFrame;
             if (mSavedDeeplink.Length > 0 && ValidState()) ProcessDeeplink();
         }
     }
 
-    private static bool IsHome => Game.IsActive() && Game.instance.stateManager?.currentState is FrontendState;
+    private static bool IsInFrontend => Game.IsActive() && Game.instance.stateManager?.currentState is FrontendState;
 
-    private static bool AreRoomsOpen => Game.instance.tutorialManager is { tutorialFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID >= HomeEntries.FriendsTier;
+    private static bool AreRoomsUnlocked => Game.instance.tutorialManager is { tutorialFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID >= AvailableRaces.FriendsUnlockTier;
 
     /// <summary>Whether the player can follow a link now. If he is waiting for a race, he drives it first.</summary>
-    public static bool ValidState() => IsHome && AreRoomsOpen && !Game.instance.raceQueueManager.isInQueue;
+    public static bool ValidState() => IsInFrontend && AreRoomsUnlocked && !Game.instance.raceQueueManager.isInQueue;
 
     /// <summary>
     /// Tells the player that he can follow the link later: after the first tier, or after the race
     /// that he has paid for. If he is new, the friend who sent the link is remembered until then.
     /// </summary>
-    private void TellToWait()
+    private void ShowWaitMessage()
     {
-        if (mHasToldToWait || !IsHome) return;
-        mHasToldToWait = true;
-        if (!AreRoomsOpen && Read(mSavedDeeplink).GetValueOrDefault(SenderKey) is { Length: > 0 } sender) FacebookFriendsManager.NoteReferrer(sender);
-        Run(OnceAtHome());
+        if (mHasShownWaitMessage || !IsInFrontend) return;
+        mHasShownWaitMessage = true;
+        if (!AreRoomsUnlocked && Read(mSavedDeeplink).GetValueOrDefault(SenderKey) is { Length: > 0 } sender) FacebookFriendsManager.ReportReferrer(sender);
+        Run(ShowMessageOnHomeScreen());
 
         // Waits until the home screen has shown the daily rewards and all other messages.
-        static IEnumerator<Wait> OnceAtHome()
+        static IEnumerator<Wait> ShowMessageOnHomeScreen()
         {
             yield return Wait.Until(() => UIManager.InstanceExists && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogs }
                 && !dialogs.IsDialogOpen());
-            if (!ValidState()) GenericConfirmationDialogBox.ShowMessage(Texts.LinkWaitsTitle, AreRoomsOpen ? Texts.LinkWaitsForRace : Texts.LinkWaits, Texts.Continue);
+            if (!ValidState()) GenericConfirmationDialogBox.ShowMessage(Texts.LinkWaitsTitle, AreRoomsUnlocked ? Texts.LinkWaitsForRace : Texts.LinkWaits, Texts.Continue);
         }
     }
 
@@ -111,7 +111,7 @@ public sealed class DeeplinkListener : Component
         {
             Debug.Log($"[DeepLinkListener] Joining Group - Game Version - {gameVersion}");
             // A message that is open on the home screen closes now, so it has to be shown again later.
-            Game.instance.popupNotificationQueue.TakeBack();
+            Game.instance.popupNotificationQueue.RequeueShownNotification();
             // If the player lost the connection to a match, it may be over by now. Requests its
             // result first; otherwise the result of the race with friends would replace it.
             PostRaceRewards.TryAndProcessRaceResults();

@@ -3,28 +3,28 @@ using Career;
 /// <summary>The prizes of the event itself, and those for the places in its races.</summary>
 public class EventPrizesDialogBox : UIDialogBox
 {
-    private const int Places = 10;
+    private const int RowCount = 10;
 
     public PrizeEntry[] prizes;
-    public Label maxReward, ofEvent;
-    private Node mRaceHead = null!;
+    public Label maxReward, eventPrizesTitle;
+    private Node mRaceHeader = null!;
 
     protected override void Layout(Ui ui) => ui.WideDialog(480, 588, dialog =>
     {
         closesWithPage = true;
         dialog.Title(Texts.TournamentPrizes);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
         dialog.Content.Column(list =>
         {
-            list.TextLine(out ofEvent);
-            prizes = list.Many<PrizeEntry>(Places);
+            list.TextLine(out eventPrizesTitle);
+            prizes = list.AddMany<PrizeEntry>(RowCount);
             list.Row(race =>
             {
                 race.TextLine(Texts.EventPrizesRace).Grow();
                 race.Small(Texts.BestResult);
                 race.Name(out maxReward);
-            }, 8).Tall(30).As(out mRaceHead);
+            }, 8).Height(30).As(out mRaceHeader);
         }, 4).Grow();
     });
 
@@ -32,37 +32,37 @@ public class EventPrizesDialogBox : UIDialogBox
     public void Show()
     {
         var events = Game.instance.eventManager;
-        var (id, pay) = (events.GetEventData()?.data.id ?? -1, events.GetPayments());
+        var (id, pay) = (events.GetEventData()?.data.id ?? -1, events.GetPrizeMoney());
         List<(string Name, string Prize)> lines =
         [
             .. (events.GetEventBrackets(id) ?? []).OrderByDescending(bracket => bracket.bracketType).Select(bracket =>
-                (EventManager.NameOf(bracket.bracketType), string.Join("   ", [.. bracket.rewards.Select(item => KindOf(item.type)), .. Amounts(bracket)]))),
-            .. (events.GetEventLadder(id)?.levels ?? []).Select(level => (Localisation.Format(Texts.PointsTotal, level.pointsRequired), Say(level.rewardType, level.value))),
+                (EventManager.GetBracketName(bracket.bracketType), string.Join("   ", [.. bracket.rewards.Select(item => GetRewardTypeName(item.type)), .. GetCurrencyTexts(bracket)]))),
+            .. (events.GetEventLadder(id)?.levels ?? []).Select(level => (Localisation.Format(Texts.PointsTotal, level.pointsRequired), FormatReward(level.rewardType, level.value))),
         ];
-        ofEvent.SetLocalisedText(events.GetEventLadder(id) != null ? Texts.EventPrizesPoints : Texts.EventPrizesPlace);
-        ofEvent.SetActive(lines.Count > 0);
-        mRaceHead.MoveTo(mRaceHead.Parent, lines.Count + 1);
-        for (var place = 0; lines.Count < Places; place++) lines.Add((GameUtility.OrdinalString(place + 1), GameUtility.Cash(pay.ElementAtOrDefault(place), true)));
-        for (var i = 0; i < Places; i++) prizes[i].Setup(lines[i].Name, lines[i].Prize);
+        eventPrizesTitle.SetLocalisedText(events.GetEventLadder(id) != null ? Texts.EventPrizesPoints : Texts.EventPrizesPlace);
+        eventPrizesTitle.SetActive(lines.Count > 0);
+        mRaceHeader.MoveTo(mRaceHeader.Parent, lines.Count + 1);
+        for (var place = 0; lines.Count < RowCount; place++) lines.Add((GameUtility.OrdinalString(place + 1), GameUtility.Cash(pay.ElementAtOrDefault(place), true)));
+        for (var i = 0; i < RowCount; i++) prizes[i].Setup(lines[i].Name, lines[i].Prize);
         maxReward.Text = GameUtility.Cash(pay.Take(2).Sum(), true);
         Open();
     }
 
-    private static IEnumerable<string> Amounts(EventLeaderboardBracket bracket)
+    private static IEnumerable<string> GetCurrencyTexts(EventLeaderboardBracket bracket)
     {
-        if (bracket.money > 0) yield return Say(EventRewardType.Cash, $"{bracket.money}");
-        if (bracket.tokens > 0) yield return Say(EventRewardType.PaddockTokens, $"{bracket.tokens}");
+        if (bracket.money > 0) yield return FormatReward(EventRewardType.Cash, $"{bracket.money}");
+        if (bracket.tokens > 0) yield return FormatReward(EventRewardType.PaddockTokens, $"{bracket.tokens}");
     }
 
-    public static string Say(EventRewardType type, string value) => type switch
+    public static string FormatReward(EventRewardType type, string value) => type switch
     {
         EventRewardType.Cash => GameUtility.Cash(int.Parse(value), true),
         EventRewardType.PaddockTokens => $"{UIConstants.TOKEN_ICON} {value}",
-        EventRewardType.Livery or EventRewardType.Motto => Localisation.Pair(KindOf(type), RewardFaces.Name(EventRewardItem.LookOf(type)!.Value, value)),
-        _ => KindOf(type),
+        EventRewardType.Livery or EventRewardType.Motto => Localisation.Pair(GetRewardTypeName(type), RewardLooks.Name(EventRewardItem.GetCosmeticType(type)!.Value, value)),
+        _ => GetRewardTypeName(type),
     };
 
-    public static string KindOf(EventRewardType type) => Localisation.Localise(type switch
+    public static string GetRewardTypeName(EventRewardType type) => Localisation.Localise(type switch
     {
         EventRewardType.Livery => Texts.Livery,
         EventRewardType.Motto => Texts.Motto,

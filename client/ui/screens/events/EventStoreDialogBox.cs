@@ -10,23 +10,23 @@ public class EventStoreDialogBox : UIDialogBox
     {
         closesWithPage = true;
         dialog.Title(Texts.EventShop);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
         dialog.Content.Row(row =>
         {
             row.Heading(out stars);
             row.TextLine(Texts.StarsStay).Grow();
-        }, 16).Tall(28);
+        }, 16).Height(28);
         dialog.Content.Row(row =>
         {
-            cards = row.Many<StoreScreenItem>(MaxCards);
-            foreach (var card in cards) new Placed(card.Node).Grow();
+            cards = row.AddMany<StoreScreenItem>(MaxCards);
+            foreach (var card in cards) new PlacedElement(card.Node).Grow();
         }, 12, stretch: true).Grow();
     });
 
     public void Show()
     {
-        Game.instance.storeManager.OpenEventStore();
+        Game.instance.storeManager.LoadEventStore();
         Refresh();
         Open();
     }
@@ -34,13 +34,13 @@ public class EventStoreDialogBox : UIDialogBox
     protected override void OnActivate()
     {
         base.OnActivate();
-        if (Game.IsActive()) Game.instance.storeManager.Changed += Refresh;
+        if (Game.IsActive()) Game.instance.storeManager.ItemsChanged += Refresh;
     }
 
     protected override void OnDeactivate()
     {
         if (!Game.IsActive()) return;
-        Game.instance.storeManager.Changed -= Refresh;
+        Game.instance.storeManager.ItemsChanged -= Refresh;
         foreach (var card in cards) card.carRender.Release();
     }
 

@@ -9,13 +9,13 @@ public class FriendsInviteDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {
-        dialog.Content.Row(row => row.Add(out logo).Size(72, 72)).Tall(72);
+        dialog.Content.Row(row => row.Add(out logo).Size(72, 72)).Height(72);
         dialog.Title(out message);
-        (message.Plain, message.MaxLines) = (true, 3);
+        (message.IsPlainText, message.MaxLines) = (true, 3);
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.DismissInvitation).Button()];
-            continueButton = buttons.Main(Texts.JoinRoom).Button();
+            continueButton = buttons.MainButton(Texts.JoinRoom).Button();
         });
     });
 

@@ -10,9 +10,9 @@ public class FriendsInvitePlayersDialogBox : UIDialogBox
     {
         dialog.Title(Texts.InviteFriends);
         dialog.Content.Add(out friendsList).Grow();
-        friendsList.Make<UIFriendAddPlayersPopup>();
-        dialog.Close(out var close);
-        backButtons = [close];
+        friendsList.CreateRows<UIFriendAddPlayersPopup>();
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
         dialog.Content.Button(out shareButton, Texts.CopyLink, "", ButtonKind.Quiet);
         shareButton.Clicked.AddPermanent(() => ShareWrapper.ShareCurrentLobbyCode());
     });

@@ -3,11 +3,11 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
 {
     public enum EventType { JoinLobby, LeftLobby }
 
-    private const float Shown = 3;
+    private const float DurationSeconds = 3;
 
     public Label title;
     public Node joinedIcon, leftIcon;
-    private float _time;
+    private float _secondsShown;
     private bool _isAboutMember;
 
     protected override void Layout(Ui ui)
@@ -19,8 +19,8 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
             row.Icon("check", 20, TextColour.Good).As(out joinedIcon);
             row.Icon("close", 20, TextColour.Soft).As(out leftIcon);
             row.Name(out title);
-            title.Plain = title.KeepsWords = true;
-        }, 12, Align.Centre).Pad(24, 0, 24, 0).Fit(true, false).Share(.5f, 1, .5f, 1, 48, -48).On(Surface.Dialog);
+            title.IsPlainText = title.ShouldAvoidInitials = true;
+        }, 12, Align.Centre).Pad(24, 0, 24, 0).Fit(true, false).Anchor(.5f, 1, .5f, 1, 48, -48).On(Surface.Dialog);
     }
 
     public override bool ProcessesButtonInput() => false;
@@ -28,14 +28,14 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
     public void Show(PWFGroupSlot slot, EventType type)
     {
         if (IsActive() && _isAboutMember) return;
-        Tell(Localisation.Format(type == EventType.JoinLobby ? Texts.LobbyJoined : Texts.LobbyLeft, slot.playerData?.DisplayName ?? ""), type == EventType.JoinLobby);
+        ShowMessage(Localisation.Format(type == EventType.JoinLobby ? Texts.LobbyJoined : Texts.LobbyLeft, slot.playerData?.DisplayName ?? ""), type == EventType.JoinLobby);
         _isAboutMember = true;
     }
 
     /// <summary>Shows any other message that the player doesn't have to confirm.</summary>
-    public void Tell(string text, bool isGood = true)
+    public void ShowMessage(string text, bool isGood = true)
     {
-        (_time, _isAboutMember) = (0, false);
+        (_secondsShown, _isAboutMember) = (0, false);
         joinedIcon.SetActive(isGood);
         leftIcon.SetActive(!isGood);
         title.Text = Localisation.TextOf(text);
@@ -45,6 +45,6 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if ((_time += Clock.RealDelta) >= Shown) Hide();
+        if ((_secondsShown += Clock.RealDelta) >= DurationSeconds) Hide();
     }
 }

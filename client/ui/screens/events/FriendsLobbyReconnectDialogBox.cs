@@ -23,7 +23,7 @@ public class FriendsLobbyReconnectDialogBox : UIDialogBox
     public void DisplayError(PlayWithFriendsError error)
     {
         title.SetLocalisedText(Texts.ReconnectTitle);
-        description.SetLocalisedText(ServerMaintenanceDialogBox.WhyNotBack(error));
+        description.SetLocalisedText(ServerMaintenanceDialogBox.GetReconnectErrorText(error));
         if (!IsActive()) Open();
     }
 

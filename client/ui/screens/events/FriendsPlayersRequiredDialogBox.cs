@@ -1,20 +1,20 @@
 /// <summary>Tells the host that he can't start a race alone, unless he is a gold member.</summary>
 public class FriendsPlayersRequiredDialogBox : UIDialogBox
 {
-    public CodeLook lobbyCode;
+    public RoomCodeGraphic lobbyCode;
     public Button findOutMoreButton, shareCodeButton;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         dialog.Title(Texts.MorePlayersTitle);
         dialog.Body(Texts.MorePlayersInfo);
-        dialog.Content.Put("Code", out lobbyCode).Tall(60);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Content.Put("Code", out lobbyCode).Height(60);
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
         dialog.Buttons(buttons =>
         {
             findOutMoreButton = buttons.Second(Texts.FindOutMore).Button();
-            shareCodeButton = buttons.Main(Texts.CopyLink).Button();
+            shareCodeButton = buttons.MainButton(Texts.CopyLink).Button();
         });
         findOutMoreButton.Clicked.AddPermanent(OnFindOutMoreButton);
         shareCodeButton.Clicked.AddPermanent(() => ShareWrapper.ShareCurrentLobbyCode());

@@ -7,7 +7,7 @@ public class GMAOverviewScreen : UIScreen
 {
     public enum Page { PublicVote, Tier7 }
 
-    public const int MaxPicks = 10;
+    public const int MaxTopTierBans = 10;
     private const int TopTier = 6;
 
     /// <summary>The colours of the two options in the vote.</summary>
@@ -26,7 +26,7 @@ public class GMAOverviewScreen : UIScreen
     public Toggle publicVotePageToggle, tier7PageToggle;
     public GMAIntroduction GMAIntroductionTutorial;
 
-    private Label mNextBan = null!;
+    private Label mNextBanLabel = null!;
     private Node mNextBanObject = null!;
     private readonly AnimatedFloat mRadialFillLerp = new();
     private GmaManager mGmaManager = null!;
@@ -40,72 +40,72 @@ public class GMAOverviewScreen : UIScreen
         page.Tab(out publicVotePageToggle, Texts.VoteTab);
         page.Tab(out tier7PageToggle, Texts.BansTab);
         pageToggleObject = publicVotePageToggle.Node.Parent!;
-        page.Ui.Box(LayOutVote, "Vote").Fill(24, 140, 24, 24).As(out publicVotePageObject);
-        page.Ui.Box(LayOutBans, "Bans").Fill(24, 140, 24, 24).As(out Tier7PageObject);
+        page.Ui.Box(LayoutVote, "Vote").Fill(24, 140, 24, 24).As(out publicVotePageObject);
+        page.Ui.Box(LayoutBans, "Bans").Fill(24, 140, 24, 24).As(out Tier7PageObject);
         page.Ui.Add(out GMAIntroductionTutorial).Fill().Hidden();
     });
 
-    private void LayOutVote(Ui vote)
+    private void LayoutVote(Ui vote)
     {
-        const float Middle = 340;
-        vote.Add<UIGMAVoteOptionWidget>(out var first).Share(0, 0, .5f, 1, padRight: Middle / 2);
-        vote.Add<UIGMAVoteOptionWidget>(out var second).Share(.5f, 0, 1, 1, padLeft: Middle / 2);
+        const float MiddleWidth = 340;
+        vote.Add<UIGMAVoteOptionWidget>(out var first).Anchor(0, 0, .5f, 1, paddingRight: MiddleWidth / 2);
+        vote.Add<UIGMAVoteOptionWidget>(out var second).Anchor(.5f, 0, 1, 1, paddingLeft: MiddleWidth / 2);
         voteOptions = [first, second];
         vote.Column(middle =>
         {
-            middle.Text(out countdownVoteHeaderText, "", TextStyles.NameL, align: Align.Centre);
-            middle.Text(out countdownVoteCloseText, "", TextStyles.LiveL, align: Align.Centre);
+            middle.Text(out countdownVoteHeaderText, "", TextStyles.NameLarge, alignment: Align.Centre);
+            middle.Text(out countdownVoteCloseText, "", TextStyles.LiveLarge, alignment: Align.Centre);
             middle.Space(12);
             middle.Box(ring =>
             {
-                ring.Put<Image>("All", out var all).Centre(196, 196);
+                ring.Put<Image>("All", out var optionARing).Centre(196, 196);
                 ring.Put("OptionB", out optionBRadial).Centre(196, 196);
-                (all.Sprite, optionBRadial.Sprite, optionBRadial.Fill) = (Ring(0), Ring(1), Fill.Clockwise);
-                ring.Text(out var a, "", TextStyles.Title, align: Align.End).Share(0, .5f, .5f, .5f, 40, 0, 0, 8);
-                ring.Text(out var b, "", TextStyles.Title).Share(.5f, .5f, 1, .5f, 40, 0, 8);
+                (optionARing.Sprite, optionBRadial.Sprite, optionBRadial.Fill) = (CreateRing(0), CreateRing(1), Fill.Clockwise);
+                ring.Text(out var a, "", TextStyles.Title, alignment: Align.End).Anchor(0, .5f, .5f, .5f, 40, 0, 0, 8);
+                ring.Text(out var b, "", TextStyles.Title).Anchor(.5f, .5f, 1, .5f, 40, 0, 8);
                 (a.Color, b.Color) = (OptionColours[0], OptionColours[1]);
                 voteAmountText = [a, b];
-            }).Tall(196);
+            }).Height(196);
             middle.Space(12);
-            middle.Text(out var how, Texts.OneVoteAWeek, TextStyles.Text, TextColour.Soft, Align.Centre).Tall(72).As(out hideOnVoteCountedObject);
-            middle.Text(out var counted, Texts.VoteIsCounted, TextStyles.Text, TextColour.Soft, Align.Centre).Tall(72).As(out voteCountedObject);
-            how.Wrap = counted.Wrap = true;
+            middle.Text(out var oneVoteInfo, Texts.OneVoteAWeek, TextStyles.Text, TextColour.Soft, Align.Centre).Height(72).As(out hideOnVoteCountedObject);
+            middle.Text(out var voteCountedInfo, Texts.VoteIsCounted, TextStyles.Text, TextColour.Soft, Align.Centre).Height(72).As(out voteCountedObject);
+            oneVoteInfo.Wrap = voteCountedInfo.Wrap = true;
             middle.Row(thanks =>
             {
                 thanks.Icon("check", 20, TextColour.Good);
-                thanks.Text(out _, Texts.ThanksForVote, TextStyles.NameM, TextColour.Good);
-            }, 8, Align.Centre).Tall(28).As(out voteCountedPopupObject);
-        }, 4, Align.Centre).Share(.5f, 0, .5f, 1).Wide(Middle - 56);
+                thanks.Text(out _, Texts.ThanksForVote, TextStyles.NameMedium, TextColour.Good);
+            }, 8, Align.Centre).Height(28).As(out voteCountedPopupObject);
+        }, 4, Align.Centre).Anchor(.5f, 0, .5f, 1).Width(MiddleWidth - 56);
     }
 
-    private static DrawnSprite Ring(int option) => new(196, 196, (canvas, box, _) =>
+    private static DrawnSprite CreateRing(int option) => new(196, 196, (canvas, box, _) =>
     {
         using var paint = new SKPaint { Color = OptionColours[option], IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 18 };
         canvas.DrawOval(box.MidX, box.MidY, box.Width / 2 - 10, box.Height / 2 - 10, paint);
     });
 
-    private void LayOutBans(Ui bans)
+    private void LayoutBans(Ui bans)
     {
         bans.Box(left =>
         {
             left.Heading(Texts.BannedByVote).At(0, 0, 380, 26);
-            left.Row(until =>
+            left.Row(countdown =>
             {
-                until.Icon("clock", 16, TextColour.Soft);
-                until.Text(out CountdownBanEndText, "", TextStyles.LiveM);
-                until.Space();
-                until.Text(out publicBannedStratPercent, "", TextStyles.NameL, align: Align.End);
-                until.TextLine(Texts.OfTheVotes);
+                countdown.Icon("clock", 16, TextColour.Soft);
+                countdown.Text(out CountdownBanEndText, "", TextStyles.LiveMedium);
+                countdown.Space();
+                countdown.Text(out publicBannedStratPercent, "", TextStyles.NameLarge, alignment: Align.End);
+                countdown.TextLine(Texts.OfTheVotes);
             }, 8).AlongTop(28, 30);
             left.Add(out publicBannedStrat).Fill(0, 70);
         }, "Public").AlongLeft(420).As(out currentPublicBanObject);
         bans.Box(right =>
         {
             right.Heading(Texts.BannedByTopTier).AlongTop(26);
-            right.Row(until =>
+            right.Row(countdown =>
             {
-                until.Icon("clock", 16, TextColour.Soft);
-                until.Text(out T7CountdownVoteCloseText, "", TextStyles.LiveM);
+                countdown.Icon("clock", 16, TextColour.Soft);
+                countdown.Text(out T7CountdownVoteCloseText, "", TextStyles.LiveMedium);
             }, 8).AlongTop(28, 30).As(out tier7TimerObject);
             right.Row(locked =>
             {
@@ -115,9 +115,9 @@ public class GMAOverviewScreen : UIScreen
             right.Row(own =>
             {
                 own.Icon("check", 18, TextColour.Good);
-                own.Text(out mNextBan, "", TextStyles.NameM, TextColour.Good).Grow();
+                own.Text(out mNextBanLabel, "", TextStyles.NameMedium, TextColour.Good).Grow();
             }, 10).AlongTop(48, 62).As(out mNextBanObject);
-            right.Scroll(out _, list => tier7BannedStrats = list.Many<UITier7BannedStrategy>(MaxPicks), 8).Fill(0, 118, 16).As(out currentTier7BanObject);
+            right.Scroll(out _, list => tier7BannedStrats = list.AddMany<UITier7BannedStrategy>(MaxTopTierBans), 8).Fill(0, 118, 16).As(out currentTier7BanObject);
         }, "Tier7").Fill(452);
     }
 
@@ -125,7 +125,7 @@ public class GMAOverviewScreen : UIScreen
     {
         base.OnStart();
         mGmaManager = Game.instance.gmaManager;
-        OnVoteCounts(mGmaManager.GetPublicVoteCount(0), mGmaManager.GetPublicVoteCount(1), true);
+        ShowVoteCounts(mGmaManager.GetPublicVoteCount(0), mGmaManager.GetPublicVoteCount(1), true);
         publicVotePageToggle.Changed.Add(on => Switch(on, Page.PublicVote));
         tier7PageToggle.Changed.Add(on => Switch(on, Page.Tier7));
     }
@@ -134,16 +134,16 @@ public class GMAOverviewScreen : UIScreen
     {
         base.OnEnter();
         mGmaManager = Game.instance.gmaManager;
-        GMAIntroductionTutorial.Offer();
+        GMAIntroductionTutorial.ShowIfUnread();
         mGmaManager.PublicVoteStateChanged += OnVoteStateChanged;
         mGmaManager.PlayerCastPublicVote += OnVoteCast;
-        mGmaManager.PublicVoteCountsUpdated += OnVoteCounts;
+        mGmaManager.PublicVoteCountsUpdated += ShowVoteCounts;
         voteCountedPopupObject.SetActive(false);
         TalkingToPlayfabDialogBox.ShowWhile(() => mGmaManager.IsFetchingData);
-        CountVotes();
+        FetchVoteCounts();
     }
 
-    private void CountVotes()
+    private void FetchVoteCounts()
     {
         mHadPlayerVotedBeforeFetch = mGmaManager.CurrentStratVoted != null;
         mGmaManager.FetchData(GmaManager.FetchType.VoteCounts);
@@ -154,7 +154,7 @@ public class GMAOverviewScreen : UIScreen
         base.OnExit();
         mGmaManager.PublicVoteStateChanged -= OnVoteStateChanged;
         mGmaManager.PlayerCastPublicVote -= OnVoteCast;
-        mGmaManager.PublicVoteCountsUpdated -= OnVoteCounts;
+        mGmaManager.PublicVoteCountsUpdated -= ShowVoteCounts;
     }
 
     private void Switch(bool on, Page page)
@@ -162,7 +162,7 @@ public class GMAOverviewScreen : UIScreen
         if (!on || mCurrentPage == page) return;
         mCurrentPage = page;
         voteCountedPopupObject.SetActive(false);
-        if (page == Page.PublicVote) CountVotes();
+        if (page == Page.PublicVote) FetchVoteCounts();
         Refresh();
     }
 
@@ -171,11 +171,11 @@ public class GMAOverviewScreen : UIScreen
         base.Refresh();
         // The manager refreshes the page when the replies of the backend have arrived.
         if (mGmaManager.IsFetchingData) return;
-        var banned = mGmaManager.AreStratagiesBanned();
-        pageToggleObject.SetActive(banned);
-        if (!banned) mCurrentPage = Page.PublicVote;
-        publicVotePageToggle.SetQuietly(mCurrentPage == Page.PublicVote);
-        tier7PageToggle.SetQuietly(mCurrentPage == Page.Tier7);
+        var hasBans = mGmaManager.AreStratagiesBanned();
+        pageToggleObject.SetActive(hasBans);
+        if (!hasBans) mCurrentPage = Page.PublicVote;
+        publicVotePageToggle.SetWithoutEvent(mCurrentPage == Page.PublicVote);
+        tier7PageToggle.SetWithoutEvent(mCurrentPage == Page.Tier7);
         publicVotePageObject.SetActive(mCurrentPage == Page.PublicVote);
         Tier7PageObject.SetActive(mCurrentPage == Page.Tier7);
         if (mCurrentPage == Page.PublicVote) SetupPublicVote();
@@ -185,28 +185,28 @@ public class GMAOverviewScreen : UIScreen
     private void SetupPublicVote()
     {
         for (var i = 0; i < voteOptions.Length; i++) voteOptions[i].Setup(i);
-        ShowCounted(mGmaManager.CurrentStratVoted != null);
+        ShowVoteCounted(mGmaManager.CurrentStratVoted != null);
         // In a new week, the player hasn't voted yet.
         if (mGmaManager.CurrentStratVoted == null) voteCountedPopupObject.SetActive(false);
-        OnVoteState(mGmaManager.GetCurrentVoteState(BanType.Public));
+        ShowVoteState(mGmaManager.GetCurrentVoteState(BanType.Public));
     }
 
-    private void ShowCounted(bool counted)
+    private void ShowVoteCounted(bool isCounted)
     {
-        voteCountedObject.SetActive(counted);
-        hideOnVoteCountedObject.SetActive(!counted);
+        voteCountedObject.SetActive(isCounted);
+        hideOnVoteCountedObject.SetActive(!isCounted);
     }
 
     /// <summary>Requests the vote counts again, because a new week has a new vote.</summary>
     private void OnVoteStateChanged(VoteState state)
     {
-        OnVoteState(state);
-        CountVotes();
+        ShowVoteState(state);
+        FetchVoteCounts();
     }
 
-    private void OnVoteState(VoteState state)
+    private void ShowVoteState(VoteState state)
     {
-        if (state == VoteState.PostVoting) ShowCounted(true);
+        if (state == VoteState.PostVoting) ShowVoteCounted(true);
         if (state switch { VoteState.PostVoting => Texts.VoteCounted, VoteState.InVoting => Texts.VoteOpen, VoteState.PreVoting => Texts.VoteSoon, _ => null } is { } header)
             countdownVoteHeaderText.SetLocalisedText(header);
         foreach (var option in voteOptions) option.Refresh();
@@ -218,15 +218,15 @@ public class GMAOverviewScreen : UIScreen
         var (a, b) = (mGmaManager.GetPublicVoteCount(0), mGmaManager.GetPublicVoteCount(1));
         // Adds the player's vote at once, unless the other votes aren't
         // known yet; otherwise the chart would show 100% for his option.
-        if (a + b > 0) OnVoteCounts(a + (option == 0 ? 1 : 0), b + (option == 1 ? 1 : 0), true);
+        if (a + b > 0) ShowVoteCounts(a + (option == 0 ? 1 : 0), b + (option == 1 ? 1 : 0), true);
         voteCountedPopupObject.SetActive(true);
-        ShowCounted(true);
+        ShowVoteCounted(true);
         // Loads the vote counts again, because other players have voted, too.
         mHadPlayerVotedBeforeFetch = true;
         mGmaManager.FetchData(GmaManager.FetchType.VoteCounts);
     }
 
-    private void OnVoteCounts(int a, int b, bool instant)
+    private void ShowVoteCounts(int a, int b, bool instant)
     {
         // Ignores counts from before the player's own vote, because the page already includes his vote.
         if (!instant && !mHadPlayerVotedBeforeFetch && mGmaManager.CurrentStratVoted != null) return;
@@ -246,21 +246,21 @@ public class GMAOverviewScreen : UIScreen
 
     private void SetupTier7()
     {
-        var (voted, picked) = (mGmaManager.IsCurrentBanValid(BanType.Public), mGmaManager.IsCurrentBanValid(BanType.T7));
-        if (voted && Game.instance.balanceDataManager.GetStrategyBalanceData(mGmaManager.PublicBannedStrat) is { } strategy)
+        var (hasPublicBan, hasTopTierBans) = (mGmaManager.IsCurrentBanValid(BanType.Public), mGmaManager.IsCurrentBanValid(BanType.T7));
+        if (hasPublicBan && Game.instance.balanceDataManager.GetStrategyBalanceData(mGmaManager.PublicBannedStrat) is { } strategy)
         {
             publicBannedStrat.Setup(strategy, false);
             SetPercentage(publicBannedStratPercent, mGmaManager.PublicBannedStratPercent);
         }
-        UITier7BannedStrategy.Show(tier7BannedStrats, picked ? mGmaManager.Tier7BannedStrats : []);
-        var next = mGmaManager.PlayersNextBan is { Length: > 0 } id ? Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait : null;
+        UITier7BannedStrategy.Show(tier7BannedStrats, hasTopTierBans ? mGmaManager.Tier7BannedStrats : []);
+        var next = mGmaManager.PlayersChosenBan is { Length: > 0 } id ? Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait : null;
         mNextBanObject.SetActive(next != null);
-        mNextBan.SetLocalisedText(Texts.YourNextBan, new StringVariableParser { stringValue1 = next?.name ?? "" });
-        tier7TimerObject.SetActive(picked);
+        mNextBanLabel.SetLocalisedText(Texts.YourNextBan, new StringVariableParser { stringValue1 = next?.name ?? "" });
+        tier7TimerObject.SetActive(hasTopTierBans);
         tier7LockedObject.SetActive(Game.instance.player.playerChampionshipData.currentSeriesID < TopTier);
-        new Placed(currentTier7BanObject).Fill(0, next != null || tier7LockedObject.ActiveSelf ? 118 : 70, 16);
-        currentPublicBanObject.SetActive(voted);
-        currentTier7BanObject.SetActive(picked);
+        new PlacedElement(currentTier7BanObject).Fill(0, next != null || tier7LockedObject.IsSwitchedOn ? 118 : 70, 16);
+        currentPublicBanObject.SetActive(hasPublicBan);
+        currentTier7BanObject.SetActive(hasTopTierBans);
     }
 
     public override void OnUpdate()

@@ -10,7 +10,7 @@ public class GmaNewBanDialogBox : UIDialogBox
     public Node[] voteOption;
     public UITier7BannedStrategy[] t7BannedStrategy;
     public Node publicBanObject, t7BanObject;
-    private readonly Label[] mShares = new Label[2];
+    private readonly Label[] mVoteShareLabels = new Label[2];
     private BanType mBanType;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
@@ -20,18 +20,18 @@ public class GmaNewBanDialogBox : UIDialogBox
         dialog.Content.Box(vote =>
         {
             vote.Add(out strategy).Fill(0, 0, 0, 36);
-            voteOption = [Share(vote, 0), Share(vote, 1)];
-        }).Tall(340).As(out publicBanObject);
-        dialog.Content.Scroll(out _, picks => t7BannedStrategy = picks.Many<UITier7BannedStrategy>(GMAOverviewScreen.MaxPicks), 8).As(out t7BanObject);
-        dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
+            voteOption = [LayoutVoteShare(vote, 0), LayoutVoteShare(vote, 1)];
+        }).Height(340).As(out publicBanObject);
+        dialog.Content.Scroll(out _, bannedStrategies => t7BannedStrategy = bannedStrategies.AddMany<UITier7BannedStrategy>(GMAOverviewScreen.MaxTopTierBans), 8).As(out t7BanObject);
+        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).Button());
     });
 
-    private Node Share(Ui vote, int option)
+    private Node LayoutVoteShare(Ui vote, int option)
     {
         vote.Row(row =>
         {
-            row.Name(out mShares[option]);
-            mShares[option].Color = GMAOverviewScreen.OptionColours[option];
+            row.Name(out mVoteShareLabels[option]);
+            mVoteShareLabels[option].Color = GMAOverviewScreen.OptionColours[option];
             row.TextLine(Texts.OfTheVotes);
         }, 6).AlongBottom(26).As(out var share);
         return share;
@@ -47,15 +47,15 @@ public class GmaNewBanDialogBox : UIDialogBox
         if (kind == BanType.T7)
         {
             UITier7BannedStrategy.Show(t7BannedStrategy, body.Tier7BannedStrats);
-            new Placed(t7BanObject).Tall(Math.Min(340, body.Tier7BannedStrats.Length * 74 - 8));
+            new PlacedElement(t7BanObject).Height(Math.Min(340, body.Tier7BannedStrats.Length * 74 - 8));
         }
-        else if (Game.instance.balanceDataManager.GetStrategyBalanceData(body.PublicBannedStrat) is { } banned)
+        else if (Game.instance.balanceDataManager.GetStrategyBalanceData(body.PublicBannedStrat) is { } bannedStrategy)
         {
-            strategy.Setup(banned, false);
+            strategy.Setup(bannedStrategy, false);
             for (var i = 0; i < voteOption.Length; i++)
             {
                 voteOption[i].SetActive(i == body.PublicBannedStratOptionIndex);
-                mShares[i].SetLocalisedText(Texts.Percent, body.PublicBannedStratPercent);
+                mVoteShareLabels[i].SetLocalisedText(Texts.Percent, body.PublicBannedStratPercent);
             }
         }
         publicBanObject.SetActive(kind == BanType.Public);

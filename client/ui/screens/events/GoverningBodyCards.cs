@@ -6,70 +6,70 @@ using Career;
 public class UIGMAStrategyCard : UIStrategy
 {
     /// <summary>The height that the text at the bottom needs.</summary>
-    protected virtual float Words => 118;
+    protected virtual float TextHeight => 118;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>();
-        ui.Put("Picture", out image).Fill(0, 0, 0, Words);
-        ui.Column(words =>
+        ui.Put("Picture", out image).Fill(0, 0, 0, TextHeight);
+        ui.Column(texts =>
         {
-            words.Heading(out title);
-            words.Body(out description, "", TextColour.Bone);
-            words.Body(out var more);
-            (description.MaxLines, more.MaxLines, tip) = (2, 2, more);
-        }, 2).AlongBottom(Words - 12, 0, 20, 20);
-        Ban(ui).Right(12, 12, 96, 26);
+            texts.Heading(out title);
+            texts.Body(out description, "", TextColour.Bone);
+            texts.Body(out var secondDescription);
+            (description.MaxLines, secondDescription.MaxLines, tip) = (2, 2, secondDescription);
+        }, 2).AlongBottom(TextHeight - 12, 0, 20, 20);
+        LayoutBanStamp(ui).Right(12, 12, 96, 26);
         ui.Row(row =>
         {
             row.TextLine(Texts.EndsIn, TextColour.Bone);
-            row.Text(out bannedTimeRemaining, "", TextStyles.LiveM);
-        }, 8, Align.End).Right(16, 44, 280, 24).Hidden().As(out var until);
-        bannedObjects = [.. bannedObjects, until];
+            row.Text(out bannedTimeRemaining, "", TextStyles.LiveMedium);
+        }, 8, Align.End).Right(16, 44, 280, 24).Hidden().As(out var countdown);
+        bannedObjects = [.. bannedObjects, countdown];
     }
 }
 
 /// <summary>One of the two strategies that all teams vote on.</summary>
 public class UIGMAVoteOptionWidget : UIGMAStrategyCard
 {
-    protected override float Words => 190;
+    protected override float TextHeight => 190;
 
     public Button voteButton;
     public Node votedObject;
     private int mVoteIndex;
 
-    private static GmaManager Bans => Game.instance.gmaManager;
+    private static GmaManager Manager => Game.instance.gmaManager;
 
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
         ui.Button(out voteButton, Texts.BanStrategy).AlongBottom(48, 16, 16, 16);
-        ui.Row(mine =>
+        ui.Row(ownVote =>
         {
-            mine.Icon("check", 20, TextColour.Good);
-            mine.Text(out _, Texts.YourVote, TextStyles.NameM, TextColour.Good);
+            ownVote.Icon("check", 20, TextColour.Good);
+            ownVote.Text(out _, Texts.YourVote, TextStyles.NameMedium, TextColour.Good);
         }, 8, Align.Centre).AlongBottom(48, 16, 16, 16).As(out votedObject);
-        voteButton.Clicked.AddPermanent(() => Bans.CastPublicVote(mVoteIndex));
+        voteButton.Clicked.AddPermanent(() => Manager.CastPublicVote(mVoteIndex));
     }
 
     public void Setup(int voteIndex)
     {
         mVoteIndex = voteIndex;
         Refresh();
-        if (Game.instance.balanceDataManager.GetStrategyBalanceData(Bans.GetPublicVoteOption(voteIndex)) is { } strategy) Setup(strategy, false);
+        if (Game.instance.balanceDataManager.GetStrategyBalanceData(Manager.GetPublicVoteOption(voteIndex)) is { } strategy) Setup(strategy, false);
     }
 
     public void Refresh()
     {
-        voteButton.SetActive(Bans.CurrentStratVoted == null && Bans.IsInPublicVoting);
-        votedObject.SetActive(Bans.CurrentStratVoted == mVoteIndex);
+        voteButton.SetActive(Manager.CurrentStratVoted == null && Manager.IsInPublicVoting);
+        votedObject.SetActive(Manager.CurrentStratVoted == mVoteIndex);
     }
 }
 
 /// <summary>A strategy that a team of the top tier had banned, with that team's name and logo.</summary>
 public class UITier7BannedStrategy : UIStrategy
 {
-    private const string HidesName = "SANITISE_NAME";
+    private const string HiddenNameTag = "SANITISE_NAME";
 
     public UITeamLogo teamLogo;
     public Label playerName;
@@ -81,13 +81,13 @@ public class UITier7BannedStrategy : UIStrategy
     {
         base.Layout(ui);
         // The mark for a ban is below the icon, because the right end of the row shows the team that had the strategy banned.
-        bannedObjects[0].Rect.TopLeft(3, 45, 86, 20);
+        bannedObjects[0].Rect.PlaceTopLeft(3, 45, 86, 20);
         ui.Row(team =>
         {
             team.Add(out teamLogo).Size(36, 36);
             team.Name(out playerName);
         }, 8, Align.End).Right(16, 15, 260, 36).As(out var banner);
-        playerName.Plain = true;
+        playerName.IsPlainText = true;
         // The description takes up both lines here.
         tip.SetActive(false);
         description.Wrap = true;
@@ -97,31 +97,31 @@ public class UITier7BannedStrategy : UIStrategy
     }
 
     /// <summary>Shows as many banned strategies as there are rows.</summary>
-    public static void Show(UITier7BannedStrategy[] rows, GmaBannedT7Strat[] picks) => Ui.Fill(rows, picks, (row, pick) => row.Setup(pick));
+    public static void Show(UITier7BannedStrategy[] rows, GmaBannedT7Strat[] bans) => Ui.Fill(rows, bans, (row, ban) => row.Setup(ban));
 
     public void Setup(GmaBannedT7Strat stratData)
     {
         if (Game.instance.balanceDataManager.GetStrategyBalanceData(stratData.BannedStratId) is { } strategy) Setup(strategy, false);
-        var known = stratData is { PlayerId.Length: > 0, PlayerProfile: not null };
-        bannerTypeObjects[0].SetActive(known);
-        bannerTypeObjects[1].SetActive(!known);
-        playerName.Text = known ? NameOf(stratData) : "";
+        var isTeamKnown = stratData is { PlayerId.Length: > 0, PlayerProfile: not null };
+        bannerTypeObjects[0].SetActive(isTeamKnown);
+        bannerTypeObjects[1].SetActive(!isTeamKnown);
+        playerName.Text = isTeamKnown ? TeamNameOf(stratData) : "";
         // The description ends where the team's name and logo begin.
-        description.Node.Parent!.Rect.Fill(108, 0, known ? Math.Min(260, playerName.PreferredWidth + 44) + 28 : 56);
-        if (!known) return;
+        description.Node.Parent!.Rect.Fill(108, 0, isTeamKnown ? Math.Min(260, playerName.PreferredWidth + 44) + 28 : 56);
+        if (!isTeamKnown) return;
         var (id, profile) = (stratData.PlayerId, stratData.PlayerProfile!);
-        teamLogo.badge.Look = id == MultiplayerClient.instance.data.mPlayfabPlayerID ? UICharacterPortraitBody.PlayersLogo() : TeamAppearance.LogoOf(playerName.Text);
+        teamLogo.badge.Look = id == MultiplayerClient.instance.data.mPlayfabPlayerID ? UICharacterPortraitBody.GetPlayersLogo() : TeamAppearance.LogoOf(playerName.Text);
         teamLogo.Setup(id, profile.AvatarUrl, VIPManager.GetVIPStatusFromTags(profile.Tags));
     }
 
     /// <summary>
     /// The name of the team that had a strategy banned. A name that may not be shown is replaced, always by the same one for a team.
     /// </summary>
-    public static string NameOf(GmaBannedT7Strat pick)
+    public static string TeamNameOf(GmaBannedT7Strat ban)
     {
-        var me = MultiplayerClient.instance.data;
-        if (pick.PlayerId == me.mPlayfabPlayerID) return me.mPlayerName;
-        return pick.PlayerProfile!.Tags.Exists(tag => tag.Contains(HidesName))
-            ? TeamNames.InPlaceOf(pick.PlayerId) : pick.PlayerProfile.DisplayName;
+        var ownData = MultiplayerClient.instance.data;
+        if (ban.PlayerId == ownData.mPlayfabPlayerID) return ownData.mPlayerName;
+        return ban.PlayerProfile!.Tags.Exists(tag => tag.Contains(HiddenNameTag))
+            ? TeamNames.GetReplacementName(ban.PlayerId) : ban.PlayerProfile.DisplayName;
     }
 }

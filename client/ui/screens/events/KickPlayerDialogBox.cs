@@ -8,16 +8,16 @@ public class KickPlayerDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {
         dialog.Title(out text);
-        text.Plain = true;
+        text.IsPlainText = true;
         dialog.Content.Row(row =>
         {
             row.Switch(out banToggle);
             row.Body(Texts.AlsoBan).Grow();
-        }, 16).Tall(52);
+        }, 16).Height(52);
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Cancel).Button()];
-            continueButton = buttons.Danger(Texts.RemoveMember).Button();
+            continueButton = buttons.DangerButton(Texts.RemoveMember).Button();
         });
     });
 
@@ -25,7 +25,7 @@ public class KickPlayerDialogBox : UIDialogBox
     {
         mTargetPlayerSlot = slot;
         text.Text = Localisation.Format(Texts.KickTitle, NameOf(slot));
-        banToggle.SetQuietly(false);
+        banToggle.SetWithoutEvent(false);
         Open();
     }
 

@@ -3,7 +3,7 @@
 public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook Logo, long Value, bool IsPlayer = false, bool IsEqual = false, int Races = 0)
 {
     /// <summary>Whether the team is too far down to be listed, so that its row is only shown below the list.</summary>
-    public bool IsApart { get; init; }
+    public bool IsBelowList { get; init; }
 
     /// <summary>The ID of the player whose card opens when the row is pressed.</summary>
     public string PlayerId { get; init; } = "";
@@ -18,12 +18,12 @@ public class LeaderboardPanel : UIElement
     public LeaderboardList entries;
     public LeaderboardEntry player;
 
-    public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> Rows { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetRows(type);
+    public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> GetRows { get => Services.Source(field); set => Services.ReplaceSource(value); } = type => Game.instance.leaderboards.GetRows(type);
 
-    private bool mIsCutOff;
+    private bool mIsOffline;
 
     /// <summary>Called when the player is online again, so that the page can repeat requests that failed.</summary>
-    public Action IsBackOnline { get; set; } = () => { };
+    public Action OnReconnected { get; set; } = () => { };
 
     protected override void Layout(Ui ui)
     {
@@ -33,22 +33,22 @@ public class LeaderboardPanel : UIElement
 
     protected override void OnFrame()
     {
-        var wasCutOff = mIsCutOff;
-        mIsCutOff = !NoInternetConnectionDialogBox.IsOnline;
-        if (wasCutOff && !mIsCutOff) IsBackOnline();
+        var wasOffline = mIsOffline;
+        mIsOffline = !NoInternetConnectionDialogBox.IsOnline;
+        if (wasOffline && !mIsOffline) OnReconnected();
     }
 
     public void Setup(LeaderboardType type)
     {
-        var rows = Rows(type);
+        var rows = GetRows(type);
         // The player's row is repeated below the list, unless he is alone on the board.
-        var mine = rows is [{ IsApart: false }] ? null : rows.FirstOrDefault(row => row.IsPlayer);
+        var ownRow = rows is [{ IsBelowList: false }] ? null : rows.FirstOrDefault(row => row.IsPlayer);
         entries.Best = player.Best = rows.Count > 0 ? rows[0].Value : 0;
-        player.SetActive(mine != null);
-        if (mine != null) player.Setup(mine, type);
-        entries.Node.Rect.Fill(0, 0, 0, mine != null ? 64 : 0);
+        player.SetActive(ownRow != null);
+        if (ownRow != null) player.Setup(ownRow, type);
+        entries.Node.Rect.Fill(0, 0, 0, ownRow != null ? 64 : 0);
         entries.Type = type;
-        entries.SetItems([.. rows.Where(static row => !row.IsApart)]);
+        entries.SetItems([.. rows.Where(static row => !row.IsBelowList)]);
     }
 }
 
@@ -83,8 +83,8 @@ public class LeaderboardEntry : UIElement
     private bool _isTournament;
     private Medal _medal = null!;
     private Icon _wreath = null!;
-    private TeamBand _band = null!;
-    protected Node _words = null!;
+    private TeamBand _scoreBand = null!;
+    protected Node _teamTexts = null!;
 
     /// <summary>The leader's score. The length of the band behind each row is the team's share of it.</summary>
     public long Best { get; set; }
@@ -94,8 +94,8 @@ public class LeaderboardEntry : UIElement
         ui.ClickableBox(out button, _ => { }).Fill().As(out var press);
         new Ui(press).Choice(out isPlayerContainer, ChoiceFace.Form.Row, row =>
         {
-            row.Put("Band", out _band).Fill();
-            row.Text(out teamPosition, "", TextStyles.LiveL).At(16, 0, 60, 48).ShrinkToFit(16);
+            row.Put("Band", out _scoreBand).Fill();
+            row.Text(out teamPosition, "", TextStyles.LiveLarge).At(16, 0, 60, 48).ShrinkToFit(16);
             row.Put("Medal", out _medal).At(54, 14, 20, 20);
             row.Icon(out _wreath, "wreath", 48, TextColour.Amber).At(75, 0, 48, 48);
             row.Add(out teamLogo).At(82, 7, 34, 34);
@@ -103,7 +103,7 @@ public class LeaderboardEntry : UIElement
             {
                 team.Name(out teamName);
                 team.Small(out motto).Grow();
-            }, 16).As(out _words);
+            }, 16).As(out _teamTexts);
             row.Value(out teamScore).Right(16, 0, 200, 48);
             row.Row(today =>
             {
@@ -111,10 +111,10 @@ public class LeaderboardEntry : UIElement
                 for (var i = 0; i < races_completed.Length; i++) today.Icon("check", 14, TextColour.Good).As(out races_completed[i]);
             }, 2, Align.End).Right(120, 0, 60, 48).As(out races);
         }).Fill();
-        teamName.Plain = motto.Plain = motto.KeepsWords = true;
+        teamName.IsPlainText = motto.IsPlainText = motto.ShouldAvoidInitials = true;
         button.Clicked.AddPermanent(() =>
         {
-            if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, _isTournament, row.Card.Picture);
+            if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, _isTournament, row.Card.ProfilePictureUrl);
         });
         isPlayerContainer.Interactable = true;
         isPlayerContainer.Node.Get<ChoiceFace>()!.CatchesTouches = false;
@@ -122,11 +122,11 @@ public class LeaderboardEntry : UIElement
     }
 
     /// <summary>Lays out the headings of the columns.</summary>
-    public static void LayHeads(Ui heads, out Label score)
+    public static void LayoutHeaders(Ui headers, out Label scoreHeader)
     {
-        heads.Text(out _, Texts.Place, TextStyles.NameS, TextColour.Soft).At(16, 0, 80, 32);
-        heads.Text(out _, Texts.Team, TextStyles.NameS, TextColour.Soft).At(128, 0, 200, 32);
-        heads.Text(out score, "", TextStyles.NameS, TextColour.Soft, Align.End).Right(16, 0, 200, 32);
+        headers.Text(out _, Texts.Place, TextStyles.NameSmall, TextColour.Soft).At(16, 0, 80, 32);
+        headers.Text(out _, Texts.Team, TextStyles.NameSmall, TextColour.Soft).At(128, 0, 200, 32);
+        headers.Text(out scoreHeader, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(16, 0, 200, 32);
     }
 
     public virtual void Setup(LeaderboardTableEntry row, LeaderboardType type)
@@ -135,23 +135,23 @@ public class LeaderboardEntry : UIElement
         teamPosition.Text = row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + GameUtility.OrdinalString(row.Position + 1);
         _medal.Place = row.Position;
         // Leaves room for the medal, even beside "=1st".
-        teamPosition.Node.Rect.TopLeft(16, 0, row.Position is >= 0 and < 3 && type != LeaderboardType.HallOfFame ? 36 : 60, 48);
+        teamPosition.Node.Rect.PlaceTopLeft(16, 0, row.Position is >= 0 and < 3 && type != LeaderboardType.HallOfFame ? 36 : 60, 48);
         (teamName.Text, motto.Text) = (row.Team, row.Card.Motto);
         teamLogo.Setup(row.Card);
-        var famous = type == LeaderboardType.HallOfFame;
-        _medal.SetActive(!famous);
-        _wreath.SetActive(famous);
+        var isHallOfFame = type == LeaderboardType.HallOfFame;
+        _medal.SetActive(!isHallOfFame);
+        _wreath.SetActive(isHallOfFame);
         _wreath.Color = row.Position switch { 0 => Theme.Gold, 1 => Theme.Silver, 2 => Theme.Bronze, _ => row.IsPlayer ? Theme.OnBone2 : Theme.Bone2 };
-        new Placed(teamLogo.Node).At(famous ? 86 : 82, famous ? 11 : 7, famous ? 26 : 34, famous ? 26 : 34);
-        (_band.Color, _band.Share) = (row.Card.Banner.backgroundGradient.UnderBone(), Best > 0 ? row.Value / (float)Best : 0);
-        _band.SetActive(!row.IsPlayer);
+        new PlacedElement(teamLogo.Node).At(isHallOfFame ? 86 : 82, isHallOfFame ? 11 : 7, isHallOfFame ? 26 : 34, isHallOfFame ? 26 : 34);
+        (_scoreBand.Color, _scoreBand.Share) = (row.Card.Banner.backgroundGradient.DarkenForBoneText(), Best > 0 ? row.Value / (float)Best : 0);
+        _scoreBand.SetActive(!row.IsPlayer);
         if (_isTournament) teamScore.SetLocalisedText(Texts.PointsTotal, (int)row.Value);
         else teamScore.Text = type is LeaderboardType.Event or LeaderboardType.HallOfFame ? $"{row.Value:N0}" : GameUtility.Cash(row.Value);
         races.SetActive(_isTournament && row.Races > 0);
         for (var i = 0; i < races_completed.Length; i++) races_completed[i].SetActive(i < row.Races);
-        _words.Rect.Fill(128, 0, races.ActiveSelf ? 196 : teamScore.PreferredWidth + 32);
-        isPlayerContainer.SetQuietly(row.IsPlayer);
-        isPlayerContainer.VisualState.Finish();
+        _teamTexts.Rect.Fill(128, 0, races.IsSwitchedOn ? 196 : teamScore.PreferredWidth + 32);
+        isPlayerContainer.SetWithoutEvent(row.IsPlayer);
+        isPlayerContainer.VisualState.FinishTransitions();
     }
 }
 
@@ -164,7 +164,7 @@ public class NarrowLeaderboardEntry : LeaderboardEntry
         base.Layout(ui);
         (teamScore.Style, teamScore.Horizontal) = (TextStyles.Small, Align.Start);
         teamScore.Node.Rect.Fill(124, 25, 8, 5);
-        new Placed(teamName.Node).Giving();
+        new PlacedElement(teamName.Node).ShrinkInNarrowRow();
     }
 
     public override void Setup(LeaderboardTableEntry row, LeaderboardType type)
@@ -172,7 +172,7 @@ public class NarrowLeaderboardEntry : LeaderboardEntry
         base.Setup(row, type);
         motto.SetActive(false);
         races.SetActive(false);
-        _words.Rect.Fill(124, 4, 8, 22);
+        _teamTexts.Rect.Fill(124, 4, 8, 22);
     }
 }
 
@@ -185,11 +185,11 @@ public sealed class TeamBand : Graphic
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        var (end, lean) = (rect.Width * Math.Clamp(Share, 0, 1), rect.Height * Theme.Lean);
+        var (end, slantWidth) = (rect.Width * Math.Clamp(Share, 0, 1), rect.Height * Theme.Lean);
         canvas.Save();
         using (var corners = new SkiaSharp.SKRoundRect(rect, Theme.Corner)) canvas.ClipRoundRect(corners, antialias: true);
-        using var band = Shapes.Polygon((0, 0, 0), (end, 0, 0), (end - lean, rect.Height, 0), (0, rect.Height, 0));
-        canvas.Fill(band, Shapes.Across(new(0, 0, Math.Max(1, end), 1), [Color.Alpha(.52f), Color.Alpha(.24f), Color.Alpha(.16f)], [0, .3f, 1]));
+        using var band = Shapes.Polygon((0, 0, 0), (end, 0, 0), (end - slantWidth, rect.Height, 0), (0, rect.Height, 0));
+        canvas.Fill(band, Shapes.HorizontalGradient(new(0, 0, Math.Max(1, end), 1), [Color.Alpha(.52f), Color.Alpha(.24f), Color.Alpha(.16f)], [0, .3f, 1]));
         canvas.Restore();
     }
 }

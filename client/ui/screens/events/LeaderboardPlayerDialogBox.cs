@@ -17,9 +17,9 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private Node mPanel = null!;
 
     /// <summary>The height of the dialog with the days of a tournament, and without them.</summary>
-    private const float Tall = 596, Low = 544;
+    private const float HeightWithDays = 596, Low = 544;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(912, Tall, dialog =>
+    protected override void Layout(Ui ui) => ui.WideDialog(912, HeightWithDays, dialog =>
     {
         closesWithPage = true;
         mPanel = dialog.Panel.Node;
@@ -28,12 +28,12 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         carRender.presetAngle = SideCamera.Angles.RivalB;
         dialog.Panel.Grid(stats =>
         {
-            Fact(stats, out winCount, Texts.CareerWins);
-            Fact(stats, out podiumsValue, Texts.CareerPodiums);
-            Fact(stats, out raceCount, Texts.CareerRaces);
-            Fact(stats, out tierValue, Texts.TierTitle);
-            Fact(stats, out averageFinishingPosValue, Texts.AverageFinish);
-            tournamentsWonTitle = Fact(stats, out tournamentsWonValue, Texts.TournamentsWon);
+            LayoutFact(stats, out winCount, Texts.CareerWins);
+            LayoutFact(stats, out podiumsValue, Texts.CareerPodiums);
+            LayoutFact(stats, out raceCount, Texts.CareerRaces);
+            LayoutFact(stats, out tierValue, Texts.TierTitle);
+            LayoutFact(stats, out averageFinishingPosValue, Texts.AverageFinish);
+            tournamentsWonTitle = LayoutFact(stats, out tournamentsWonValue, Texts.TournamentsWon);
         }, 126, 76, 3, 8).Right(24, 268, 394, 160).IgnoreLayout();
         dialog.Panel.Column(drivers =>
         {
@@ -41,15 +41,15 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
             driver1 = Driver(drivers, 0);
             driver2 = Driver(drivers, 1);
         }, 8).Right(24, 24, 264, 208).IgnoreLayout().As(out driversObject);
-        dialog.Panel.Row(days => tournamentStats = [.. Enumerable.Range(0, TournamentClock.RaceDays).Select(day => Day(days, day))], 8)
+        dialog.Panel.Row(days => tournamentStats = [.. Enumerable.Range(0, TournamentSchedule.RaceDayCount).Select(day => Day(days, day))], 8)
             .AlongBottom(44, 84, 24, 24).IgnoreLayout().As(out tournmentObject);
         dialog.Panel.Row(footer =>
         {
-            footer.Quiet(out reportNameButton, Texts.ReportName, "flag");
+            footer.QuietButton(out reportNameButton, Texts.ReportName, "flag");
             footer.Small(Texts.NameReported).As(out reportedObject);
             footer.Space();
-            footer.Button(out var close, Texts.Close).AtLeast(148);
-            backButtons = [close];
+            footer.Button(out var closeButton, Texts.Close).MinSize(148);
+            backButtons = [closeButton];
         }, 12).AlongBottom(48, 24, 24, 24).IgnoreLayout();
     });
 
@@ -60,18 +60,18 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         {
             row.Put("Face", out face).Size(84, 92);
             row.Name(out driverNames[car]).Grow().ShrinkToFit(13);
-        }, 12).Pad(8, 8, 12, 0).Tall(100).On(Surface.Well);
+        }, 12).Pad(8, 8, 12, 0).Height(100).On(Surface.Well);
         return face;
     }
 
-    private static Label Fact(Ui ui, out Label value, string name)
+    private static Label LayoutFact(Ui ui, out Label value, string name)
     {
         Label title = null!, amount = null!;
         ui.Column(fact =>
         {
-            fact.Text(out amount, "", TextStyles.NameL);
+            fact.Text(out amount, "", TextStyles.NameLarge);
             fact.Small(out title, name);
-            new Placed(title.Node).ShrinkToFit(11);
+            new PlacedElement(title.Node).ShrinkToFit(11);
         }, 0);
         value = amount;
         return title;
@@ -118,9 +118,9 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private void Fill(LeaderboardPlayerInfo info)
     {
         var isPlayer = mPlayfabId == MultiplayerClient.instance.data.mPlayfabPlayerID;
-        var card = isPlayer ? CosmeticLooks.PlayersCard() : CosmeticLooks.CardOf(mPlayfabId, mName, info.Cosmetics) with { Picture = mAvatarURL, Membership = info.VIPStatus };
+        var card = isPlayer ? CosmeticLooks.GetPlayersCard() : CosmeticLooks.CardOf(mPlayfabId, mName, info.Cosmetics) with { ProfilePictureUrl = mAvatarURL, Membership = info.VIPStatus };
         profileWidget.Setup(card);
-        carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLivery));
+        carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLiveryID));
         foreach (var (label, count) in new[] { (winCount, info.Wins), (raceCount, info.Races), (podiumsValue, info.Podiums) })
             GameUtility.SetOptionalTextIntValue(label, count, GameUtility.NumberMode.PlayerStat);
         tierValue.Text = $"{info.Tier + 1}";
@@ -138,14 +138,14 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         }
         var tournament = Game.instance.tournamentManager;
         tournmentObject.SetActive(mIsTournament && tournament.TournamentActive);
-        mPanel.Rect.Height = tournmentObject.ActiveSelf ? Tall : Low;
+        mPanel.Rect.Height = tournmentObject.IsSwitchedOn ? HeightWithDays : Low;
         for (var day = 0; day < tournamentStats.Length; day++)
         {
             if (day > tournament.DayIndex) tournamentStats[day].Text = "-";
             else tournamentStats[day].SetLocalisedText(Texts.PointsTotal, info.TournamentPts.Find(points => points.Day == day)?.Val ?? 0);
         }
-        (var loaded, mOnPlayerDataLoaded) = (mOnPlayerDataLoaded, null);
-        loaded?.Invoke();
+        (var onLoaded, mOnPlayerDataLoaded) = (mOnPlayerDataLoaded, null);
+        onLoaded?.Invoke();
     }
 
     public void Show()

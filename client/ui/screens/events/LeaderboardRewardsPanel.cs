@@ -7,23 +7,23 @@ public class LeaderboardLastSeasonWinner : UIElement
     public UIPlayerProfileCard profileWidget;
     public Label cashAmount, boardName;
     public Button button;
-    private LeaderboardTableEntry? _row;
+    private LeaderboardTableEntry? _winnerRow;
 
     /// <summary>The cars of other players who have won, by player ID; null until the backend has answered.</summary>
-    private readonly Dictionary<string, LiveryPropertiesEntry?> _cars = [];
+    private readonly Dictionary<string, LiveryPropertiesEntry?> _carsByPlayerID = [];
 
     /// <summary>
     /// Finds the last season's winner of a leaderboard: his row and, if it is known, his car; null before the first season has ended.
     /// </summary>
-    public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> Winner { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetLastWinner(type);
+    public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> FindLastWinner { get => Services.Source(field); set => Services.ReplaceSource(value); } = type => Game.instance.leaderboards.GetLastWinner(type);
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>();
         ui.ClickableBox(out button, _ => { }).Fill().As(out var press);
         ui = new(press);
-        ui.Put<FieldGraphic>("Sky", out var sky).Fill();
-        (sky.Kind, sky.Radius, sky.Sinks, sky.SunX) = (Field.Reward, Theme.PanelCorner, 90, .62f);
+        ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
+        (sky.Kind, sky.CornerRadius, sky.FadeHeight, sky.SunX) = (Field.Reward, Theme.PanelCorner, 90, .62f);
         ui.TextLine(Texts.LastWeeksWinner, TextColour.Bone).At(20, 14, 200, 23);
         ui.Small(out boardName).Right(20, 36, 200, 18);
         boardName.Horizontal = Align.End;
@@ -34,31 +34,31 @@ public class LeaderboardLastSeasonWinner : UIElement
         profileWidget = card;
         button.Clicked.AddPermanent(() =>
         {
-            if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, false, row.Card.Picture);
+            if (_winnerRow is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, false, row.Card.ProfilePictureUrl);
         });
     }
 
     /// <summary>Shows the last season's winner of this leaderboard.</summary>
     public void Setup(LeaderboardType board)
     {
-        var winner = Winner(board);
+        var winner = FindLastWinner(board);
         Node.SetActive(winner != null);
-        boardName.SetLocalisedText(Leaderboards.NameOf(board));
-        _row = winner?.Row;
+        boardName.SetLocalisedText(Leaderboards.GetName(board));
+        _winnerRow = winner?.Row;
         if (winner is not { } last) return;
         profileWidget.Setup(last.Row.Card);
         cashAmount.Text = GameUtility.Cash(last.Row.Value);
-        carRender.Setup(last.Car ?? _cars.GetValueOrDefault(last.Row.PlayerId));
+        carRender.Setup(last.Car ?? _carsByPlayerID.GetValueOrDefault(last.Row.PlayerId));
     }
 
     /// <summary>Requests each winner's car once. If the request fails, the panel just shows no car.</summary>
     protected override void OnFrame()
     {
-        if (_row is not { IsPlayer: false, PlayerId: { Length: > 0 } id } || !_cars.TryAdd(id, null)) return;
+        if (_winnerRow is not { IsPlayer: false, PlayerId: { Length: > 0 } id } || !_carsByPlayerID.TryAdd(id, null)) return;
         BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = id }), info =>
         {
-            _cars[id] = CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLivery);
-            if (_row?.PlayerId == id) carRender.Setup(_cars[id]);
+            _carsByPlayerID[id] = CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLiveryID);
+            if (_winnerRow?.PlayerId == id) carRender.Setup(_carsByPlayerID[id]);
         }, onError: static _ => { });
     }
 }
@@ -75,11 +75,11 @@ public sealed class Medal : Graphic
 }
 
 /// <summary>A range of places on a leaderboard, and its prize.</summary>
-/// <param name="Way">1 if the team moves up to the next league, -1 if it moves down, 0 if it stays.</param>
-public sealed record BoardBracket(string Name, long Money, bool IsPlayers, int Way, int Tokens = 0)
+/// <param name="LeagueChange">1 if the team moves up to the next league, -1 if it moves down, 0 if it stays.</param>
+public sealed record BoardBracket(string Name, long Money, bool HasPlayer, int LeagueChange, int Tokens = 0)
 {
     /// <summary>A text on the cosmetic prizes, such as liveries and logos.</summary>
-    public string Looks { get; init; } = "";
+    public string CosmeticsText { get; init; } = "";
 }
 
 /// <summary>The prizes for each range of places on a leaderboard, and the range that the player is in.</summary>
@@ -90,12 +90,12 @@ public class LeaderboardRewardsPanel : UIElement
     public Label newSeasonStartsLabel;
     public LeaderboardTierPanel tierPanel;
 
-    public static Func<LeaderboardType, IReadOnlyList<BoardBracket>> Brackets { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetBrackets(type);
-    public static Func<LeaderboardType, TimeSpan> TimeLeft { get => Services.Source(field); set => Services.Replace(value); } = Leaderboards.GetTimeLeft;
+    public static Func<LeaderboardType, IReadOnlyList<BoardBracket>> GetBrackets { get => Services.Source(field); set => Services.ReplaceSource(value); } = type => Game.instance.leaderboards.GetBrackets(type);
+    public static Func<LeaderboardType, TimeSpan> GetTimeLeft { get => Services.Source(field); set => Services.ReplaceSource(value); } = Leaderboards.GetTimeLeft;
     private LeaderboardType _type;
 
     /// <summary>The height that the panel's content needs.</summary>
-    public float Tall { get; private set; }
+    public float ContentHeight { get; private set; }
 
     protected override void Layout(Ui ui)
     {
@@ -104,21 +104,21 @@ public class LeaderboardRewardsPanel : UIElement
         {
             column.Row(head =>
             {
-                head.Add(out tierPanel).Tall(30).Grow();
-                tierPanel.label.Style = TextStyles.NameL;
+                head.Add(out tierPanel).Height(30).Grow();
+                tierPanel.label.Style = TextStyles.NameLarge;
                 head.Row(row =>
                 {
                     row.Icon("clock", 16, TextColour.Soft);
                     row.Name(out newSeasonStartsLabel);
                 }).Fit(true, false).As(out mainInfo);
-            }).Tall(30);
-            column.Column(hall =>
+            }).Height(30);
+            column.Column(hallOfFame =>
             {
-                hall.Body(Texts.HallOfFameInfo);
-                hall.Name(Texts.WeekPrizes);
+                hallOfFame.Body(Texts.HallOfFameInfo);
+                hallOfFame.Name(Texts.WeekPrizes);
             }, 12).As(out hallInfo);
             column.Space(4);
-            entries = column.Many<LeaderboardRewardsPanelEntry>(8);
+            entries = column.AddMany<LeaderboardRewardsPanelEntry>(8);
             promotionLine = Line(column, Texts.MovesUp, TextColour.Good);
             demotionLine = Line(column, Texts.MovesDown, TextColour.Bad);
         }, 4).Pad(20, 14, 20, 10).Fill();
@@ -130,7 +130,7 @@ public class LeaderboardRewardsPanel : UIElement
         {
             row.Icon(colour == TextColour.Good ? "up" : "down", 12, colour);
             row.Small(text, colour).Grow();
-        }, 6).Tall(18).As(out var line);
+        }, 6).Height(18).As(out var line);
         return line;
     }
 
@@ -138,21 +138,21 @@ public class LeaderboardRewardsPanel : UIElement
     {
         _type = type;
         OnFrame();
-        var brackets = Brackets(type);
+        var brackets = GetBrackets(type);
         tierPanel.Setup(type, Game.instance.userDataManager.leaderboardLeague);
         Ui.Fill(entries, brackets, (entry, bracket) => entry.Setup(bracket));
-        var up = brackets.ToList().FindLastIndex(bracket => bracket.Way > 0);
-        var down = brackets.ToList().FindIndex(bracket => bracket.Way < 0);
+        var up = brackets.ToList().FindLastIndex(bracket => bracket.LeagueChange > 0);
+        var down = brackets.ToList().FindIndex(bracket => bracket.LeagueChange < 0);
         promotionLine.SetActive(up >= 0);
         demotionLine.SetActive(down >= 0);
         demotionLine.MoveToFront();
         promotionLine.MoveToFront();
         if (down >= 0) demotionLine.MoveTo(demotionLine.Parent, entries[down].Node.Index);
         if (up >= 0) promotionLine.MoveTo(promotionLine.Parent, entries[up].Node.Index + 1);
-        Tall = type == LeaderboardType.HallOfFame ? 154 + 33 * brackets.Count : Math.Min(378, 72 + 33 * Math.Min(brackets.Count, entries.Length) + 22 * ((up >= 0 ? 1 : 0) + (down >= 0 ? 1 : 0)));
+        ContentHeight = type == LeaderboardType.HallOfFame ? 154 + 33 * brackets.Count : Math.Min(378, 72 + 33 * Math.Min(brackets.Count, entries.Length) + 22 * ((up >= 0 ? 1 : 0) + (down >= 0 ? 1 : 0)));
     }
 
-    protected override void OnFrame() => GameUtility.FormatTimeSpan(TimeLeft(_type), newSeasonStartsLabel);
+    protected override void OnFrame() => GameUtility.FormatTimeSpan(GetTimeLeft(_type), newSeasonStartsLabel);
 }
 
 public class LeaderboardRewardsPanelEntry : UIElement
@@ -165,8 +165,8 @@ public class LeaderboardRewardsPanelEntry : UIElement
         ui.Node.Rect.Height = 29;
         ui.Choice(out playerHasRewardObject, ChoiceFace.Form.Option, row =>
         {
-            row.Text(out nameLabel, "", TextStyles.NameS).At(10, 0, 120, 29);
-            row.Text(out rewardLabel, "", TextStyles.NameS, align: Align.End).Right(10, 0, 230, 29).ShrinkToFit(12);
+            row.Text(out nameLabel, "", TextStyles.NameSmall).At(10, 0, 120, 29);
+            row.Text(out rewardLabel, "", TextStyles.NameSmall, alignment: Align.End).Right(10, 0, 230, 29).ShrinkToFit(12);
         }).Fill().With<CanvasGroup>(group => group.CatchesTouches = false);
     }
 
@@ -175,10 +175,10 @@ public class LeaderboardRewardsPanelEntry : UIElement
         nameLabel.SetLocalisedText(bracket.Name);
         rewardLabel.Text = string.Join("  ", new[]
         {
-            bracket.Looks, bracket.Money < 1 ? "" : GameUtility.Cash(bracket.Money, true), bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} +{bracket.Tokens}",
+            bracket.CosmeticsText, bracket.Money < 1 ? "" : GameUtility.Cash(bracket.Money, true), bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} +{bracket.Tokens}",
         }.Where(static part => part.Length > 0));
-        playerHasRewardObject.Node.Get<ChoiceFace>()!.AddTinted(nameLabel, Theme.Bone, bracket.Way > 0 ? Theme.GoodOnBone : bracket.Way < 0 ? Theme.BadOnBone : Theme.OnBone);
-        playerHasRewardObject.SetQuietly(bracket.IsPlayers);
-        playerHasRewardObject.VisualState.Finish();
+        playerHasRewardObject.Node.Get<ChoiceFace>()!.AddTinted(nameLabel, Theme.Bone, bracket.LeagueChange > 0 ? Theme.GoodOnBone : bracket.LeagueChange < 0 ? Theme.BadOnBone : Theme.OnBone);
+        playerHasRewardObject.SetWithoutEvent(bracket.HasPlayer);
+        playerHasRewardObject.VisualState.FinishTransitions();
     }
 }

@@ -14,54 +14,54 @@ public class LeaderboardRulesDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.WideDialog(560, 408, dialog =>
     {
         dialog.Title(out titleLabel);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
         dialog.Content.Tabs(tabs =>
         {
             tabs.Tab(out infoToggle, Texts.FirstPrizes);
             tabs.Tab(out rulesToggle, Texts.Rules);
-        }).Tall(40).As(out toggleGroup);
+        }).Height(40).As(out toggleGroup);
         dialog.Content.Box(pages =>
         {
-            pages.Column(leagues => prizeEntries = leagues.Many<LeaderboardRulesPopupPrizeEntry>((int)LeaderboardTier.Platinum), 8).Fill().As(out infoContainer);
+            pages.Column(leagues => prizeEntries = leagues.AddMany<LeaderboardRulesPopupPrizeEntry>((int)LeaderboardTier.Platinum), 8).Fill().As(out infoContainer);
             pages.Column(rules =>
             {
-                Rule(rules, "clock", Texts.BoardsRuleCounts);
-                Rule(rules, "up", Texts.BoardsRuleMoves);
-                Rule(rules, "gift", Texts.BoardsRulePrizes);
+                LayoutRule(rules, "clock", Texts.BoardsRuleCounts);
+                LayoutRule(rules, "up", Texts.BoardsRuleMoves);
+                LayoutRule(rules, "gift", Texts.BoardsRulePrizes);
             }, 8).Fill().As(out rulesContainer);
         }).Grow();
     });
 
-    private static void Rule(Ui rules, string iconName, string text) => rules.Row(rule =>
+    private static void LayoutRule(Ui rules, string iconName, string text) => rules.Row(rule =>
     {
         rule.Icon(iconName, 24, TextColour.Soft);
         rule.Body(text).Grow();
-    }, 16).Pad(16, 0, 16, 0).Tall(72).On(Surface.Well);
+    }, 16).Pad(16, 0, 16, 0).Height(72).On(Surface.Well);
 
     protected override void OnCreate()
     {
         base.OnCreate();
-        infoToggle.Changed.AddPermanent(on => ShowPage(on, rules: false));
-        rulesToggle.Changed.AddPermanent(on => ShowPage(on, rules: true));
+        infoToggle.Changed.AddPermanent(on => ShowPage(on, isRulesPage: false));
+        rulesToggle.Changed.AddPermanent(on => ShowPage(on, isRulesPage: true));
     }
 
     public void Show(Mode mode)
     {
         toggleGroup.SetActive(mode == Mode.Leagues);
         var first = mode == Mode.Leagues ? infoToggle : rulesToggle;
-        foreach (var toggle in new[] { infoToggle, rulesToggle }) toggle.SetQuietly(toggle == first);
+        foreach (var toggle in new[] { infoToggle, rulesToggle }) toggle.SetWithoutEvent(toggle == first);
         ShowPage(true, mode == Mode.InfoOnly);
         Open();
     }
 
-    private void ShowPage(bool on, bool rules)
+    private void ShowPage(bool on, bool isRulesPage)
     {
         if (!on) return;
-        titleLabel.SetLocalisedText(rules ? Texts.Rules : Texts.Information);
-        infoContainer.SetActive(!rules);
-        rulesContainer.SetActive(rules);
-        if (rules) return;
+        titleLabel.SetLocalisedText(isRulesPage ? Texts.Rules : Texts.Information);
+        infoContainer.SetActive(!isRulesPage);
+        rulesContainer.SetActive(isRulesPage);
+        if (isRulesPage) return;
         var prizes = Enum.GetValues<LeaderboardTier>().SelectMany(league => LeaderboardRewardsTables.GetLeagueRewards(league).Take(1)).ToArray();
         Ui.Fill(prizeEntries, prizes, (entry, prize) => entry.Setup(prize));
     }
@@ -123,7 +123,7 @@ public class LeaderboardTierPanel : UIElement
     public void SetupLeagueTier(LeaderboardTier league)
     {
         if (league == LeaderboardTier.None) return;
-        var (name, metal) = Leaderboards.LookOf(league);
+        var (name, metal) = Leaderboards.GetLeagueNameAndColour(league);
         Show("trophy", name, metal);
     }
 

@@ -19,8 +19,8 @@ public class LeaderboardScreen : UIScreen
     public SeasonRewardsCalculatingPanel calculatingRewardsPanel;
     public Toggle leagueToggle, globalToggle, friendsToggle, hallOfFameToggle;
     public Button infoButton;
-    private Label mScore = null!;
-    private Node mHeads = null!;
+    private Label mScoreHeader = null!;
+    private Node mHeaders = null!;
     public Label noFriends;
 
     /// <summary>The width beside the rows, for last season's winner and the prizes.</summary>
@@ -32,9 +32,9 @@ public class LeaderboardScreen : UIScreen
     /// <summary>The number of the event from whose page the player came; -1 if it is over by now, null if he came from elsewhere.</summary>
     private int? mEvent;
 
-    private static int? EventHeld => Game.instance.eventManager is var events && events.IsEventRunning() ? EventClock.NumberOf(events.GetEventData()!) : null;
+    private static int? CurrentEventNumber => Game.instance.eventManager is var events && events.IsEventRunning() ? EventSchedule.GetOccurrenceNumber(events.GetEventData()!) : null;
 
-    public static Func<bool> AreResultsCalculating { get => Services.Source(field); set => Services.Replace(value); } = () => Game.instance.endSeasonRewards.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
+    public static Func<bool> AreResultsCalculating { get => Services.Source(field); set => Services.ReplaceSource(value); } = () => Game.instance.endSeasonRewards.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
 
     protected override void Layout(Ui ui) => ui.Table(page =>
     {
@@ -45,7 +45,7 @@ public class LeaderboardScreen : UIScreen
         page.Tab(out friendsToggle, Texts.BoardFriends);
         page.Tab(out hallOfFameToggle, Texts.HallOfFame);
         togglesObject = leagueToggle.Node.Parent!;
-        page.Ui.Box(heads => LeaderboardEntry.LayHeads(heads, out mScore), "Heads").AlongTop(32, 132, 24, Beside).As(out mHeads);
+        page.Ui.Box(headers => LeaderboardEntry.LayoutHeaders(headers, out mScoreHeader), "Heads").AlongTop(32, 132, 24, Beside).As(out mHeaders);
         page.Rows(out leaderboards).Fill(24, 168, Beside, 24).With(out animator);
         page.Rows(out hofLeaderboard).Fill(24, 168, Beside, 24);
         page.Ui.IconButton(out infoButton, "info", 40).Right(Beside, 84, 40, 40);
@@ -64,32 +64,32 @@ public class LeaderboardScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        animator.Add(animatorPostRaceParameter, Motions.Enter);
+        animator.Add(animatorPostRaceParameter, Motions.SlideIn);
         calculatingRewardsPanel.OnSeasonRewardRefreshed = OnSeasonRewardRefreshed;
-        leaderboards.IsBackOnline = hofLeaderboard.IsBackOnline = FetchBoard;
+        leaderboards.OnReconnected = hofLeaderboard.OnReconnected = FetchBoard;
         leagueToggle.Changed.Add(on => Switch(on, LeaderboardType.League));
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Global));
         hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));
-        friendsToggle.Changed.Add(OnFriends);
+        friendsToggle.Changed.Add(OnFriendsToggle);
         infoButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<LeaderboardRulesDialogBox>()?.Show(
             mPreviousLeaderboard == LeaderboardType.League ? LeaderboardRulesDialogBox.Mode.Leagues : LeaderboardRulesDialogBox.Mode.InfoOnly));
     }
 
     public override void OnEnter()
     {
-        var frontend = !IsAfterRace;
-        navBarSettings = frontend ? new() { showContinueButton = false, showMenu = true } : PostRace.Bars(title: true);
+        var isInFrontend = !IsAfterRace;
+        navBarSettings = isInFrontend ? new() { showContinueButton = false, showMenu = true } : PostRace.GetBarSettings(title: true);
         base.OnEnter();
         // A player who comes back, for example from the shop or the settings, sees the same board as before.
-        var isOfEvent = !frontend ? UIGame.Current.GameMode == UIGame.EventMode
+        var isOfEvent = !isInFrontend ? UIGame.Current.GameMode == UIGame.EventMode
             : UIManager.instance.navigationType == UIManager.NavigationType.Back ? mEvent != null : UIManager.instance.previousScreenName == nameof(EventsScreen);
         // -1 if the event has ended before the page was opened again, so that OnUpdate closes it.
-        mEvent = frontend && isOfEvent ? EventHeld ?? -1 : null;
+        mEvent = isInFrontend && isOfEvent ? CurrentEventNumber ?? -1 : null;
         mPreviousLeaderboard = isOfEvent ? LeaderboardType.Event : LeaderboardType.League;
-        ToggleOf(mPreviousLeaderboard).SetQuietly(true);
+        ToggleOf(mPreviousLeaderboard).SetWithoutEvent(true);
         togglesObject.SetActive(!isOfEvent);
         infoButton.SetActive(!isOfEvent);
-        animator.SetBool(animatorPostRaceParameter, !frontend);
+        animator.SetBool(animatorPostRaceParameter, !isInFrontend);
         FetchBoard();
     }
 
@@ -118,7 +118,7 @@ public class LeaderboardScreen : UIScreen
         // The leaderboards' week may end while the player looks at them.
         if (Game.instance.endSeasonRewards.isOutOfDate) Game.instance.endSeasonRewards.CheckForSeasonResults(_ => OnSeasonRewardRefreshed());
         // When the event ends, its board closes.
-        if (mEvent != null && mEvent != EventHeld) StepBack();
+        if (mEvent != null && mEvent != CurrentEventNumber) ReturnToPreviousPage();
     }
 
     private void OnSeasonRewardRefreshed()
@@ -133,9 +133,9 @@ public class LeaderboardScreen : UIScreen
         SetupLeague(type);
     }
 
-    private void OnFriends(bool on)
+    private void OnFriendsToggle(bool on)
     {
-        if (on) Game.instance.retentionRewards.facebookRewards.OpenFriends(() => Switch(true, LeaderboardType.Friends), () => ToggleOf(mPreviousLeaderboard).SetQuietly(true));
+        if (on) Game.instance.retentionRewards.facebookRewards.OpenFriendsPage(() => Switch(true, LeaderboardType.Friends), () => ToggleOf(mPreviousLeaderboard).SetWithoutEvent(true));
     }
 
     private Toggle ToggleOf(LeaderboardType type) => type switch
@@ -149,7 +149,7 @@ public class LeaderboardScreen : UIScreen
     public void SetState(State state)
     {
         mState = state;
-        mHeads.SetActive(state == State.Normal);
+        mHeaders.SetActive(state == State.Normal);
         calculatingRewardsPanel.SetActive(state == State.Calculating);
         for (var i = 0; i < states.Length; i++)
         {
@@ -160,21 +160,21 @@ public class LeaderboardScreen : UIScreen
 
     public void SetupLeague(LeaderboardType type)
     {
-        var (hall, counting) = (type == LeaderboardType.HallOfFame, mState == State.Calculating);
-        leaderboards.SetActive(!hall && !counting);
-        noFriends.SetActive(!counting && type == LeaderboardType.Friends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
-        hofLeaderboard.SetActive(hall && !counting);
-        HofInfo.SetActive(hall);
-        mScore.SetLocalisedText(hall ? Texts.CareerPoints : type == LeaderboardType.Event ? Texts.PointsHead : Texts.WonThisWeek);
-        MainInfo.SetActive(!hall);
-        (hall ? hofLeaderboard : leaderboards).Setup(type);
+        var (isHallOfFame, isCalculating) = (type == LeaderboardType.HallOfFame, mState == State.Calculating);
+        leaderboards.SetActive(!isHallOfFame && !isCalculating);
+        noFriends.SetActive(!isCalculating && type == LeaderboardType.Friends && LeaderboardPanel.GetRows(type).All(static row => row.IsPlayer));
+        hofLeaderboard.SetActive(isHallOfFame && !isCalculating);
+        HofInfo.SetActive(isHallOfFame);
+        mScoreHeader.SetLocalisedText(isHallOfFame ? Texts.CareerPoints : type == LeaderboardType.Event ? Texts.PointsHead : Texts.WonThisWeek);
+        MainInfo.SetActive(!isHallOfFame);
+        (isHallOfFame ? hofLeaderboard : leaderboards).Setup(type);
         rewards.Setup(type);
         rewards.SetActive(mState == State.Normal);
         // Without a winner of last week, there is room for the prizes at the top.
-        if (LeaderboardLastSeasonWinner.Winner(type) == null) new Placed(rewards.Node).Right(24, 88, 408, rewards.Tall);
-        else new Placed(rewards.Node).BottomRight(24, 402 - rewards.Tall, 408, rewards.Tall);
+        if (LeaderboardLastSeasonWinner.FindLastWinner(type) == null) new PlacedElement(rewards.Node).Right(24, 88, 408, rewards.ContentHeight);
+        else new PlacedElement(rewards.Node).BottomRight(24, 402 - rewards.ContentHeight, 408, rewards.ContentHeight);
         seasonWinner.Setup(type);
-        if (counting) seasonWinner.SetActive(false);
+        if (isCalculating) seasonWinner.SetActive(false);
         mPreviousLeaderboard = type;
     }
 }
@@ -188,16 +188,16 @@ public sealed class SeasonRewardsCalculatingPanel : UIElement
 
     public Action OnSeasonRewardRefreshed { get; set; } = () => { };
 
-    protected override void Layout(Ui ui) => ui.Column(calculating =>
+    protected override void Layout(Ui ui) => ui.Column(column =>
     {
-        calculating.Icon("clock", 44, TextColour.Soft);
-        calculating.Text(out _, Texts.SeasonCounted, TextStyles.Title, align: Align.Centre);
-        calculating.Text(out _, Texts.PrizesReadyIn, TextStyles.Text, TextColour.Soft, Align.Centre);
-        calculating.Text(out _, "", TextStyles.LiveL, align: Align.Centre).With(out countdown);
+        column.Icon("clock", 44, TextColour.Soft);
+        column.Text(out _, Texts.SeasonCounted, TextStyles.Title, alignment: Align.Centre);
+        column.Text(out _, Texts.PrizesReadyIn, TextStyles.Text, TextColour.Soft, Align.Centre);
+        column.Text(out _, "", TextStyles.LiveLarge, alignment: Align.Centre).With(out countdown);
     }, 12).Fill();
 
     protected override void OnActivate() =>
-        countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(Career.Calendar.BoardCounted(Career.Calendar.BoardWeek(ServerTime.GetCurrentServerTime()) - 1)), UITextCountdown.TextUpdateRate.Seconds);
+        countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(Career.Calendar.LeaderboardPrizeTime(Career.Calendar.LeaderboardWeek(ServerTime.GetCurrentServerTime()) - 1)), UITextCountdown.TextUpdateRate.Seconds);
 
     protected override void OnFrame()
     {

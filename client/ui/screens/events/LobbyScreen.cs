@@ -1,21 +1,21 @@
 /// <summary>The room before a race with friends: who is in it, who is ready, and which race comes next.</summary>
 public class LobbyScreen : UIScreen, IPWFLobbyEvents
 {
-    public const int Places = PlayWithFriends_GroupManager.maxPlayers;
+    public const int MaxPlayers = PlayWithFriends_GroupManager.maxPlayers;
     private const float Fade = .5f;
 
     public UILobbyRaceDetails raceDetails;
     public UILobbyMembersDetails members;
     public UILobbyMembersReady membersReady;
-    public CodeLook lobbyCode;
+    public RoomCodeGraphic lobbyCode;
     public Button raceButton, chatButton, shareButton;
     public Toggle readyToggle, friendsOnly, fillWithBots;
-    public Label notReady;
+    public Label notReadyLabel;
     public Node hostOptions, readyObject;
     private IPWFLobbyManager? mLobbyManager;
-    private bool playerWasHost, mStartsRace;
+    private bool playerWasHost, mIsStartingRace;
 
-    public static Func<LobbyView?> Lobby { get => Services.Source(field); set => Services.Replace(value); } = LobbyView.Now;
+    public static Func<LobbyView?> Lobby { get => Services.Source(field); set => Services.ReplaceSource(value); } = LobbyView.FromCurrentRoom;
 
     private static Button? LeaveButton => Bars?.frontendTopBar.lobbyCancelButton;
     private static PlayWithFriends Rooms => PlayWithFriends.instance;
@@ -25,11 +25,11 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     {
         screenName = Texts.RaceWithFriends;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showStoreButton = false };
-        page.Standing(row =>
+        page.ProgressRow(row =>
         {
             row.Put("Code", out lobbyCode).Size(420, 56);
-            row.Button(out shareButton, Texts.CopyLink, kind: ButtonKind.Quiet).Tall(44);
-            row.Button(out chatButton, Texts.SaySomething, "chat", ButtonKind.Quiet).Tall(44);
+            row.Button(out shareButton, Texts.CopyLink, kind: ButtonKind.Quiet).Height(44);
+            row.Button(out chatButton, Texts.SaySomething, "chat", ButtonKind.Quiet).Height(44);
             row.Space();
             row.Add(out membersReady).Size(220, 64);
         });
@@ -42,9 +42,9 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             options.Switch(out fillWithBots);
             options.TextLine(Texts.ComputerTeamsFillUp, TextColour.Bone).ShrinkToFit(13).Grow(2);
         }, name: "Options").AlongBottom(48, 20, 444, 370).As(out hostOptions);
-        page.Ui.Main(out raceButton, Texts.StartTheRace, "").BottomRight(24, 16, 330, 56);
-        page.Ui.Choice(out readyToggle, ChoiceFace.Form.Card, card => card.Text(out _, Texts.IAmReady, TextStyles.NameL, align: Align.Centre).Fill()).BottomRight(24, 16, 330, 56).Hidden().As(out readyObject);
-        page.Ui.Text(out notReady, "", TextStyles.Small, TextColour.Soft, Align.Centre).BottomRight(24, 75, 330, 18).ShrinkToFit(11);
+        page.Ui.MainButton(out raceButton, Texts.StartTheRace, "").BottomRight(24, 16, 330, 56);
+        page.Ui.Choice(out readyToggle, ChoiceFace.Form.Card, card => card.Text(out _, Texts.IAmReady, TextStyles.NameLarge, alignment: Align.Centre).Fill()).BottomRight(24, 16, 330, 56).Hidden().As(out readyObject);
+        page.Ui.Text(out notReadyLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).BottomRight(24, 75, 330, 18).ShrinkToFit(11);
     });
 
     public override void OnStart()
@@ -64,7 +64,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     {
         base.OnEnter();
         // Only in the real game, because a page with sample data isn't connected to a room.
-        if (App.IsActive()) Enter();
+        if (App.IsActive()) EnterRoom();
     }
 
     /// <summary>Shows here, and not only on the home screen, that a race was called off or has ended without the player.</summary>
@@ -81,14 +81,14 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         // A player who has been removed from the room gets his other messages on the home screen.
         if (UIManager.instance is not { isChangingScreen: false, isScreenFadeActive: false } || !Rooms.mIsPlayerInLobby) return;
         LobbyHostTier.Update();
-        TakeOver();
+        SetupNewHost();
         if (Dialogs.IsDialogOpen()) return;
-        var news = Game.instance.popupNotificationQueue;
-        news.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceRefund);
-        if (PostRaceRewards.GetPostRaceRewards()?.GM == (int)GameModes.PlayWithFriends) news.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceResults);
+        var notifications = Game.instance.popupNotificationQueue;
+        notifications.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceRefund);
+        if (PostRaceRewards.GetPostRaceRewards()?.GM == (int)GameModes.PlayWithFriends) notifications.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceResults);
     }
 
-    private void Enter()
+    private void EnterRoom()
     {
         if (!Rooms.mIsPlayerInLobby)
         {
@@ -98,17 +98,17 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         EmbeddedMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
         MultiplayerClient.instance.StartData();
-        mStartsRace = false;
+        mIsStartingRace = false;
         // The player can invite his friends from here, so the list has to be up to date.
         Game.instance.facebookFriendsManager.GetFriends(onError: _ => { });
         mLobbyManager = Rooms.lobbyManager.SetupListener(this);
         Rooms.lobbyManager.Start();
-        HideCircuitAgain();
+        PickNewMysteryCircuit();
         Game.instance.player.playerChampionshipData.GoRacing();
         if (LeaveButton is { } leave)
         {
             leave.SetActive(true);
-            leave.Clicked.Add(() => Rooms.lobbyManager.AskToLeave());
+            leave.Clicked.Add(() => Rooms.lobbyManager.ConfirmLeaving());
         }
         CarRenderManager.instance?.Disable();
         // The countdown to the race may have begun while the player was elsewhere.
@@ -116,10 +116,10 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     }
 
     /// <summary>Draws a new mystery circuit when the host comes back from a race, because everybody knows the last one.</summary>
-    private static void HideCircuitAgain()
+    private static void PickNewMysteryCircuit()
     {
         if (!Rooms.lobbyManager.groupManager.IsPlayerHost() || Rooms.lobbyManager.GetRaceDetails() is not { mysteryTrack: true } race) return;
-        var (circuit, layout) = PlayWithFriendsTrackSetupScreen.DrawCircuit();
+        var (circuit, layout) = PlayWithFriendsTrackSetupScreen.PickRandomCircuit();
         Rooms.lobbyManager.SetRaceDetails(new PWFRaceDetails().Setup(true, circuit, layout, race.weatherSetup, race.raceLength));
     }
 
@@ -143,38 +143,38 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         base.Refresh();
         if (App.IsActive() && mLobbyManager == null || Lobby() is not { } lobby) return;
         lobbyCode.Text = lobby.Code;
-        var people = lobby.Places.Where(place => place.State is LobbyPlaceState.Player or LobbyPlaceState.Disconnected or LobbyPlaceState.Reserved).ToArray();
-        var host = people.Any(place => place is { Mine: true, Host: true });
+        var players = lobby.Places.Where(place => place.State is LobbyPlaceState.Player or LobbyPlaceState.Disconnected or LobbyPlaceState.Reserved).ToArray();
+        var host = players.Any(place => place is { IsOwn: true, IsHost: true });
         raceDetails.Setup(lobby, host);
         members.Setup(lobby, host);
-        membersReady.Setup(people.Count(static place => place is { Ready: true, State: LobbyPlaceState.Player }), people.Length);
+        membersReady.Setup(players.Count(static place => place is { Ready: true, State: LobbyPlaceState.Player }), players.Length);
 
         hostOptions.SetActive(host);
         raceButton.SetActive(host);
         readyObject.SetActive(!host);
-        friendsOnly.SetQuietly(lobby.FriendsOnly);
-        fillWithBots.SetQuietly(!lobby.FriendsOnly);
-        readyToggle.SetQuietly(people.Any(place => place is { Mine: true, Ready: true }));
+        friendsOnly.SetWithoutEvent(lobby.FriendsOnly);
+        fillWithBots.SetWithoutEvent(!lobby.FriendsOnly);
+        readyToggle.SetWithoutEvent(players.Any(place => place is { IsOwn: true, Ready: true }));
         homeButtonInteractable = backButtonInteractable = host || !readyToggle.On;
-        var late = people.Where(place => !place.Ready && place.State != LobbyPlaceState.Disconnected).ToArray();
-        raceButton.Interactable = late.Length == 0;
-        notReady.SetActive(!host && late.Length > 0);
-        ShowMissing(host ? raceButton.Label : notReady, late);
+        var unreadyPlayers = players.Where(place => !place.Ready && place.State != LobbyPlaceState.Disconnected).ToArray();
+        raceButton.Interactable = unreadyPlayers.Length == 0;
+        notReadyLabel.SetActive(!host && unreadyPlayers.Length > 0);
+        ShowUnreadyPlayers(host ? raceButton.Label : notReadyLabel, unreadyPlayers);
     }
 
     /// <summary>Says which team the room waits for or, if there are several, how many. The host sees this on his button to start the race.</summary>
-    private static void ShowMissing(Label label, LobbyPlace[] late)
+    private static void ShowUnreadyPlayers(Label label, LobbyPlace[] unreadyPlayers)
     {
-        if (late is [{ Mine: true }]) label.SetLocalisedText(Texts.WaitingForYou);
-        else if (late is [var last]) label.Text = Localisation.Format(Texts.WaitingForTeam, last.Name);
-        else label.SetLocalisedText(late.Length > 0 ? Texts.WaitingForTeams : Texts.StartTheRace, late.Length);
+        if (unreadyPlayers is [{ IsOwn: true }]) label.SetLocalisedText(Texts.WaitingForYou);
+        else if (unreadyPlayers is [var last]) label.Text = Localisation.Format(Texts.WaitingForTeam, last.Name);
+        else label.SetLocalisedText(unreadyPlayers.Length > 0 ? Texts.WaitingForTeams : Texts.StartTheRace, unreadyPlayers.Length);
     }
 
     /// <summary>
     /// If the player becomes the host and the field depends on the host's
     /// tier, sets how much slower than the best car the worst one is.
     /// </summary>
-    private void TakeOver()
+    private void SetupNewHost()
     {
         var isHost = Rooms.lobbyManager.groupManager.IsPlayerHost();
         if (isHost && !playerWasHost && mLobbyManager?.GetLobbyOptions() is { performanceEnabled: false } options)
@@ -194,7 +194,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         else
         {
             Dialogs.HideAll(true);
-            mStartsRace = true;
+            mIsStartingRace = true;
             room.StartRace();
             TalkingToPlayfabDialogBox.ShowWhile(static () => Rooms.lobbyManager.actionManager.startRaceAction.IsRunning);
         }
@@ -234,19 +234,19 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         Refresh();
         if (Rooms.lobbyManager.dataManager.mState != GroupState.Lobby) return;
         // The room is back in its normal state although a race was about to start: it was called off, or a player wasn't ready.
-        var isOff = false;
+        var isRaceCancelled = false;
         if (Dialogs.TryGetCachedDialog<RaceStartDialogBox>() is { } countdown && countdown.IsActive())
         {
-            isOff = true;
+            isRaceCancelled = true;
             countdown.Hide();
         }
-        if (mStartsRace && !Rooms.lobbyManager.actionManager.startRaceAction.IsRunning)
-            (isOff, mStartsRace) = (true, false);
+        if (mIsStartingRace && !Rooms.lobbyManager.actionManager.startRaceAction.IsRunning)
+            (isRaceCancelled, mIsStartingRace) = (true, false);
         // Tells the player that the race is off, unless a message about who has left already explains it.
-        if (isOff && Dialogs.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } notice && !notice.IsActive()) notice.Tell(Texts.RaceCancelledTitle, false);
+        if (isRaceCancelled && Dialogs.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } statusDialog && !statusDialog.IsActive()) statusDialog.ShowMessage(Texts.RaceCancelledTitle, false);
     }
 
-    public void OnNewChatMessage(PWFChatEntry line) => members.OnNewChatMessage(line);
+    public void OnNewChatMessage(PWFChatEntry chatEntry) => members.OnNewChatMessage(chatEntry);
     public void OnRaceDetailsUpdate(PWFRaceDetails details) => Refresh();
     public void OnLobbyOptionsUpdate(PWFLobbyOptions options) => Refresh();
 
@@ -281,7 +281,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     public void RaceStarted()
     {
         mLobbyManager?.Stop();
-        Rooms.lobbyManager.groupManager.ForgetReadiness();
+        Rooms.lobbyManager.groupManager.ResetReadiness();
         Dialogs.GetDialog<RaceStartDialogBox>()?.ShowPlayWithFriendsRaceStart();
         Game.instance.teamManager.ClearTeams();
         Game.instance.stateManager.SetState(EGameState.MultiplayerMatchmaking);
@@ -293,32 +293,32 @@ public class UILobbyRaceDetails : UIElement
 {
     public Label trackName, layout, weather, raceLength, performance, virtualSafetyCar;
     public UIHomeScreenCircuitDetails circuitDetails;
-    public CircuitSign circuit;
+    public CircuitOutlineGraphic circuit;
     public Flag flag;
     public Button changeButton, infoButton;
-    private Icon _hidden = null!;
+    private Icon _mysteryIcon = null!;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<FieldGraphic>("Sky", out var sky).Fill(0, 0, 0, 212);
-        (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 90, .7f);
+        ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill(0, 0, 0, 212);
+        (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (Field.Dusk, true, 90, .7f);
         ui.Put("Circuit", out circuit).Fill(36, 28, 36, 268);
         circuit.Next = true;
         circuitDetails = ui.Node.Add<UIHomeScreenCircuitDetails>();
-        ui.Icon(out _hidden, "help", 120, TextColour.Faint).Fill(36, 28, 36, 268);
-        ui.Column(words =>
+        ui.Icon(out _mysteryIcon, "help", 120, TextColour.Faint).Fill(36, 28, 36, 268);
+        ui.Column(details =>
         {
-            words.Title(out trackName).ShrinkToFit(24);
-            words.Row(row =>
+            details.Title(out trackName).ShrinkToFit(24);
+            details.Row(row =>
             {
                 row.Flag(out flag, 24);
                 row.TextLine(out layout);
             });
-            words.Space(14);
-            circuitDetails.LayOutRain(new(words.Fact(out weather, Texts.Weather, "cloud").Tall(29).Node));
-            words.Fact(out raceLength, Texts.RaceLength, "lap").Tall(29);
-            words.Fact(out performance, Texts.FieldOfTeams, "stopwatch").Tall(29);
-            words.Fact(out virtualSafetyCar, Texts.VirtualSafetyCar, "flag").Tall(29);
+            details.Space(14);
+            circuitDetails.LayoutRainChance(new(details.ValueRow(out weather, Texts.Weather, "cloud").Height(29).Node));
+            details.ValueRow(out raceLength, Texts.RaceLength, "lap").Height(29);
+            details.ValueRow(out performance, Texts.FieldOfTeams, "stopwatch").Height(29);
+            details.ValueRow(out virtualSafetyCar, Texts.VirtualSafetyCar, "flag").Height(29);
         }, 0).AlongBottom(196, 20, 24, 24);
         ui.IconButton(out infoButton, "info", kind: ButtonKind.Bare).Right(12, 12, 48, 48);
         ui.IconButton(out changeButton, "edit").BottomRight(24, 180, 48, 48);
@@ -327,20 +327,20 @@ public class UILobbyRaceDetails : UIElement
     /// <param name="isHost">Whether the player is the host, who alone can change the race.</param>
     public void Setup(LobbyView lobby, bool isHost)
     {
-        var known = lobby.Circuit != null;
+        var isCircuitKnown = lobby.Circuit != null;
         changeButton.SetActive(isHost);
-        infoButton.SetActive(known);
+        infoButton.SetActive(isCircuitKnown);
         trackName.SetLocalisedText(lobby.Circuit?.Name ?? Texts.MysteryCircuit);
-        circuit.SetActive(known);
-        _hidden.SetActive(!known);
-        flag.SetActive(known);
+        circuit.SetActive(isCircuitKnown);
+        _mysteryIcon.SetActive(!isCircuitKnown);
+        flag.SetActive(isCircuitKnown);
         if (lobby.Circuit is { } place)
         {
             circuit.Outline = CircuitLooks.OutlineOf(place);
             flag.SetNationality(place.Country);
         }
         circuitDetails.Setup(lobby.Circuit, rain: lobby.Rain);
-        circuitDetails.chanceOfRainContainer.SetActive(known && lobby.Rain != 100);
+        circuitDetails.chanceOfRainContainer.SetActive(isCircuitKnown && lobby.Rain != 100);
         layout.SetLocalisedText(lobby.Layout);
         (weather.Text, raceLength.Text, performance.Text) = (lobby.Weather, lobby.Length, lobby.Field);
         virtualSafetyCar.SetLocalisedText(lobby.SafetyCar ? Texts.On : Texts.Off);

@@ -3,11 +3,11 @@ using Career;
 public enum LobbyPlaceState { Bot, Player, Disconnected, Reserved, Invited, Empty }
 
 /// <summary>One of the ten places of a room.</summary>
-/// <param name="Says">The chat message that is shown above this place; empty if there is none.</param>
-public sealed record LobbyPlace(LobbyPlaceState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool Host = false, bool Mine = false, string Says = "", string Id = "")
+/// <param name="ChatMessage">The chat message that is shown above this place; empty if there is none.</param>
+public sealed record LobbyPlace(LobbyPlaceState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool IsHost = false, bool IsOwn = false, string ChatMessage = "", string Id = "")
 {
     /// <summary>The address of the player's profile picture; empty if he has none.</summary>
-    public string Picture { get; init; } = "";
+    public string ProfilePictureUrl { get; init; } = "";
     public VIPStatus Membership { get; init; } = VIPStatus.NotVIP;
 }
 
@@ -19,7 +19,7 @@ public sealed record LobbyView(string Code, Circuit? Circuit, string Layout, str
     public int? Rain { get; init; }
 
     /// <summary>The room that the player is in.</summary>
-    public static LobbyView? Now()
+    public static LobbyView? FromCurrentRoom()
     {
         var rooms = PlayWithFriends.instance;
         if (!rooms.mIsPlayerInLobby) return null;
@@ -27,37 +27,37 @@ public sealed record LobbyView(string Code, Circuit? Circuit, string Layout, str
         var circuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.GetCircuit(), race.GetLayout());
         var hidden = race.GetMysteryTrack() || circuit == null;
         return new(rooms.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitLooks.Layout(circuit!)), LobbyTexts.Weather(race.GetWeatherSetupType()),
-            LobbyTexts.Length(race.GetRaceSetup()), LobbyTexts.Field(options, LobbyHostTier.Now), options.virtualSafetyCarEnabled, options.friendsOnly,
-            PlacesOf(room, options.friendsOnly, rooms.invitesManager.GetInvitesSent())) { Rain = LobbyTexts.Rain(race.GetWeatherSetupType()) };
+            LobbyTexts.Length(race.GetRaceSetup()), LobbyTexts.Field(options, LobbyHostTier.Current), options.virtualSafetyCarEnabled, options.friendsOnly,
+            GetPlaces(room, options.friendsOnly, rooms.invitesManager.GetInvitesSent())) { Rain = LobbyTexts.Rain(race.GetWeatherSetupType()) };
     }
 
-    private static LobbyPlace[] PlacesOf(PlayWithFriends_LobbyManager room, bool friendsOnly, List<PWFInviteSentEntry> invited)
+    private static LobbyPlace[] GetPlaces(PlayWithFriends_LobbyManager room, bool friendsOnly, List<PWFInviteSentEntry> sentInvitations)
     {
         var own = MultiplayerClient.instance.data.mPlayfabPlayerID;
-        var waiting = new Queue<PWFInviteSentEntry>(invited);
+        var pendingInvitations = new Queue<PWFInviteSentEntry>(sentInvitations);
         var slots = room.GetGroupData();
         List<TeamColor> usedColours = [TeamColours.instance.playerColour];
         return [.. slots.Select(slot =>
         {
-            if (!slot.isPlayer) return waiting.TryDequeue(out var guest) ? Invited(guest.data) : new(friendsOnly ? LobbyPlaceState.Empty : LobbyPlaceState.Bot);
-            var (name, mine) = (GameUtility.TeamName(slot.playerData?.DisplayName), slot.playfabID == own);
+            if (!slot.isPlayer) return pendingInvitations.TryDequeue(out var guest) ? CreateInvitedPlace(guest.data) : new(friendsOnly ? LobbyPlaceState.Empty : LobbyPlaceState.Bot);
+            var (name, isOwn) = (GameUtility.TeamName(slot.playerData?.DisplayName), slot.playfabID == own);
             return new(slot.status switch
             {
                 GroupSlotStatus.PlayerDisconnected => LobbyPlaceState.Disconnected, GroupSlotStatus.PlayerReserved => LobbyPlaceState.Reserved, _ => LobbyPlaceState.Player,
-            }, name, mine ? UICharacterPortraitBody.PlayersLogo() : BadgeOf(slot, name, slots, usedColours), slot.isReady && slot.status != GroupSlotStatus.PlayerReserved, slot.isHost, mine, Id: slot.playfabID)
+            }, name, isOwn ? UICharacterPortraitBody.GetPlayersLogo() : GetLogo(slot, name, slots, usedColours), slot.isReady && slot.status != GroupSlotStatus.PlayerReserved, slot.isHost, isOwn, Id: slot.playfabID)
             {
-                Picture = slot.playerData?.AvatarUrl ?? "", Membership = slot.membership,
+                ProfilePictureUrl = slot.playerData?.AvatarUrl ?? "", Membership = slot.membership,
             };
         })];
 
-        static LobbyPlace Invited(FriendData friend) =>
-            new(LobbyPlaceState.Invited, friend.DisplayName, CosmeticLooks.LogoOf(friend.PlayfabID, friend.DisplayName, friend.Cosmetics), Id: friend.PlayfabID) { Picture = friend.AvatarUrl };
+        static LobbyPlace CreateInvitedPlace(FriendData friend) =>
+            new(LobbyPlaceState.Invited, friend.DisplayName, CosmeticLooks.LogoOf(friend.PlayfabID, friend.DisplayName, friend.Cosmetics), Id: friend.PlayfabID) { ProfilePictureUrl = friend.AvatarUrl };
     }
 
-    private static LogoLook BadgeOf(PWFGroupSlot slot, string name, PWFGroupSlot[] slots, List<TeamColor> usedColours)
+    private static LogoLook GetLogo(PWFGroupSlot slot, string name, PWFGroupSlot[] slots, List<TeamColor> usedColours)
     {
-        var sign = TeamAppearance.NameAmong(slot.playfabID, name, slots.Select(other => (other.playfabID, other.playerData?.DisplayName ?? "")));
-        return CosmeticLooks.LogoOf(slot.playfabID, sign, slot.Cosmetics, TeamAppearance.Dress(sign, usedColours));
+        var distinctName = TeamAppearance.GetDistinctName(slot.playfabID, name, slots.Select(other => (other.playfabID, other.playerData?.DisplayName ?? "")));
+        return CosmeticLooks.LogoOf(slot.playfabID, distinctName, slot.Cosmetics, TeamAppearance.ChooseColours(distinctName, usedColours));
     }
 }
 
@@ -105,15 +105,15 @@ public static class LobbyTexts
 /// <summary>The tier of the room's host, by which the field is balanced.</summary>
 internal static class LobbyHostTier
 {
-    private static string Host => PlayWithFriends.instance.lobbyManager.groupManager.GetSlots_Real()[0].playfabID;
+    private static string HostID => PlayWithFriends.instance.lobbyManager.groupManager.GetSlots_Real()[0].playfabID;
 
     /// <summary>The host's tier, counted from 1; 0 until it is known.</summary>
-    public static int Now => Services.Current.LobbyHost is var (id, tier) && id == Host ? tier : 0;
+    public static int Current => Services.Current.LobbyHost is var (id, tier) && id == HostID ? tier : 0;
 
     /// <summary>Call in each frame in the room: asks for the tier once for each host.</summary>
     public static void Update()
     {
-        if (Host is not { Length: > 0 } host || host == Services.Current.LobbyHost.Id) return;
+        if (HostID is not { Length: > 0 } host || host == Services.Current.LobbyHost.Id) return;
         Services.Current.LobbyHost = (host, 0);
         BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = host }), info =>
         {

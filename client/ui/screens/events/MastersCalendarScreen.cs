@@ -13,7 +13,7 @@ public class MastersCalendarScreen : UIScreen
     {
         screenName = Texts.Tournament;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
-        page.Standing(row =>
+        page.ProgressRow(row =>
         {
             row.Icon(out var icon, "tournament", 44);
             icon.Color = CurrencyColours.Of(CurrencyType.TournamentTokens);
@@ -22,7 +22,7 @@ public class MastersCalendarScreen : UIScreen
             row.Button(out leaderboardButton, Texts.TournamentStandings, "podium");
             row.Button(out rulesButton, Texts.Rules, "info");
         });
-        page.Ui.Row(days => dayEntries = days.Many<UITournamentDay>(TournamentClock.RaceDays), 16, stretch: true, name: "Days").Fill(24, 176, 24, 24);
+        page.Ui.Row(days => dayEntries = days.AddMany<UITournamentDay>(TournamentSchedule.RaceDayCount), 16, stretch: true, name: "Days").Fill(24, 176, 24, 24);
     });
 
     public override void OnStart()
@@ -41,7 +41,7 @@ public class MastersCalendarScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (!Tournament.TournamentActive) StepBack();
+        if (!Tournament.TournamentActive) ReturnToPreviousPage();
     }
 
     public override void Refresh()
@@ -65,7 +65,7 @@ public class UITournamentDay : UIElement
     public Node pastState, currentState, futureState, notifyTick, notifyName;
     public Label dayText, trackName, todaysTrackName, nextRaceTimer, timerText, racesRemaining, opensIn;
     public Flag flag;
-    public CircuitSign trackImage, todaysTrackImage;
+    public CircuitOutlineGraphic trackImage, todaysTrackImage;
     public UIDayResult[] results, todaysResults;
     public Button raceButton, detailsButton;
     public Toggle notifyToggle;
@@ -82,10 +82,10 @@ public class UITournamentDay : UIElement
     {
         ui.Box(slot =>
         {
-            slot.Put<GridSlotLook>("Look", out _).Fill();
+            slot.Put<EmptyGridSlot>("Look", out _).Fill();
             slot.Put("Circuit", out trackImage);
             slot.Heading(out trackName);
-            slot.Column(past => results = past.Many<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8).AlongBottom(160, 20, 18, 12).As(out pastState);
+            slot.Column(pastRaces => results = pastRaces.AddMany<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8).AlongBottom(160, 20, 18, 12).As(out pastState);
             slot.Row(time =>
             {
                 time.Icon("clock", 16, TextColour.Soft);
@@ -96,30 +96,30 @@ public class UITournamentDay : UIElement
         {
             today.Box(picture =>
             {
-                picture.Put<FieldGraphic>("Sky", out var sky).Fill();
-                (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 46, .72f);
+                picture.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
+                (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (Field.Dusk, true, 46, .72f);
                 picture.Put("Circuit", out todaysTrackImage).Fill(78, 40, 78, 76);
                 todaysTrackImage.Next = true;
                 picture.Title(out todaysTrackName).AlongBottom(40, 18, 24, 24).ShrinkToFit(24);
             }).Fill(0, 0, 0, 298);
             today.Row(races =>
             {
-                todaysResults = races.Many<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY);
-                foreach (var race in todaysResults) new Placed(race.Node).Grow();
+                todaysResults = races.AddMany<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY);
+                foreach (var race in todaysResults) new PlacedElement(race.Node).Grow();
             }, 8, stretch: true).AlongBottom(76, 214, 16, 16);
             today.Small(out timerText).BottomLeft(24, 180, 230, 18);
-            today.Clock(out nextRaceTimer).BottomLeft(24, 138, 200, 40);
+            today.Countdown(out nextRaceTimer).BottomLeft(24, 138, 200, 40);
             today.Text(out racesRemaining, "", TextStyles.Small, TextColour.Soft, Align.End).BottomRight(24, 150, 180, 18);
             today.TextLine(Texts.AutomaticEntry, TextColour.Bone).AlongBottom(23, 94, 24, 100).As(out notifyName);
             today.Switch(out notifyToggle).BottomRight(18, 84, 64, 40).As(out notifyTick);
-            today.Main(out raceButton, Texts.EnterRace).AlongBottom(56, 16, 16, 6);
+            today.MainButton(out raceButton, Texts.EnterRace).AlongBottom(56, 16, 16, 6);
         }).Fill().On(Surface.Panel).As(out currentState);
         ui.ClickableBox(out detailsButton, _ => { });
         ui.Flag(out flag, 28).Right(14, 16, 28, 19.6f);
         ui.Heading(out dayText).At(20, 14, 200, 26);
         detailsButton.Clicked.AddPermanent(OnDetailsButton);
         raceButton.Clicked.AddPermanent(OnRaceButton);
-        notifyToggle.Changed.AddPermanent(OnNotify);
+        notifyToggle.Changed.AddPermanent(OnNotifyToggle);
     }
 
     public void Setup(int currentDay, int entryDay)
@@ -129,11 +129,11 @@ public class UITournamentDay : UIElement
         mSlot.SetActive(!mUpdate);
         pastState.SetActive(entryDay < currentDay);
         var bottom = entryDay < currentDay ? 192 : 50;
-        new Placed(trackImage.Node).Fill(34, 60, 28, bottom + 42);
-        new Placed(trackName.Node).AlongBottom(26, bottom, 20, 12).ShrinkToFit(15);
+        new PlacedElement(trackImage.Node).Fill(34, 60, 28, bottom + 42);
+        new PlacedElement(trackName.Node).AlongBottom(26, bottom, 20, 12).ShrinkToFit(15);
         futureState.SetActive(entryDay > currentDay);
         // For today, the part below the circuit is left to the button that enters the race.
-        new Placed(detailsButton.Node).Fill(0, 0, 0, mUpdate ? 300 : 0);
+        new PlacedElement(detailsButton.Node).Fill(0, 0, 0, mUpdate ? 300 : 0);
         var place = Node.GetOrAdd<LayoutElement>();
         (place.PreferredWidth, place.FlexibleWidth) = mUpdate ? (TodaysWidth, 0) : (120, 1);
 
@@ -160,29 +160,29 @@ public class UITournamentDay : UIElement
         if (mCircuit == null) return;
         if (!mUpdate)
         {
-            if (futureState.ActiveSelf) GameUtility.FormatTimeSpan(Tournament.TimeTillNextTick + TimeSpan.FromDays(mDay - Tournament.DayIndex - 1), opensIn);
+            if (futureState.IsSwitchedOn) GameUtility.FormatTimeSpan(Tournament.TimeTillNextTick + TimeSpan.FromDays(mDay - Tournament.DayIndex - 1), opensIn);
             return;
         }
         var (left, day) = (Queue.GetMastersTournamentCountdownSeconds(), Tournament.TimeTillNextTick);
         if (!left.IsNewSecond(ref mLastSecondRaceTimer)) return;
 
         // The last start of the day may be over.
-        var open = MastersEventScreen.IsQueued || Tournament.HasStartLeft;
-        timerText.SetLocalisedText(MastersEventScreen.IsQueued ? Texts.YouStartIn : open ? Texts.NextStartIn : Tournament.AfterToday);
+        var open = MastersEventScreen.IsQueued || Tournament.HasRaceLeftToday;
+        timerText.SetLocalisedText(MastersEventScreen.IsQueued ? Texts.YouStartIn : open ? Texts.NextStartIn : Tournament.DayEndText);
         if (MastersEventScreen.IsQueued) nextRaceTimer.Text = RaceClock.Text(left);
         else GameUtility.FormatTimeSpan(open ? left : day, nextRaceTimer);
         racesRemaining.SetActive(Tournament.RaceAvailable);
         if (Tournament.RacesRemaining is >= 0 and var starts) racesRemaining.SetLocalisedText(starts switch { 0 => Texts.TournamentNoRacesLeft, 1 => Texts.TournamentOneRaceLeft, _ => Texts.TournamentRacesLeft }, starts);
-        MastersEventScreen.ShowEntry(raceButton);
+        MastersEventScreen.UpdateRaceButton(raceButton);
         var inTime = open && left.TotalSeconds > Balance.tournamentNotificationTimeOffset;
         notifyTick.SetActive(inTime);
         notifyName.SetActive(inTime);
         notifyToggle.Interactable = !Queue.isInQueue;
-        notifyToggle.SetQuietly(Queue.isNotifyActive);
+        notifyToggle.SetWithoutEvent(Queue.isNotifyActive);
     }
 
     /// <summary>When the player has paid to enter, he goes on to the tournament's page, and can't go back to this one.</summary>
-    private static void OnRaceButton() => MastersEventScreen.Enter(static () =>
+    private static void OnRaceButton() => MastersEventScreen.EnterQueue(static () =>
     {
         var ui = UIManager.instance;
         ui.ClearBackStack();
@@ -196,11 +196,11 @@ public class UITournamentDay : UIElement
     }
 
     /// <summary>Asks the player to confirm, because his team will then enter the next race automatically.</summary>
-    private void OnNotify(bool on)
+    private void OnNotifyToggle(bool on)
     {
         if (on) UIManager.instance.dialogBoxManager.GetDialog<MastersNotificationDialogBox>()?.Show(null,
             () => Queue.SetTournamentNotifyTime(Queue.tournamentNextRaceTime.AddSeconds(-Balance.tournamentNotificationTimeOffset)));
         else Queue.SetTournamentNotifyTime(DateTime.MinValue);
-        notifyToggle.SetQuietly(Queue.isNotifyActive);
+        notifyToggle.SetWithoutEvent(Queue.isNotifyActive);
     }
 }

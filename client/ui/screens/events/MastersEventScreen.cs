@@ -8,7 +8,7 @@ public class MastersEventScreen : UIScreen
 {
     public Label dayText, trackName, points, position, tournamentTokens, timerText, timer, prizeName;
     public Flag flag;
-    public CircuitSign circuit;
+    public CircuitOutlineGraphic circuit;
     public UIDayResult[] todaysResults;
     public UIDayEntry[] dayEntries;
     public Button raceButton, calendarButton, storeButton, cancelButton, leaderboardButton;
@@ -18,7 +18,7 @@ public class MastersEventScreen : UIScreen
     private int mLastSecondDayTimer;
 
     /// <summary>The livery ID of a prize that is new to the player; null again when he leaves the page.</summary>
-    private int? mNewPrize;
+    private int? mNewPrizeLiveryID;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
@@ -26,7 +26,7 @@ public class MastersEventScreen : UIScreen
     /// <summary>Whether the player waits for a race of the tournament.</summary>
     public static bool IsQueued => Queue.queuedMode == GameModes.Tournament;
 
-    public override bool hasRaceClock => IsQueued;
+    public override bool hasRaceCountdown => IsQueued;
 
     protected override void Layout(Ui ui) => ui.Hub(page =>
     {
@@ -39,11 +39,11 @@ public class MastersEventScreen : UIScreen
             head.Flag(out flag, 30);
             head.TextLine(out dayText, "", TextColour.Bone);
         }, 12).At(24, 92, 400, 24);
-        page.Ui.Numeral(out trackName).At(24, 116, 820, 84).ShrinkToFit(56);
-        page.Ui.Column(results => todaysResults = results.Many<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8).At(24, 236, 288, 200);
-        dayEntries = page.Ui.WeekDays(TournamentClock.RaceDays);
-        page.Ui.WeekStanding(out leaderboardButton, out points, out position);
-        page.Ui.WeekPrize(out carRender, out prizeName, prize =>
+        page.Ui.LargeText(out trackName).At(24, 116, 820, 84).ShrinkToFit(56);
+        page.Ui.Column(results => todaysResults = results.AddMany<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8).At(24, 236, 288, 200);
+        dayEntries = page.Ui.LayoutWeekDays(TournamentSchedule.RaceDayCount);
+        page.Ui.LayoutStanding(out leaderboardButton, out points, out position);
+        page.Ui.LayoutPrize(out carRender, out prizeName, prize =>
         {
             prize.Plate(out _, Texts.New).Fit(true, false).At(12, 14, 60, 26).As(out saleBanner);
             prize.Name(out tournamentTokens, "", TextColour.Soft).AlongBottom(22, 20, 24, 150);
@@ -53,9 +53,9 @@ public class MastersEventScreen : UIScreen
         {
             next.Icon("clock", 16, TextColour.Soft);
             next.TextLine(out timerText);
-            next.Text(out timer, "", TextStyles.LiveM);
+            next.Text(out timer, "", TextStyles.LiveMedium);
         }, 8, Align.End).BottomRight(24, 84, 352, 24);
-        page.Ui.Main(out raceButton, Texts.EnterRace).BottomRight(24, 16, 352, 56);
+        page.Ui.MainButton(out raceButton, Texts.EnterRace).BottomRight(24, 16, 352, 56);
         page.Ui.Button(out calendarButton, " ", "calendar").Fit(true, false).BottomLeft(24, 172, 300, 48);
         page.Ui.Button(out cancelButton, Texts.LeaveQueue).BottomRight(24, 16, 352, 56);
         page.Ui.Add(out intro).Fill().Hidden();
@@ -74,12 +74,12 @@ public class MastersEventScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        if (HasEnded()) return;
+        if (LeaveIfEnded()) return;
         EmbeddedMatchServer.Open();
-        intro.Offer();
-        Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(fetched =>
+        intro.ShowIfUnread();
+        Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(isFetched =>
         {
-            if (fetched && UIManager.instance.currentScreen == this) ShowStanding();
+            if (isFetched && UIManager.instance.currentScreen == this) ShowStanding();
         });
     }
 
@@ -87,11 +87,11 @@ public class MastersEventScreen : UIScreen
     {
         base.OnExit();
         carRender.Release();
-        mNewPrize = null;
+        mNewPrizeLiveryID = null;
     }
 
     /// <summary>Opens the tournament's shop if the tournament is over. From there the player can't go back to this page.</summary>
-    private bool HasEnded()
+    private bool LeaveIfEnded()
     {
         if (Tournament.TournamentActive) return false;
         dontAddToBackStack = true;
@@ -115,13 +115,13 @@ public class MastersEventScreen : UIScreen
             dayEntries[day].SetActive(day < Tournament.TournamentLength);
             if (day < Tournament.TournamentLength) dayEntries[day].Setup(Tournament.DayIndex, day);
         }
-        ShowWayOn();
+        ShowRaceButtons();
         ShowStanding();
         ShowPrize();
     }
 
     /// <summary>Shows the button that enters a race or leaves the queue, and how many of today's races the player has driven.</summary>
-    private void ShowWayOn()
+    private void ShowRaceButtons()
     {
         mLastSecondDayTimer = -1;
         raceButton.SetActive(!IsQueued);
@@ -129,7 +129,7 @@ public class MastersEventScreen : UIScreen
         var label = calendarButton.Label;
         if (Tournament.RaceAvailable) label.SetLocalisedText(Texts.RacesToday, Tournament.RacesCompletedToday, TournamentManager.NUMBER_RACES_PER_DAY);
         else label.SetLocalisedText(Texts.BothRacesRun);
-        ShowClock();
+        ShowCountdown();
     }
 
     private void ShowStanding()
@@ -142,35 +142,35 @@ public class MastersEventScreen : UIScreen
     {
         var livery = CarRenderManager.instance.GetLivery(Tournament.longStore?.liveryID ?? -1);
         // The player's tokens and the price of the livery, unless he owns it already.
-        var takes = livery == null ? "" : InventoryManager.IsLiveryOwned(livery.ID) ? $"   {Localisation.Localise(Texts.Yours)}" : livery.TournamentTokens > 0 ? $" / {livery.TournamentTokens:N0}" : "";
+        var priceText = livery == null ? "" : InventoryManager.IsLiveryOwned(livery.ID) ? $"   {Localisation.Localise(Texts.Yours)}" : livery.TournamentTokens > 0 ? $" / {livery.TournamentTokens:N0}" : "";
         GameUtility.SetOptionalTextIntValue(tournamentTokens, Game.instance.financeManager.tournamentTokens, UIConstants.TOURNAMENT_TOKEN_ICON, GameUtility.NumberMode.Abbreviation);
-        tournamentTokens.Text += takes;
+        tournamentTokens.Text += priceText;
         carRender.Setup(livery);
         prizeName.SetLocalisedText(livery?.NameCVNID ?? "");
         if (livery != null && Preferences.GetText(PreferenceKeys.LastLiveryId) != $"{livery.ID}")
         {
-            mNewPrize = livery.ID;
+            mNewPrizeLiveryID = livery.ID;
             Preferences.SetText(PreferenceKeys.LastLiveryId, $"{livery.ID}");
             Preferences.Save();
         }
-        saleBanner.SetActive(livery != null && livery.ID == mNewPrize);
+        saleBanner.SetActive(livery != null && livery.ID == mNewPrizeLiveryID);
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (HasEnded()) return;
+        if (LeaveIfEnded()) return;
         intro.OnUpdate();
-        ShowClock();
+        ShowCountdown();
     }
 
-    private void ShowClock()
+    private void ShowCountdown()
     {
-        var starts = IsQueued || Tournament.HasStartLeft;
+        var starts = IsQueued || Tournament.HasRaceLeftToday;
         var left = starts ? Queue.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
         if (!left.IsNewSecond(ref mLastSecondDayTimer)) return;
-        timerText.SetLocalisedText(IsQueued ? Texts.YouStartIn : starts ? Texts.NextStartIn : Tournament.AfterToday);
-        ShowEntry(raceButton);
+        timerText.SetLocalisedText(IsQueued ? Texts.YouStartIn : starts ? Texts.NextStartIn : Tournament.DayEndText);
+        UpdateRaceButton(raceButton);
         if (IsQueued) timer.Text = RaceClock.Text(left);
         else GameUtility.FormatTimeSpan(left, timer);
     }
@@ -182,24 +182,24 @@ public class MastersEventScreen : UIScreen
 
     private void OnRaceButton()
     {
-        if (UIHomeScreenRaceButton.IsTeamReady()) Enter(Refresh);
+        if (UIHomeScreenRaceButton.IsTeamReady()) EnterQueue(Refresh);
     }
 
-    public static void ShowEntry(Button button)
+    public static void UpdateRaceButton(Button button)
     {
         var label = button.Label;
-        button.Interactable = RaceClock.SayEntry(label, GameModes.Tournament);
+        button.Interactable = RaceClock.ShowEntryState(label, GameModes.Tournament);
         // Replaces the label, which says that the player waits for another race, because he waits for this one.
         if (IsQueued) label.SetLocalisedText(Texts.EnterRace);
     }
 
     /// <param name="onEntered">Called when the player has paid and waits for the next start.</param>
-    public static void Enter(Action onEntered)
+    public static void EnterQueue(Action onEntered)
     {
-        if (!RaceEventsScreen.HasTeam()) return;
+        if (!RaceEventsScreen.HasCompleteTeam()) return;
         Queue.PayForRace(GameModes.Tournament, () =>
         {
-            Queue.Enter(GameModes.Tournament);
+            Queue.EnterRace(GameModes.Tournament);
             onEntered();
         });
     }
@@ -220,23 +220,23 @@ public class UIDayResult : UIElement
     {
         ui.Node.Rect.Height = 76;
         ui.Put("Slot", out _slot).Fill();
-        ui.Column(words =>
+        ui.Column(texts =>
         {
-            words.Text(out race, "", TextStyles.NameS, TextColour.Soft);
-            words.Small(out pointsLabel);
+            texts.Text(out race, "", TextStyles.NameSmall, TextColour.Soft);
+            texts.Small(out pointsLabel);
         }, 0, Align.Centre).Fill(20, 8, 88, 8);
-        ui.Text(out positionLabel, "", TextStyles.Clock, align: Align.End).Fill(90, 0, 14).ShrinkToFit(16);
+        ui.Text(out positionLabel, "", TextStyles.Clock, alignment: Align.End).Fill(90, 0, 14).ShrinkToFit(16);
     }
 
     /// <param name="index">Which race of the day, from 0.</param>
     public void SetResult(int index, TournamentRaceResult? result)
     {
-        var has = result is { HasResults: true };
+        var hasResult = result is { HasResults: true };
         race.SetLocalisedText(Texts.TournamentRaceOf, index + 1);
-        positionLabel.Text = has ? GameUtility.OrdinalString(result!.position!.Value) : "";
-        pointsLabel.SetActive(has);
-        if (has) pointsLabel.SetLocalisedText(Texts.PointsTotal, result!.points!.Value);
-        _slot.Taken = has;
+        positionLabel.Text = hasResult ? GameUtility.OrdinalString(result!.position!.Value) : "";
+        pointsLabel.SetActive(hasResult);
+        if (hasResult) pointsLabel.SetLocalisedText(Texts.PointsTotal, result!.points!.Value);
+        _slot.IsTaken = hasResult;
     }
 }
 
@@ -245,12 +245,12 @@ public sealed class GridSlot : Graphic
 {
     public GridSlot() => CatchesTouches = false;
 
-    public bool Taken { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool IsTaken { get; set { if (field != value) { field = value; Repaint(); } } }
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        if (Taken) canvas.Fill(rect, Theme.Dark2.Alpha(.82f), Theme.Corner);
-        canvas.GridLine(rect, Theme.Bone.Alpha(Taken ? 1 : .55f));
+        if (IsTaken) canvas.Fill(rect, Theme.Dark2.Alpha(.82f), Theme.Corner);
+        canvas.DrawGridSlotMarking(rect, Theme.Bone.Alpha(IsTaken ? 1 : .55f));
     }
 }
 
@@ -259,7 +259,7 @@ public class UIDayEntry : UIElement
 {
     public Toggle toggle;
     public Label dayText, result;
-    public CircuitSign trackImage;
+    public CircuitOutlineGraphic trackImage;
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
     {
@@ -284,7 +284,7 @@ public class UIDayEntry : UIElement
         result.SetLocalisedText(circuit?.Name ?? "");
         if (circuit != null) trackImage.Outline = CircuitLooks.OutlineOf(circuit);
         trackImage.Locked = entryDay >= currentDay;
-        toggle.SetQuietly(entryDay == currentDay);
-        toggle.VisualState.Finish();
+        toggle.SetWithoutEvent(entryDay == currentDay);
+        toggle.VisualState.FinishTransitions();
     }
 }

@@ -10,10 +10,10 @@ public class MastersLeaderboardScreen : UIScreen
     public Button prizesButton;
     public Label tournamentTimeTitle, tournamentEndTime, maxPoints, noFriends;
     public Node maxPointsObject;
-    private Label mScore = null!;
-    private Node mSide = null!;
+    private Label mScoreHeader = null!;
+    private Node mSidePanel = null!;
     private LeaderboardType mPreviousLeaderboard;
-    private int mAskedDay;
+    private int mFetchedDay;
 
     /// <summary>The width beside the rows, for the prizes.</summary>
     private const float Beside = 440;
@@ -27,7 +27,7 @@ public class MastersLeaderboardScreen : UIScreen
         page.Tab(out globalToggle, Texts.BoardGlobal);
         page.Tab(out friendsToggle, Texts.BoardFriends);
         page.Tab(out hallOfFameToggle, Texts.HallOfFame);
-        page.Ui.Box(heads => LeaderboardEntry.LayHeads(heads, out mScore), "Heads").AlongTop(32, 132, 24, Beside);
+        page.Ui.Box(headers => LeaderboardEntry.LayoutHeaders(headers, out mScoreHeader), "Heads").AlongTop(32, 132, 24, Beside);
         page.Rows(out leaderboards).Fill(24, 168, Beside, 24);
         page.Ui.Text(out noFriends, Texts.TournamentNoFriends, TextStyles.Text, TextColour.Soft).AlongTop(60, 232, 40, Beside + 24).Hidden();
         noFriends.Wrap = true;
@@ -38,47 +38,47 @@ public class MastersLeaderboardScreen : UIScreen
                 time.TextLine(out tournamentTimeTitle).Grow();
                 time.Icon("clock", 16, TextColour.Soft);
                 time.Name(out tournamentEndTime);
-            }).Tall(28);
+            }).Height(28);
             side.Row(max =>
             {
                 max.TextLine(Texts.MostPoints).Grow();
                 max.Name(out maxPoints);
-            }).Tall(28).As(out maxPointsObject);
+            }).Height(28).As(out maxPointsObject);
             side.Space(4);
             side.Add(out brackets).Grow();
             side.Space(8);
-            side.Button(out prizesButton, Texts.TournamentPrizes, "trophy").Tall(48);
-        }, 0).Pad(20, 16, 20, 16).AlongRight(392, 24, 88, 24).On(Surface.Panel).As(out mSide);
+            side.Button(out prizesButton, Texts.TournamentPrizes, "trophy").Height(48);
+        }, 0).Pad(20, 16, 20, 16).AlongRight(392, 24, 88, 24).On(Surface.Panel).As(out mSidePanel);
         page.Ui.Add(out rewards).Right(24, 88, 392, 0);
     });
 
     public override void OnStart()
     {
         base.OnStart();
-        leaderboards.IsBackOnline = FetchBoard;
+        leaderboards.OnReconnected = FetchBoard;
         prizesButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<MastersPrizesDialogBox>()?.Show());
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Masters));
         friendsToggle.Changed.Add(on =>
         {
-            if (on) Game.instance.retentionRewards.facebookRewards.OpenFriends(() => Switch(true, LeaderboardType.MastersFriends), () => ToggleOf(mPreviousLeaderboard).SetQuietly(true));
+            if (on) Game.instance.retentionRewards.facebookRewards.OpenFriendsPage(() => Switch(true, LeaderboardType.MastersFriends), () => ToggleOf(mPreviousLeaderboard).SetWithoutEvent(true));
         });
         hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));
     }
 
     public override void OnEnter()
     {
-        var frontend = UIGame.Current.State is EGameState.Frontend or EGameState.None;
-        navBarSettings = frontend ? new() { showContinueButton = false, showCalendarButton = false } : PostRace.Bars(title: true);
+        var isInFrontend = UIGame.Current.State is EGameState.Frontend or EGameState.None;
+        navBarSettings = isInFrontend ? new() { showContinueButton = false, showCalendarButton = false } : PostRace.GetBarSettings(title: true);
         base.OnEnter();
 
         mPreviousLeaderboard = LeaderboardType.Masters;
-        globalToggle.SetQuietly(true);
+        globalToggle.SetWithoutEvent(true);
         FetchBoard();
     }
 
     private void FetchBoard()
     {
-        mAskedDay = Today;
+        mFetchedDay = Today;
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(null);
         Game.instance.leaderboards.GetLeaderboardsAsync(static _ => { });
         TalkingToPlayfabDialogBox.ShowWhile(static () => IsFetching);
@@ -109,21 +109,21 @@ public class MastersLeaderboardScreen : UIScreen
 
     private void ShowBoard(LeaderboardType type)
     {
-        var famous = type == LeaderboardType.HallOfFame;
+        var isHallOfFame = type == LeaderboardType.HallOfFame;
         mPreviousLeaderboard = type;
         leaderboards.SetActive(!IsFetching);
         leaderboards.Setup(type);
-        noFriends.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
-        mScore.SetLocalisedText(famous ? Texts.CareerPoints : Texts.PointsHead);
+        noFriends.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.GetRows(type).All(static row => row.IsPlayer));
+        mScoreHeader.SetLocalisedText(isHallOfFame ? Texts.CareerPoints : Texts.PointsHead);
         brackets.Setup();
-        rewards.SetActive(famous);
+        rewards.SetActive(isHallOfFame);
         rewards.mainInfo.SetActive(false);
         rewards.Setup(type);
         // After a race, the button to continue needs room at the bottom.
         var bottom = navBarSettings.showContinueButton ? 96 : 24;
-        new Placed(rewards.Node).BottomRight(24, bottom, 392, rewards.Tall);
-        new Placed(mSide).AlongRight(392, 24, 88, famous ? bottom + rewards.Tall + 16 : bottom);
-        maxPointsObject.SetActive(!famous && Tournament.TournamentActive);
+        new PlacedElement(rewards.Node).BottomRight(24, bottom, 392, rewards.ContentHeight);
+        new PlacedElement(mSidePanel).AlongRight(392, 24, 88, isHallOfFame ? bottom + rewards.ContentHeight + 16 : bottom);
+        maxPointsObject.SetActive(!isHallOfFame && Tournament.TournamentActive);
         maxPoints.SetLocalisedText(Texts.PointsTotal, Tournament.GetMaxAvailablePointsToCurrentDay());
         tournamentTimeTitle.SetLocalisedText(Tournament.TournamentActive ? Texts.TournamentEndsIn : Texts.TournamentStartsIn);
     }
@@ -132,7 +132,7 @@ public class MastersLeaderboardScreen : UIScreen
     {
         base.OnUpdate();
         // The last races of a day are only counted at its end, so the boards are loaded again.
-        if (mAskedDay != Today) FetchBoard();
+        if (mFetchedDay != Today) FetchBoard();
         GameUtility.FormatTimeSpan(Tournament.TournamentActive ? Tournament.GetTournamentEndCountdown() : Tournament.GetTournamentStartCountdown(), tournamentEndTime);
     }
 }
@@ -148,7 +148,7 @@ public class MastersLeaderboardBracketWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.ScrollArea(out mView).Fill();
-        new Ui(mView.Content).Column(list => entries = list.Many<MastersLeaderboardBracketEntry>((int)TournamentBracketPercentage.Count), 3).Fill();
+        new Ui(mView.Content).Column(list => entries = list.AddMany<MastersLeaderboardBracketEntry>((int)TournamentBracketPercentage.Count), 3).Fill();
     }
 
     /// <summary>The rows share the height of the panel. If it is too low for them, they scroll.</summary>
@@ -156,8 +156,8 @@ public class MastersLeaderboardBracketWidget : UIElement
 
     public void Setup()
     {
-        var (rewards, reached) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.CurrentOrLastPlayerPosition);
-        Ui.Fill(entries, rewards, (entry, reward) => entry.Setup(reward, reward == reached));
+        var (rewards, reachedReward) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.CurrentOrLastPlayerPosition);
+        Ui.Fill(entries, rewards, (entry, reward) => entry.Setup(reward, reward == reachedReward));
     }
 }
 
@@ -171,18 +171,18 @@ public class MastersLeaderboardBracketEntry : UIElement
         ui.Node.Rect.Height = 32;
         ui.Choice(out achieved, ChoiceFace.Form.Option, row =>
         {
-            row.Text(out bracketName, "", TextStyles.NameS).Fill(12, 0, 160);
-            row.Text(out prize, "", TextStyles.NameS, align: Align.End).Fill(120, 0, 12);
+            row.Text(out bracketName, "", TextStyles.NameSmall).Fill(12, 0, 160);
+            row.Text(out prize, "", TextStyles.NameSmall, alignment: Align.End).Fill(120, 0, 12);
         }).Fill().With<CanvasGroup>(static group => group.CatchesTouches = false);
-        new Placed(Node).Grow();
+        new PlacedElement(Node).Grow();
     }
 
     public void Setup(TournamentLeaderboardRewardData bracket, bool isReached)
     {
-        bracketName.SetLocalisedText(TournamentManager.NameOf(bracket.bracket));
-        prize.Text = string.Join("   ", bracket.rewards.types.Zip(bracket.rewards.values).Where(static won => won.First is TournamentRewardType.Cash or TournamentRewardType.TournamentTokens)
-            .Select(static won => UITournamentRewardItem.Say(won.First, won.Second)));
-        achieved.SetQuietly(isReached);
-        achieved.VisualState.Finish();
+        bracketName.SetLocalisedText(TournamentManager.GetBracketName(bracket.bracket));
+        prize.Text = string.Join("   ", bracket.rewards.types.Zip(bracket.rewards.values).Where(static reward => reward.First is TournamentRewardType.Cash or TournamentRewardType.TournamentTokens)
+            .Select(static reward => UITournamentRewardItem.FormatReward(reward.First, reward.Second)));
+        achieved.SetWithoutEvent(isReached);
+        achieved.VisualState.FinishTransitions();
     }
 }

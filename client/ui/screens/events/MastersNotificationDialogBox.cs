@@ -6,7 +6,7 @@ public class MastersNotificationDialogBox : QuestionDialogBox
         dialog.Sign("tournament");
         dialog.Title(out title);
         dialog.Body(out text);
-        Answers(dialog);
+        AddAnswerButtons(dialog);
     });
 
     public void Show(Action? cancelAction, Action? confirmAction) =>

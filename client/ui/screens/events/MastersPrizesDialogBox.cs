@@ -8,15 +8,15 @@ public class MastersPrizesDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.WideDialog(640, 588, dialog =>
     {
         dialog.Title(Texts.TournamentPrizes);
-        dialog.Close(out var close);
-        backButtons = [close];
-        dialog.Content.Column(list => rewards = list.Many<UITournamentRewardsWidget>((int)TournamentBracketPercentage.Count), 4).Grow();
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
+        dialog.Content.Column(list => rewards = list.AddMany<UITournamentRewardsWidget>((int)TournamentBracketPercentage.Count), 4).Grow();
     });
 
     public void Show()
     {
-        var (brackets, mine) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.PlayerPosition);
-        Ui.Fill(rewards, brackets, (row, entry) => row.Setup(entry.bracket, entry.rewards, entry == mine));
+        var (brackets, playerBracket) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.PlayerPosition);
+        Ui.Fill(rewards, brackets, (row, entry) => row.Setup(entry.bracket, entry.rewards, entry == playerBracket));
         Open();
     }
 
@@ -34,25 +34,25 @@ public class UITournamentRewardsWidget : UIElement
 
     public Label bracketLabel;
     public UITournamentRewardItem[] items;
-    public Toggle playerPosition;
+    public Toggle playerHighlight;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 40;
-        ui.Choice(out playerPosition, ChoiceFace.Form.Option, row =>
+        ui.Choice(out playerHighlight, ChoiceFace.Form.Option, row =>
         {
             row.Name(out bracketLabel).Fill(16, 0, 440);
-            row.Row(won => items = won.Many<UITournamentRewardItem>(Max), 8).Fill(176, 0, 16);
+            row.Row(prizeRow => items = prizeRow.AddMany<UITournamentRewardItem>(Max), 8).Fill(176, 0, 16);
         }).Fill().With<CanvasGroup>(static group => group.CatchesTouches = false);
     }
 
     public void Setup(TournamentBracketPercentage bracket, TournamentLeaderboardRewardEntry entry, bool isPlayerPosition)
     {
-        bracketLabel.SetLocalisedText(TournamentManager.NameOf(bracket));
-        var won = entry.types.Zip(entry.values).Where(static reward => reward.Second > 0).ToArray();
-        Ui.Fill(items, won, (item, reward) => item.Setup(reward.First, reward.Second));
-        playerPosition.SetQuietly(isPlayerPosition);
-        playerPosition.VisualState.Finish();
+        bracketLabel.SetLocalisedText(TournamentManager.GetBracketName(bracket));
+        var receivedRewards = entry.types.Zip(entry.values).Where(static reward => reward.Second > 0).ToArray();
+        Ui.Fill(items, receivedRewards, (item, reward) => item.Setup(reward.First, reward.Second));
+        playerHighlight.SetWithoutEvent(isPlayerPosition);
+        playerHighlight.VisualState.FinishTransitions();
     }
 }
 
@@ -63,16 +63,16 @@ public class UITournamentRewardItem : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(74, 40);
-        ui.Text(out label, "", TextStyles.NameS).Fill();
+        ui.Text(out label, "", TextStyles.NameSmall).Fill();
     }
 
     public void Setup(TournamentRewardType type, int value)
     {
         Node.Rect.Width = type == TournamentRewardType.Cash ? 120 : 74;
-        label.Text = Say(type, value);
+        label.Text = FormatReward(type, value);
     }
 
-    public static string Say(TournamentRewardType type, int value) => type switch
+    public static string FormatReward(TournamentRewardType type, int value) => type switch
     {
         TournamentRewardType.Cash => GameUtility.Cash(value),
         TournamentRewardType.PaddockTokens => $"{UIConstants.TOKEN_ICON} {value:N0}",

@@ -24,11 +24,11 @@ public class MastersStoreScreen : UIScreen
             stores.Add(out shortStore).Grow();
             stores.Add(out longStore).Grow();
         }, 16, stretch: true).Fill(24, 88, 24, 24);
-        page.Ui.Row(waiting =>
+        page.Ui.Row(countdown =>
         {
-            waiting.TextLine(Texts.TournamentStartsIn);
-            waiting.Icon("clock", 16, TextColour.Soft);
-            waiting.Name(out nextTournament);
+            countdown.TextLine(Texts.TournamentStartsIn);
+            countdown.Icon("clock", 16, TextColour.Soft);
+            countdown.Name(out nextTournament);
         }, 8, Align.End).Right(256, 20, 420, 40).As(out mWaiting);
     });
 
@@ -85,8 +85,8 @@ public class MastersStoreScreenStore : UIElement
     public Label title, countdown;
     public LiveryStoreWidget liveryWidget;
     public CosmeticWidget[] cosmetics;
-    private DateTime mChanges;
-    private bool mRefreshing;
+    private DateTime mNextChange;
+    private bool mIsRefreshing;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
 
@@ -103,8 +103,8 @@ public class MastersStoreScreenStore : UIElement
         ui.Add(out liveryWidget).Fill(20, 60, 20, 248);
         ui.Row(row =>
         {
-            cosmetics = row.Many<CosmeticWidget>(Cards);
-            foreach (var card in cosmetics) new Placed(card.Node).Grow();
+            cosmetics = row.AddMany<CosmeticWidget>(Cards);
+            foreach (var card in cosmetics) new PlacedElement(card.Node).Grow();
         }, 12, stretch: true).AlongBottom(216, 20, 20, 20);
     }
 
@@ -112,7 +112,7 @@ public class MastersStoreScreenStore : UIElement
     {
         var isLong = type == MastersStoreScreen.StoreType.Long;
         var store = isLong ? Tournament.longStore : Tournament.shortStore;
-        (mChanges, mRefreshing) = (isLong ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate(), false);
+        (mNextChange, mIsRefreshing) = (isLong ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate(), false);
         title.SetLocalisedText(isLong ? Texts.LongStore : Texts.ShortStore);
         var livery = store == null ? null : CarRenderManager.instance.GetLivery(store.liveryID);
         liveryWidget.SetActive(livery != null);
@@ -130,12 +130,12 @@ public class MastersStoreScreenStore : UIElement
     protected override void OnFrame()
     {
         if (!Game.IsActive()) return;
-        var left = mChanges - Services.Current.Clock.UtcNow;
+        var left = mNextChange - Services.Current.Clock.UtcNow;
         GameUtility.FormatTimeSpan(left < TimeSpan.Zero ? TimeSpan.Zero : left, countdown);
-        if (left > TimeSpan.Zero || mRefreshing) return;
+        if (left > TimeSpan.Zero || mIsRefreshing) return;
 
         // Shows that the offers are being replaced. The new ones only come when the backend has begun a new day.
-        mRefreshing = true;
+        mIsRefreshing = true;
         liveryWidget.SetRefreshingState();
         foreach (var card in cosmetics) card.SetRefreshingState();
     }

@@ -15,13 +15,13 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     public UIHomeScreenCircuitDetails circuitDetails;
     public Label trackName, trackInfo;
     public Flag flag;
-    public CircuitSign outline;
+    public CircuitOutlineGraphic outline;
     public Toggle[] layoutToggles, weatherToggles, raceToggles;
     public Toggle tierPerformanceToggle, sliderPerformanceToggle, virtualSafetyCarToggle;
     public Slider performanceSlider;
     public Label performanceLabel;
     public Button nextCircuitButton, randomiseButton, continueToLobbyButton;
-    private Node mHidden = null!, mLayouts = null!, mDay = null!;
+    private Node mMysteryIcon = null!, mLayoutRow = null!, mRaceDayInfo = null!;
     private bool mMysteryTrack, mSliderPerformanceEnabled = true, mVirtualSafteyCarEnabled = true;
     private int mCircuitIndex, mLayoutIndex;
     private WeatherSetup mWeatherType = WeatherSetup.Random;
@@ -35,73 +35,73 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         screenName = Texts.SetUpRace;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showHomeButton = false, showMoney = false, showTokens = false, showStoreButton = false };
         page.Ui.Add(out circuits).Fill(24, 88, 480, 24);
-        page.Detail(panel =>
+        page.DetailPanel(panel =>
         {
-            panel.Put<FieldGraphic>("Sky", out var sky).AlongTop(176);
-            (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 80, .7f);
+            panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(176);
+            (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (Field.Dusk, true, 80, .7f);
             panel.Put("Circuit", out outline).Right(56, 20, 154, 130);
             outline.Next = true;
-            panel.Icon("help", 104, TextColour.Faint).Right(56, 20, 154, 130).As(out mHidden);
+            panel.Icon("help", 104, TextColour.Faint).Right(56, 20, 154, 130).As(out mMysteryIcon);
             panel.IconButton(out nextCircuitButton, "forward", kind: ButtonKind.Bare).Right(8, 61, 48, 48);
             panel.Title(out trackName).AlongTop(44, 92, 24, 212).ShrinkToFit(20);
-            panel.Row(about =>
+            panel.Row(trackDetails =>
             {
-                about.Flag(out flag, 24);
-                about.Small(out trackInfo);
+                trackDetails.Flag(out flag, 24);
+                trackDetails.Small(out trackInfo);
             }, 10).AlongTop(18, 140, 24, 24);
             circuitDetails = panel.Node.Add<UIHomeScreenCircuitDetails>();
-            panel.Row(facts => circuitDetails.LayOutDay(facts, named: false), 24).AlongTop(64, 184, 24, 24).As(out mDay);
+            panel.Row(facts => circuitDetails.LayoutRaceDay(facts, hasTyreNames: false), 24).AlongTop(64, 184, 24, 24).As(out mRaceDayInfo);
             panel.Column(rows =>
             {
-                layoutToggles = Choices(rows, [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC], out var layouts);
-                mLayouts = layouts;
-                weatherToggles = Choices(rows, [Texts.Wet, Texts.Dry, Texts.Random], out _);
-                raceToggles = Choices(rows, [Texts.RaceShort, Texts.RaceMedium, Texts.RaceLong], out _);
-                var field = Choices(rows, [Texts.ByTier, Texts.BySpread], out _);
+                layoutToggles = LayoutOptions(rows, [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC], out var layouts);
+                mLayoutRow = layouts;
+                weatherToggles = LayoutOptions(rows, [Texts.Wet, Texts.Dry, Texts.Random], out _);
+                raceToggles = LayoutOptions(rows, [Texts.RaceShort, Texts.RaceMedium, Texts.RaceLong], out _);
+                var field = LayoutOptions(rows, [Texts.ByTier, Texts.BySpread], out _);
                 (tierPerformanceToggle, sliderPerformanceToggle) = (field[0], field[1]);
-                rows.Row(spread =>
+                rows.Row(fieldSpread =>
                 {
-                    spread.Slider(out performanceSlider).Grow();
-                    spread.Name(out performanceLabel).Wide(172);
+                    fieldSpread.Slider(out performanceSlider).Grow();
+                    fieldSpread.Name(out performanceLabel).Width(172);
                     performanceLabel.Horizontal = Align.End;
-                }, 12).Tall(40);
+                }, 12).Height(40);
                 rows.Row(safety =>
                 {
                     safety.TextLine(Texts.VirtualSafetyCar, TextColour.Bone).Grow();
                     safety.Switch(out virtualSafetyCarToggle);
-                }).Tall(40);
+                }).Height(40);
             }, 6).Fill(24, 256, 24, 8);
         });
         page.Second(out randomiseButton, Texts.SurpriseRace);
-        page.Main(out continueToLobbyButton, Texts.TakeThisRace);
+        page.MainButton(out continueToLobbyButton, Texts.TakeThisRace);
     });
 
     /// <summary>Lays out a row of options, of which one is chosen.</summary>
-    private static Toggle[] Choices(Ui rows, string[] names, out Node row)
+    private static Toggle[] LayoutOptions(Ui rows, string[] optionNames, out Node row)
     {
-        var toggles = new Toggle[names.Length];
+        var toggles = new Toggle[optionNames.Length];
         rows.Tabs(tabs =>
         {
-            for (var i = 0; i < names.Length; i++) tabs.Tab(out toggles[i], names[i]).Grow();
-        }).Tall(40).As(out row);
+            for (var i = 0; i < optionNames.Length; i++) tabs.Tab(out toggles[i], optionNames[i]).Grow();
+        }).Height(40).As(out row);
         return toggles;
     }
 
     public override void OnStart()
     {
         base.OnStart();
-        circuits.Chosen = SelectTrack;
+        circuits.OnCircuitChosen = SelectTrack;
         nextCircuitButton.Clicked.Add(OnRightChooseCircuitButton);
         randomiseButton.Clicked.Add(OnRandomiseButton);
         continueToLobbyButton.Clicked.Add(() => OnContinueButton());
-        Each(layoutToggles, layout => mLayoutIndex = layout);
-        Each(weatherToggles, weather => mWeatherType = (WeatherSetup)weather);
-        Each(raceToggles, length => mRaceLength = (RaceLength)length);
-        Each([tierPerformanceToggle, sliderPerformanceToggle], choice => mSliderPerformanceEnabled = choice == 1);
+        RegisterChoices(layoutToggles, layout => mLayoutIndex = layout);
+        RegisterChoices(weatherToggles, weather => mWeatherType = (WeatherSetup)weather);
+        RegisterChoices(raceToggles, length => mRaceLength = (RaceLength)length);
+        RegisterChoices([tierPerformanceToggle, sliderPerformanceToggle], choice => mSliderPerformanceEnabled = choice == 1);
         virtualSafetyCarToggle.Changed.Add(on => mVirtualSafteyCarEnabled = on);
-        performanceSlider.Changed.Add(_ => ShowSpread());
+        performanceSlider.Changed.Add(_ => ShowFieldSpread());
 
-        void Each(Toggle[] toggles, Action<int> choose)
+        void RegisterChoices(Toggle[] toggles, Action<int> onChosen)
         {
             for (var i = 0; i < toggles.Length; i++)
             {
@@ -109,7 +109,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
                 toggles[i].Changed.Add(on =>
                 {
                     if (!on) return;
-                    choose(choice);
+                    onChosen(choice);
                     Refresh();
                 });
             }
@@ -122,8 +122,8 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         var (race, options) = (Room.GetRaceDetails(), Room.GetLobbyOptions());
         (mMysteryTrack, mWeatherType, mRaceLength) = (race.mysteryTrack, (WeatherSetup)race.weatherSetup, (RaceLength)race.raceLength);
         (mSliderPerformanceEnabled, mVirtualSafteyCarEnabled) = (options.performanceEnabled, options.virtualSafetyCarEnabled);
-        performanceSlider.SetQuietly(Math.Clamp(options.performanceNormalized, 0, 1));
-        virtualSafetyCarToggle.SetQuietly(mVirtualSafteyCarEnabled);
+        performanceSlider.SetWithoutEvent(Math.Clamp(options.performanceNormalized, 0, 1));
+        virtualSafetyCarToggle.SetWithoutEvent(mVirtualSafteyCarEnabled);
         circuits.SetItems([.. Circuits.pwfCircuits.OrderBy(row => row.order.ElementAtOrDefault(0))]);
         (mCircuitIndex, mLayoutIndex) = (race.circuitName, race.circuitLayout);
     }
@@ -142,7 +142,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         base.Refresh();
         var place = mMysteryTrack ? null : Circuits.GetCircuitByLocationNameLayout(mCircuitIndex, mLayoutIndex);
         outline.SetActive(place != null);
-        mHidden.SetActive(place == null);
+        mMysteryIcon.SetActive(place == null);
         flag.SetActive(place != null);
         nextCircuitButton.SetActive(place != null);
         trackName.SetLocalisedText(place?.Name ?? Texts.MysteryCircuit);
@@ -151,47 +151,47 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         {
             outline.Outline = CircuitLooks.OutlineOf(place);
             flag.SetNationality(place.Country);
-            trackInfo.SetLocalisedText(Texts.LapCount, CircuitLooks.Laps(place, (int)mRaceLength));
+            trackInfo.SetLocalisedText(Texts.LapCount, CircuitLooks.GetLapCount(place, (int)mRaceLength));
             circuitDetails.Setup(place, rain: LobbyTexts.Rain(mWeatherType));
         }
-        mDay.SetActive(place != null);
+        mRaceDayInfo.SetActive(place != null);
         for (var i = 0; i < MaxLayouts; i++)
         {
             layoutToggles[i].SetActive(i < LayoutCount);
-            layoutToggles[i].SetQuietly(i == mLayoutIndex);
+            layoutToggles[i].SetWithoutEvent(i == mLayoutIndex);
         }
-        mLayouts.SetActive(!mMysteryTrack && LayoutCount > 1);
+        mLayoutRow.SetActive(!mMysteryTrack && LayoutCount > 1);
         for (var i = 0; i < 3; i++)
         {
-            weatherToggles[i].SetQuietly(i == (int)mWeatherType);
-            raceToggles[i].SetQuietly(i == (int)mRaceLength);
+            weatherToggles[i].SetWithoutEvent(i == (int)mWeatherType);
+            raceToggles[i].SetWithoutEvent(i == (int)mRaceLength);
         }
-        tierPerformanceToggle.SetQuietly(!mSliderPerformanceEnabled);
-        sliderPerformanceToggle.SetQuietly(mSliderPerformanceEnabled);
+        tierPerformanceToggle.SetWithoutEvent(!mSliderPerformanceEnabled);
+        sliderPerformanceToggle.SetWithoutEvent(mSliderPerformanceEnabled);
         performanceSlider.Interactable = mSliderPerformanceEnabled;
         circuits.Mark(mCircuitIndex, mMysteryTrack);
-        ShowSpread();
+        ShowFieldSpread();
     }
 
-    private void ShowSpread() => performanceLabel.Text = mSliderPerformanceEnabled ? LobbyTexts.Spread(performanceSlider.Value) : "";
+    private void ShowFieldSpread() => performanceLabel.Text = mSliderPerformanceEnabled ? LobbyTexts.Spread(performanceSlider.Value) : "";
 
     public void SelectTrack(int circuit, bool mysteryTrack)
     {
         mMysteryTrack = mysteryTrack;
-        if (mysteryTrack) Draw();
+        if (mysteryTrack) SelectRandomCircuit();
         else SelectCircuit(circuit, 0);
     }
 
     public void OnRightChooseCircuitButton() => SelectCircuit((mCircuitIndex + 1) % Circuits.pwfLayoutsDictionary.Count, 0);
 
-    private void Draw()
+    private void SelectRandomCircuit()
     {
-        var (circuit, layout) = DrawCircuit();
+        var (circuit, layout) = PickRandomCircuit();
         SelectCircuit(circuit, layout);
     }
 
     /// <summary>Picks a circuit and one of its layouts at random.</summary>
-    public static (int Circuit, int Layout) DrawCircuit()
+    public static (int Circuit, int Layout) PickRandomCircuit()
     {
         var places = Circuits.pwfCircuits.FindAll(row => !row.mysteryTrack);
         var circuit = places[GameUtility.GetRandom(0, places.Count)].circuit;
@@ -201,7 +201,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     private void OnRandomiseButton()
     {
         (mMysteryTrack, mWeatherType, mRaceLength) = (false, (WeatherSetup)GameUtility.GetRandom(0, (int)WeatherSetup.Count), (RaceLength)GameUtility.GetRandom(0, (int)RaceLength.Count));
-        Draw();
+        SelectRandomCircuit();
     }
 
     public override NavigationButtonEvent OnContinueButton()
@@ -229,7 +229,7 @@ public class TrackSetupCircuitListAdapter : UIElement
     private readonly List<UICircuitData> _tiles = [];
 
     /// <summary>Called with the chosen circuit, and with true if it is the mystery circuit.</summary>
-    public Action<int, bool>? Chosen { get; set; }
+    public Action<int, bool>? OnCircuitChosen { get; set; }
 
     protected override void Layout(Ui ui) => ui.Scroll(out _, list => list.Grid(_ => { }, 140, 112, Columns, 12, stretch: true).With(out _grid).Node.Add<ToggleGroup>()).Fill();
 
@@ -241,7 +241,7 @@ public class TrackSetupCircuitListAdapter : UIElement
             tile.toggle.Group = _grid.Node.Get<ToggleGroup>();
             tile.toggle.Changed.Add(on =>
             {
-                if (on) Chosen?.Invoke(tile.Circuit, tile.Mystery);
+                if (on) OnCircuitChosen?.Invoke(tile.Circuit, tile.IsMystery);
             });
             _tiles.Add(tile);
         }
@@ -250,7 +250,7 @@ public class TrackSetupCircuitListAdapter : UIElement
 
     public void Mark(int circuit, bool mystery)
     {
-        foreach (var tile in _tiles) tile.toggle.SetQuietly(mystery ? tile.Mystery : !tile.Mystery && tile.Circuit == circuit);
+        foreach (var tile in _tiles) tile.toggle.SetWithoutEvent(mystery ? tile.IsMystery : !tile.IsMystery && tile.Circuit == circuit);
     }
 }
 
@@ -260,26 +260,26 @@ public class UICircuitData : UIElement
     public Toggle toggle;
     public Label circuitName;
     public Flag flag;
-    public CircuitSign outline;
-    private Icon _hidden = null!;
+    public CircuitOutlineGraphic outline;
+    private Icon _mysteryIcon = null!;
 
     public int Circuit { get; private set; }
-    public bool Mystery { get; private set; }
+    public bool IsMystery { get; private set; }
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
     {
         card.Put("Circuit", out outline).Fill(22, 10, 22, 34);
-        card.Icon(out _hidden, "help", 44, TextColour.Soft).Fill(22, 10, 22, 34);
-        card.Text(out circuitName, "", TextStyles.NameS, align: Align.Centre).AlongBottom(18, 10, 6, 6).ShrinkToFit(11);
+        card.Icon(out _mysteryIcon, "help", 44, TextColour.Soft).Fill(22, 10, 22, 34);
+        card.Text(out circuitName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(18, 10, 6, 6).ShrinkToFit(11);
         card.Flag(out flag, 20).Right(8, 8, 20, 14);
     }).Fill();
 
     public void Setup(CircuitDataListAdapter row)
     {
-        (Circuit, Mystery) = (row.circuit, row.mysteryTrack);
-        outline.SetActive(!Mystery);
-        _hidden.SetActive(Mystery);
-        var place = Mystery ? null : Game.instance.circuitManager.GetCircuitByLocationNameLayout(row.circuit, row.layout);
+        (Circuit, IsMystery) = (row.circuit, row.mysteryTrack);
+        outline.SetActive(!IsMystery);
+        _mysteryIcon.SetActive(IsMystery);
+        var place = IsMystery ? null : Game.instance.circuitManager.GetCircuitByLocationNameLayout(row.circuit, row.layout);
         flag.SetActive(place != null);
         if (place != null)
         {

@@ -5,7 +5,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     private const float Fade = 1.5f;
 
     public Label errorLabel;
-    private Label mStep = null!;
+    private Label mStepLabel = null!;
     private Bar mProgress = null!;
     private bool mInError;
     private float mErrorTimerSec;
@@ -14,7 +14,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     /// The code of the room in which the player was when he followed a link;
     /// empty if he was in none. He stays in it until the other room lets him in.
     /// </summary>
-    private string mOwnRoom = "";
+    private string mPreviousRoomCode = "";
 
     private static PlayWithFriends Rooms => PlayWithFriends.instance;
 
@@ -22,34 +22,34 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     {
         navBarSettings = new() { showTopBar = false };
         page.Ui.Icon("friends", 96, TextColour.Soft).Centre(96, 96, 0, -70);
-        page.Ui.Text(out _, Texts.RaceWithFriends, TextStyles.Title, align: Align.Centre).Share(0, .5f, 1, .5f, 44, -30, 24, 24);
-        page.Ui.Text(out errorLabel, "", TextStyles.Text, align: Align.Centre).Share(0, .5f, 1, .5f, 50, -84, 24, 24).Hidden();
+        page.Ui.Text(out _, Texts.RaceWithFriends, TextStyles.Title, alignment: Align.Centre).Anchor(0, .5f, 1, .5f, 44, -30, 24, 24);
+        page.Ui.Text(out errorLabel, "", TextStyles.Text, alignment: Align.Centre).Anchor(0, .5f, 1, .5f, 50, -84, 24, 24).Hidden();
         errorLabel.Wrap = true;
-        page.Progress(out mStep, out mProgress);
+        page.Progress(out mStepLabel, out mProgress);
     });
 
     public override void OnEnter()
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        mStep.SetLocalisedText(Texts.FindingRoom);
+        mStepLabel.SetLocalisedText(Texts.FindingRoom);
         if (!App.IsActive()) return;
         // Closes all dialogs, because the player can follow a link from any page.
         UIManager.instance.dialogBoxManager.CloseAll();
-        mOwnRoom = PlayWithFriends.IsPlayerInLobby() ? Rooms.dataManager.GetUniqueCode() : "";
+        mPreviousRoomCode = PlayWithFriends.IsPlayerInLobby() ? Rooms.dataManager.GetUniqueCode() : "";
         // From now on, updates from the old room are ignored: if it removed the player now, he would wait on this page for ever.
         Rooms.lobbyManager.StopAll();
         EmbeddedMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
         MultiplayerClient.instance.StartData();
-        Join(MultiplayerClient.instance.reconnect.GetGroupReconnectData()?.groupCode ?? "");
+        JoinRoom(MultiplayerClient.instance.reconnect.GetGroupReconnectData()?.groupCode ?? "");
     }
 
-    private void Join(string code)
+    private void JoinRoom(string code)
     {
         (mInError, mErrorTimerSec, mProgress.Value) = (false, 0, 0);
         errorLabel.SetActive(false);
-        GameUtility.SetActive([mStep.Node, mProgress.Node], true);
+        GameUtility.SetActive([mStepLabel.Node, mProgress.Node], true);
         Rooms.loginManager.Stop();
         if (!Rooms.loginManager.JoinGroup(this, code, true) && !mInError) DisplayError(PlayWithFriendsError.Join_Failed_Client_ResolveTimeout);
     }
@@ -59,28 +59,28 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         base.OnUpdate();
         mProgress.Value = Math.Min(.9f, mProgress.Value + Clock.RealDelta / 8);
         if (!mInError || (mErrorTimerSec += Clock.RealDelta) < errorMaxDisplayTimeSec) return;
-        if (mOwnRoom.Length > 0)
+        if (mPreviousRoomCode.Length > 0)
         {
-            (var room, mOwnRoom) = (mOwnRoom, "");
-            Join(room);
+            (var roomCode, mPreviousRoomCode) = (mPreviousRoomCode, "");
+            JoinRoom(roomCode);
             return;
         }
         (mInError, mErrorTimerSec) = (false, 0);
         Rooms.Reset();
-        MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(GoElsewhere);
+        MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(ReturnToRaceOrHome);
     }
 
     /// <summary>Takes the player back to a race that is still running, or else to the home screen.</summary>
-    private static void GoElsewhere()
+    private static void ReturnToRaceOrHome()
     {
         if (!MultiplayerClient.instance.reconnect.TryTriggerNormalReconnect()) MultiplayerManager.GoToFrontend();
     }
 
     private void DisplayError(PlayWithFriendsError error)
     {
-        errorLabel.SetLocalisedText(ServerMaintenanceDialogBox.WhyNotBack(error));
+        errorLabel.SetLocalisedText(ServerMaintenanceDialogBox.GetReconnectErrorText(error));
         errorLabel.SetActive(true);
-        GameUtility.SetActive([mStep.Node, mProgress.Node], false);
+        GameUtility.SetActive([mStepLabel.Node, mProgress.Node], false);
         (mInError, mErrorTimerSec) = (true, 0);
     }
 

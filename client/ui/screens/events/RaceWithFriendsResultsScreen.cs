@@ -2,9 +2,9 @@ using Career;
 using SkiaSharp;
 
 /// <summary>A team's standing after a race among friends.</summary>
-public sealed record TeamResult(string Name, LogoLook Logo, int Points, bool Mine, bool Computer, string Id = "")
+public sealed record TeamResult(string Name, LogoLook Logo, int Points, bool IsOwn, bool IsComputer, string Id = "")
 {
-    public string Picture { get; init; } = "";
+    public string ProfilePictureUrl { get; init; } = "";
     public VIPStatus Membership { get; init; } = VIPStatus.NotVIP;
 
     /// <summary>The faces of a friend's drivers, the better placed one first.</summary>
@@ -15,7 +15,7 @@ public sealed record TeamResult(string Name, LogoLook Logo, int Points, bool Min
 public sealed record FriendsRaceDriver(PortraitLook Portrait, string Country, string First, string Last, int Position, int Points);
 
 /// <summary>Computes the result of a race among friends. A team gets the points of both its cars.</summary>
-public static class FriendsRace
+public static class FriendsRaceResults
 {
     public static (IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers) Result()
     {
@@ -30,17 +30,17 @@ public static class FriendsRace
             var cars = Array.FindAll(places, car => car.teamFrontend == team);
             if (cars.Length == 0) continue;
             var isBot = team is OpponentTeam { isBot: true };
-            var standing = new TeamResult(team.teamName, TeamAppearance.LogoOf(team), cars.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, team.GetPlayfabID())
+            var teamResult = new TeamResult(team.teamName, TeamAppearance.LogoOf(team), cars.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, team.GetPlayfabID())
             {
-                Picture = team.avatarURL, Membership = team.vipStatus,
+                ProfilePictureUrl = team.avatarURL, Membership = team.vipStatus,
                 Drivers = isBot || team.isPlayersTeam ? [] : [.. cars.Select(car => car.driverCard).OfType<DriverInventoryItem>().Select(driver => RaceFaces.Of(team, driver))],
             };
-            teams.Add((standing, cars.Min(car => car.Place)));
+            teams.Add((teamResult, cars.Min(car => car.Place)));
             if (!team.isPlayersTeam) continue;
             foreach (var car in cars)
                 if (car.driverCard is { } driver)
                 {
-                    var data = DriverFaces.Of(driver);
+                    var data = DriverCards.CreateCardData(driver);
                     drivers.Add(new(data.Portrait, data.Country, data.First, data.Last, car.Place, points.GetPWFPointsForPosition(car.Place)));
                 }
         }
@@ -51,44 +51,44 @@ public static class FriendsRace
 /// <summary>The result of a race among friends: the player's place in large type, and every team with a bar for its points.</summary>
 public class RaceWithFriendsResultsScreen : UIScreen
 {
-    public const int Teams = 10;
+    public const int MaxTeams = 10;
 
     /// <summary>The list always has room for at least eight rows, so that a few rows don't get too high.</summary>
-    private const int TallestRow = 8;
+    private const int MinRowsOfSpace = 8;
 
     public UIRaceWithFriendsResultsDriver[] drivers;
     public UIRaceWithFriendsResultsTeam[] teams;
     public Label playerPosition, playerPoints;
     private ResultSky _sky = null!;
-    private LogoSign _logo = null!;
-    private Label _name = null!;
-    private LayoutElement _rest = null!;
+    private LogoGraphic _logo = null!;
+    private Label _teamName = null!;
+    private LayoutElement _emptySpace = null!;
 
-    public static Func<(IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get => Services.Source(field); set => Services.Replace(value); } = FriendsRace.Result;
+    public static Func<(IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get => Services.Source(field); set => Services.ReplaceSource(value); } = FriendsRaceResults.Result;
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
         screenName = Texts.RaceWithFriends;
-        navBarSettings = PostRace.Bars();
+        navBarSettings = PostRace.GetBarSettings();
         page.Ui.Put("Rays", out _sky).Fill();
-        page.Ui.Text(out playerPosition, "", TextStyles.Result).At(24, 56, 520, 248).With<FittedNumeral>();
+        page.Ui.Text(out playerPosition, "", TextStyles.Result).At(24, 56, 520, 248).With<FittedResultNumber>();
         page.Ui.Row(row =>
         {
             row.Put("Logo", out _logo).Size(52, 52);
-            row.Column(words =>
+            row.Column(texts =>
             {
-                words.Title(out _name).ShrinkToFit(24);
-                words.TextLine(out playerPoints, "", TextColour.Bone);
+                texts.Title(out _teamName).ShrinkToFit(24);
+                texts.TextLine(out playerPoints, "", TextColour.Bone);
             }, 0).Grow();
         }, 16).BottomLeft(36, 336, 484, 64);
-        _name.Plain = true;
-        page.Drivers(column => drivers = column.Many<UIRaceWithFriendsResultsDriver>(2));
+        _teamName.IsPlainText = true;
+        page.Drivers(column => drivers = column.AddMany<UIRaceWithFriendsResultsDriver>(2));
         page.Ui.Column(rows =>
         {
-            teams = rows.Many<UIRaceWithFriendsResultsTeam>(Teams);
-            foreach (var team in teams) new Placed(team.Node).Grow();
-            rows.Box(name: "Rest").As(out var rest);
-            _rest = rest.GetOrAdd<LayoutElement>();
+            teams = rows.AddMany<UIRaceWithFriendsResultsTeam>(MaxTeams);
+            foreach (var team in teams) new PlacedElement(team.Node).Grow();
+            rows.Box(name: "Rest").As(out var emptySpace);
+            _emptySpace = emptySpace.GetOrAdd<LayoutElement>();
         }, 4, name: "Teams").AlongRight(696, 24, 72, 96);
     });
 
@@ -101,7 +101,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (PostRace.CanGoOn) PostRace.ChangeScreen(UIScreenType.PostRaceSessionScreen);
+        if (PostRace.CanContinue) PostRace.ChangeScreen(UIScreenType.PostRaceSessionScreen);
         return NavigationButtonEvent.HandledByScreen;
     }
 
@@ -114,15 +114,15 @@ public class RaceWithFriendsResultsScreen : UIScreen
             teams[i].SetActive(i < results.Count);
             if (i >= results.Count) continue;
             teams[i].Setup(results[i], i + 1, max);
-            if (!results[i].Mine) continue;
+            if (!results[i].IsOwn) continue;
             playerPosition.Text = GameUtility.OrdinalString(i + 1);
             playerPoints.SetLocalisedText(Texts.PointsTotal, results[i].Points);
-            (_name.Text, _logo.Look, _sky.Team) = (results[i].Name, results[i].Logo, results[i].Logo);
+            (_teamName.Text, _logo.Look, _sky.Team) = (results[i].Name, results[i].Logo, results[i].Logo);
             // Celebrates any place in the upper half, because the number of teams varies from two to ten.
-            _sky.Celebrates = 2 * i < results.Count;
+            _sky.HasConfetti = 2 * i < results.Count;
         }
-        _rest.FlexibleHeight = TallestRow - results.Count;
-        _rest.Node.SetActive(results.Count < TallestRow);
+        _emptySpace.FlexibleHeight = MinRowsOfSpace - results.Count;
+        _emptySpace.Node.SetActive(results.Count < MinRowsOfSpace);
         Ui.Fill(drivers, own, (row, driver) => row.Setup(driver, _logo.Look.Primary));
     }
 }
@@ -131,63 +131,63 @@ public class RaceWithFriendsResultsScreen : UIScreen
 public class UIRaceWithFriendsResultsTeam : UIElement
 {
     /// <summary>The width of the team's colour if the team has no points. It is always behind the place and the badge.</summary>
-    private const float Badge = 108;
+    private const float MinColourWidth = 108;
 
     public Label position, points, teamName;
     public UITeamLogo logo;
-    public HeadPicture[] drivers;
+    public HeadPortrait[] drivers;
     public Button playerButton;
-    private string mPlayfabID = "", mPicture = "";
-    private Graphic mBack = null!;
-    private float mShare;
-    private bool mMine, mComputer;
+    private string mPlayfabID = "", mProfilePictureUrl = "";
+    private Graphic mBackground = null!;
+    private float mPointsShare;
+    private bool mIsOwnTeam, mIsComputerTeam;
     private SKColor mColour;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 52;
-        ui.Put("Back", out mBack).Fill();
-        mBack.Painter = Paint;
-        ui.Text(out position, "", TextStyles.LiveL, align: Align.End).AlongLeft(34, 8);
+        ui.Put("Back", out mBackground).Fill();
+        mBackground.Painter = PaintBackground;
+        ui.Text(out position, "", TextStyles.LiveLarge, alignment: Align.End).AlongLeft(34, 8);
         ui.Row(row => row.Add(out logo).Size(40, 42)).AlongLeft(40, 60);
         ui.Name(out teamName).Fill(116, 0, 190);
-        teamName.Plain = true;
-        drivers = ui.Many<HeadPicture>(Team.CAR_COUNT);
-        for (var i = 0; i < drivers.Length; i++) drivers[i].Node.Rect.AlongRight(42, 136 - i * 46, 5, 5);
-        ui.Text(out points, "", TextStyles.NameL, align: Align.End).AlongRight(60, 20);
+        teamName.IsPlainText = true;
+        drivers = ui.AddMany<HeadPortrait>(Team.CAR_COUNT);
+        for (var i = 0; i < drivers.Length; i++) drivers[i].Node.Rect.PlaceAlongRight(42, 136 - i * 46, 5, 5);
+        ui.Text(out points, "", TextStyles.NameLarge, alignment: Align.End).AlongRight(60, 20);
         ui.ClickableBox(out playerButton, _ => { }).Fill();
-        playerButton.Clicked.AddPermanent(() => LeaderboardPlayerDialogBox.Open(mPlayfabID, teamName.Text, false, mPicture));
+        playerButton.Clicked.AddPermanent(() => LeaderboardPlayerDialogBox.Open(mPlayfabID, teamName.Text, false, mProfilePictureUrl));
     }
 
-    private void Paint(SKCanvas canvas, SKRect rect)
+    private void PaintBackground(SKCanvas canvas, SKRect rect)
     {
         canvas.Save();
-        using (var shape = new SKRoundRect(rect, Theme.Corner)) canvas.ClipRoundRect(shape, antialias: true);
-        canvas.Fill(rect, mMine ? Theme.Mix(Theme.ChosenFoot, Theme.Dark2, .3f) : Theme.Dark2.Alpha(.94f));
-        using var run = Shapes.LeanBox(new SKRect(-20, 0, Badge + (rect.Width - Badge - 120) * mShare, rect.Height), 0);
-        var (near, far) = mComputer ? (.74f, .84f) : (.2f, .42f);
-        canvas.Fill(run, mMine ? Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot) : Shapes.Across(rect, [Theme.Mix(mColour, Theme.Dark2, near).UnderBone(), Theme.Mix(mColour, Theme.Dark2, far).UnderBone()]));
+        using (var corners = new SKRoundRect(rect, Theme.Corner)) canvas.ClipRoundRect(corners, antialias: true);
+        canvas.Fill(rect, mIsOwnTeam ? Theme.Mix(Theme.ChosenBottom, Theme.Dark2, .3f) : Theme.Dark2.Alpha(.94f));
+        using var run = Shapes.SlantedBox(new SKRect(-20, 0, MinColourWidth + (rect.Width - MinColourWidth - 120) * mPointsShare, rect.Height), 0);
+        var (leftDarkness, rightDarkness) = mIsComputerTeam ? (.74f, .84f) : (.2f, .42f);
+        canvas.Fill(run, mIsOwnTeam ? Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenBottom) : Shapes.HorizontalGradient(rect, [Theme.Mix(mColour, Theme.Dark2, leftDarkness).DarkenForBoneText(), Theme.Mix(mColour, Theme.Dark2, rightDarkness).DarkenForBoneText()]));
         canvas.Restore();
     }
 
     public void Setup(TeamResult team, int place, int max)
     {
-        (mMine, mComputer, mColour, mShare) = (team.Mine, team.Computer, team.Logo.Primary, team.Points / (float)max);
+        (mIsOwnTeam, mIsComputerTeam, mColour, mPointsShare) = (team.IsOwn, team.IsComputer, team.Logo.Primary, team.Points / (float)max);
         (position.Text, points.Text, teamName.Text, logo.badge.Look) = ($"{place}", $"{team.Points}", team.Name, team.Logo);
         logo.botImage.Color = team.Logo.Primary;
-        logo.Setup(team.Id, team.Picture, team.Membership);
-        position.Color = points.Color = teamName.Color = team.Mine ? Theme.OnBone : team.Computer ? Theme.Bone2 : Theme.Bone;
+        logo.Setup(team.Id, team.ProfilePictureUrl, team.Membership);
+        position.Color = points.Color = teamName.Color = team.IsOwn ? Theme.OnBone : team.IsComputer ? Theme.Bone2 : Theme.Bone;
         Ui.Fill(drivers, team.Drivers, (head, driver) => (head.Look, head.Team) = (driver, team.Logo.Primary));
-        (mPlayfabID, mPicture) = (team.Id, team.Picture);
-        playerButton.SetActive(team is { Id.Length: > 0, Computer: false });
-        mBack.Repaint();
+        (mPlayfabID, mProfilePictureUrl) = (team.Id, team.ProfilePictureUrl);
+        playerButton.SetActive(team is { Id.Length: > 0, IsComputer: false });
+        mBackground.Repaint();
     }
 }
 
 /// <summary>One of the two cars' drivers, the better placed one first.</summary>
 public class UIRaceWithFriendsResultsDriver : UIElement
 {
-    public HeadPicture portrait;
+    public HeadPortrait portrait;
     public Label position, points, firstName, lastName;
     public Flag flag;
 
@@ -200,9 +200,9 @@ public class UIRaceWithFriendsResultsDriver : UIElement
         ui.Flag(out flag, 22).At(124, 18, 22, 15.4f);
         ui.Small(out firstName).At(154, 17, 180, 18);
         ui.Heading(out lastName).At(124, 42, 220, 26).ShrinkToFit(16);
-        firstName.Plain = lastName.Plain = true;
-        ui.Text(out position, "", TextStyles.Clock, align: Align.End).Right(18, 14, 110, 40);
-        ui.Text(out points, "", TextStyles.NameS, TextColour.Soft, Align.End).Right(20, 58, 120, 18);
+        firstName.IsPlainText = lastName.IsPlainText = true;
+        ui.Text(out position, "", TextStyles.Clock, alignment: Align.End).Right(18, 14, 110, 40);
+        ui.Text(out points, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(20, 58, 120, 18);
     }
 
     public void Setup(FriendsRaceDriver driver, SKColor team)

@@ -8,7 +8,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
     public Button previewButton;
     public Label title, errorLabel;
 
-    private int mPass, mLevel;
+    private int mPassID, mLevel;
     private SeasonPassClaimPath mPath;
     private bool mIsClaiming;
 
@@ -17,15 +17,15 @@ public class SeasonPassClaimDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.WideDialog(376, 468, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar, closesWithPage) = (true, false, true);
-        dialog.Panel.Put<FieldGraphic>("Sky", out var sky).AlongTop(280).Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.Sinks) = (Field.Reward, true, 140);
+        dialog.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(280).Node.MoveToBack();
+        (sky.Kind, sky.Head, sky.FadeHeight) = (Field.Reward, true, 140);
         dialog.Panel.Add(out reward).AlongTop(208, 32, 84, 84).IgnoreLayout();
         dialog.Panel.IconButton(out previewButton, "paint", 40, ButtonKind.Bare).At(88, 36, 40, 40).IgnoreLayout();
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
         dialog.Content.Space(228);
-        dialog.Title(out title, centred: true);
-        dialog.Content.TextLine(out errorLabel, "", TextColour.Bad).Tall(44);
+        dialog.Title(out title, isCentred: true);
+        dialog.Content.TextLine(out errorLabel, "", TextColour.Bad).Height(44);
         errorLabel.Wrap = true;
         errorLabel.Horizontal = Align.Centre;
         dialog.Action(out continueButton, Texts.Collect);
@@ -33,11 +33,11 @@ public class SeasonPassClaimDialogBox : UIDialogBox
 
     public void Show(int level, SeasonPassClaimPath path, SeasonPassReward granted)
     {
-        (mPass, mLevel, mPath, mIsClaiming) = (Pass.mSeasonPassData!.data.id, level, path, false);
+        (mPassID, mLevel, mPath, mIsClaiming) = (Pass.mSeasonPassData!.data.id, level, path, false);
         title.SetLocalisedText(level == 0 ? Texts.SeasonPassTitle : Texts.Level, level);
         errorLabel.Text = "";
-        reward.Setup(RewardFaces.Of(granted), RewardState.Ahead);
-        SeasonPassScreen.Previews(previewButton, granted);
+        reward.Setup(RewardLooks.Of(granted), RewardState.Ahead);
+        SeasonPassScreen.SetupPreviewButton(previewButton, granted);
         continueButtonInteractable = true;
         Open();
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.Purchase_Complete);
@@ -50,7 +50,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         errorLabel.Text = "";
         continueButtonInteractable = false;
         // Fails if the next pass has begun since the dialog was opened, because that pass has other rewards.
-        if (Pass.mSeasonPassData!.data.id != mPass) OnClaimed(new() { response = ClaimResponse.Failed_SeasonPassFinished }, new());
+        if (Pass.mSeasonPassData!.data.id != mPassID) OnClaimed(new() { response = ClaimResponse.Failed_SeasonPassFinished }, new());
         else Pass.ClaimRewards(mLevel, mPath, OnClaimed);
     }
 
@@ -58,7 +58,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
     {
         if (result.response == ClaimResponse.Success)
         {
-            payout.Fly(reward.Node, Hide);
+            payout.FlyToBalances(reward.Node, Hide);
             return;
         }
         mIsClaiming = false;

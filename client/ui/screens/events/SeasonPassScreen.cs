@@ -14,9 +14,9 @@ public class SeasonPassScreen : UIScreen
     public CarViewImage car;
     public ScrollView levels;
     public List<UISeasonPassLevelEntry> rewards;
-    private Template<UISeasonPassLevelEntry> _template = null!;
-    private SunStage _stage = null!;
-    private LiveryPropertiesEntry? _prize;
+    private Template<UISeasonPassLevelEntry> _levelTemplate = null!;
+    private SunBackground _sunBackground = null!;
+    private LiveryPropertiesEntry? _prizeLivery;
     private int _lastSecond;
 
     private static SeasonPassManager Pass => Game.instance.seasonPassManager;
@@ -24,13 +24,13 @@ public class SeasonPassScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Hub(page =>
     {
         screenName = Texts.SeasonPassTitle;
-        evening = new(.34f, .95f, .72f);
+        eveningSky = new(.34f, .95f, .72f);
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
-        page.Ui.Put("Sun", out _stage).Fill();
+        page.Ui.Put("Sun", out _sunBackground).Fill();
         page.Ui.Add(out car).BottomRight(24, 318, 720, 360);
         car.presetAngle = SideCamera.Angles.RivalA;
 
-        page.Ui.Numeral(out title).At(24, 84, 560, 84).ShrinkToFit(48);
+        page.Ui.LargeText(out title).At(24, 84, 560, 84).ShrinkToFit(48);
         page.Ui.TextLine(out description, "", TextColour.Bone).At(26, 176, 520, 23);
         page.Ui.Row(left =>
         {
@@ -44,8 +44,8 @@ public class SeasonPassScreen : UIScreen
             now.Name(out value);
         }).BottomLeft(26, 398, 420, 26);
         page.Ui.Bar(out progress, 16).BottomLeft(26, 374, 420, 16);
-        page.Ui.Quiet(out previewButton, Texts.Level, "paint").Fit(true, false).Right(24, 88, 300, 40);
-        prize = previewButton.Node.Below<Label>().First();
+        page.Ui.QuietButton(out previewButton, Texts.Level, "paint").Fit(true, false).Right(24, 88, 300, 40);
+        prize = previewButton.Node.GetAllBelow<Label>().First();
 
         page.Ui.Box(side =>
         {
@@ -57,15 +57,15 @@ public class SeasonPassScreen : UIScreen
             side.Name(Texts.PassEverybody).At(0, 238, 130, 22);
         }, "Sides").BottomLeft(24, 16, 130, 304);
         page.Ui.ScrollRow(out levels, _ => { }, 8).AlongBottom(304, 16, 152, 0);
-        _template = ui.Template<UISeasonPassLevelEntry>();
-        rewards = [_template.Make(levels.Content)];
+        _levelTemplate = ui.Template<UISeasonPassLevelEntry>();
+        rewards = [_levelTemplate.Create(levels.Content)];
     });
 
     public override void OnStart()
     {
         base.OnStart();
         vipButton.Clicked.Add(VIPDialogBox.ShowOffers);
-        previewButton.Clicked.Add(() => Preview(_prize));
+        previewButton.Clicked.Add(() => Preview(_prizeLivery));
     }
 
     public override void OnEnter()
@@ -77,7 +77,7 @@ public class SeasonPassScreen : UIScreen
             UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
             return;
         }
-        Run(ScrollToLevel(Pass.Progress.Reached));
+        Run(ScrollToLevel(Pass.LevelProgress.Reached));
     }
 
     public override void OnUpdate()
@@ -86,7 +86,7 @@ public class SeasonPassScreen : UIScreen
         var left = Pass.GetSeasonPassEndTimeSpan();
         if (!left.IsNewSecond(ref _lastSecond)) return;
         // The player's membership may begin or end while the page is open.
-        if (vip.ActiveSelf == Game.instance.vipManager.HasVIPToken()) Refresh();
+        if (vip.IsSwitchedOn == Game.instance.vipManager.HasVIPToken()) Refresh();
         timer.SetActive(left > TimeSpan.Zero);
         if (left > TimeSpan.Zero) GameUtility.FormatTimeSpan(left, timerLabel);
         // The pass has ended while the page was open. The next one is asked for every five seconds, because the clock of the service may be behind.
@@ -98,35 +98,35 @@ public class SeasonPassScreen : UIScreen
         base.Refresh();
         if (!Pass.IsOpen || Pass.playerData == null) return;
         var pass = Pass.mSeasonPassData!.data;
-        var (reached, done, need) = Pass.Progress;
-        _stage.Look = UISeasonPassData.GetBackground(pass.id);
+        var (reachedLevel, done, requiredPoints) = Pass.LevelProgress;
+        _sunBackground.Background = UISeasonPassData.GetBackground(pass.id);
         title.SetLocalisedText(pass.nameID);
         description.SetLocalisedText(pass.descriptionID);
         level.SetLocalisedText(Texts.Level, Pass.Level);
         if (Pass.IsComplete) value.SetLocalisedText(Texts.AllReached);
-        else value.Text = $"{done}/{need}";
-        progress.Value = need < 1 ? 0 : Math.Clamp(done / (float)need, 0, 1);
+        else value.Text = $"{done}/{requiredPoints}";
+        progress.Value = requiredPoints < 1 ? 0 : Math.Clamp(done / (float)requiredPoints, 0, 1);
         vip.SetActive(!Game.instance.vipManager.HasVIPToken());
         ShowPrize(pass);
 
-        while (rewards.Count < pass.levels) rewards.Add(_template.Make(levels.Content));
+        while (rewards.Count < pass.levels) rewards.Add(_levelTemplate.Create(levels.Content));
         for (var i = 0; i < rewards.Count; i++)
         {
             rewards[i].SetActive(i < pass.levels);
-            if (i < pass.levels) rewards[i].Setup(i, reached, progress.Value);
+            if (i < pass.levels) rewards[i].Setup(i, reachedLevel, progress.Value);
         }
     }
 
     /// <summary>Shows the car with the last livery of the pass in front of the sun.</summary>
     private void ShowPrize(SeasonPassDataEntry pass)
     {
-        var at = pass.premiumRewards.FindLastIndex(rewards => rewards is [{ reward.rewardType: GlobalPlayerReward.RewardType.Livery }, ..]);
-        var livery = at < 0 ? null : CarRenderManager.instance.GetLivery(pass.premiumRewards[at][0].reward.rewardValue);
-        _prize = livery;
+        var prizeLevel = pass.premiumRewards.FindLastIndex(rewards => rewards is [{ reward.rewardType: GlobalPlayerReward.RewardType.Livery }, ..]);
+        var livery = prizeLevel < 0 ? null : CarRenderManager.instance.GetLivery(pass.premiumRewards[prizeLevel][0].reward.rewardValue);
+        _prizeLivery = livery;
         previewButton.SetActive(livery != null);
         car.Setup(livery);
         if (livery == null) return;
-        prize.Text = Localisation.Pair(Localisation.Format(Texts.Level, at), Localisation.Localise(livery.NameCVNID));
+        prize.Text = Localisation.Pair(Localisation.Format(Texts.Level, prizeLevel), Localisation.Localise(livery.NameCVNID));
     }
 
     /// <summary>Opens a preview that shows a livery from all sides, before the player has won it.</summary>
@@ -140,7 +140,7 @@ public class SeasonPassScreen : UIScreen
     /// Sets up the preview button of a reward. It is only shown for
     /// liveries, because only these can be looked at from all sides.
     /// </summary>
-    public static void Previews(Button button, SeasonPassReward? reward)
+    public static void SetupPreviewButton(Button button, SeasonPassReward? reward)
     {
         button.SetActive(reward is { reward.rewardType: GlobalPlayerReward.RewardType.Livery });
         button.Clicked.RemoveAll();
@@ -148,11 +148,11 @@ public class SeasonPassScreen : UIScreen
     }
 
     /// <summary>Scrolls to the level that the player has reached, with the rewards before it still visible on the left.</summary>
-    private IEnumerator<Wait> ScrollToLevel(int reached)
+    private IEnumerator<Wait> ScrollToLevel(int reachedLevel)
     {
         yield return Wait.EndOfFrame;
         var scrollRange = levels.Content.Rect.Width - levels.Node.Rect.Width;
-        if (scrollRange > 0) levels.NormalizedX = Math.Clamp((reached - 4) * (UISeasonPassLevelEntry.Width + 8) / scrollRange, 0, 1);
+        if (scrollRange > 0) levels.NormalizedX = Math.Clamp((reachedLevel - 4) * (UISeasonPassLevelEntry.Width + 8) / scrollRange, 0, 1);
     }
 }
 
@@ -176,29 +176,29 @@ public class UISeasonPassLevelEntry : UIElement
     }
 
     /// <param name="level">0 for the start of the road, whose rewards need no progress in the pass.</param>
-    public void Setup(int level, int reached, float progress)
+    public void Setup(int level, int reachedLevel, float progress)
     {
-        (_road.Level, _road.Filled, _road.IsLast) = (level, level < reached ? 1 : level == reached ? progress : 0, level == reached - 1);
+        (_road.Level, _road.FilledShare, _road.IsLastReached) = (level, level < reachedLevel ? 1 : level == reachedLevel ? progress : 0, level == reachedLevel - 1);
         Show(premiumReward, premiumPreview, level, SeasonPassClaimPath.Premium);
         Show(freeReward, freePreview, level, SeasonPassClaimPath.Free);
     }
 
     private static void Show(RewardCell cell, Button preview, int level, SeasonPassClaimPath path)
     {
-        var pass = Game.instance.seasonPassManager;
-        var reward = pass.RewardOf(level, path);
+        var passManager = Game.instance.seasonPassManager;
+        var reward = passManager.GetReward(level, path);
         cell.SetActive(reward != null);
-        SeasonPassScreen.Previews(preview, reward);
+        SeasonPassScreen.SetupPreviewButton(preview, reward);
         if (reward == null) return;
-        var state = pass.GetRewardState(level, path) switch
+        var state = passManager.GetRewardState(level, path) switch
         {
             SeasonPassRewardState.ReadyToClaim => RewardState.Ready,
             SeasonPassRewardState.Claimed => RewardState.Claimed,
             SeasonPassRewardState.Locked => RewardState.Locked,
             _ => RewardState.Ahead,
         };
-        cell.Setup(RewardFaces.Of(reward), state, state == RewardState.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
-            : preview.Node.ActiveSelf ? preview.Clicked.Raise : null);
+        cell.Setup(RewardLooks.Of(reward), state, state == RewardState.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
+            : preview.Node.IsSwitchedOn ? preview.Clicked.Raise : null);
     }
 }
 
@@ -211,36 +211,36 @@ public sealed class PassRoad : Graphic
     public PassRoad() => CatchesTouches = false;
 
     public int Level { get; set { if (field != value) { field = value; Repaint(); } } }
-    public float Filled { get; set { if (field != value) { field = value; Repaint(); } } }
+    public float FilledShare { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>Whether this is the last level that the player has reached. It has a frame.</summary>
-    public bool IsLast { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool IsLastReached { get; set { if (field != value) { field = value; Repaint(); } } }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         canvas.Fill(new SKRect(rect.Left, rect.MidY - 5, rect.Right, rect.MidY + 5), Theme.Groove);
-        canvas.Fill(new SKRect(rect.Left, rect.MidY - 2, rect.Left + rect.Width * Filled, rect.MidY + 2), Theme.Bone);
-        var reached = Filled >= 1;
-        var box = Shapes.At(rect.MidX - 20, rect.MidY - 13, 40, 26);
-        using var plate = Shapes.LeanBox(box);
-        canvas.Fill(plate, reached ? Theme.Bone : Theme.Dark4);
-        if (IsLast)
+        canvas.Fill(new SKRect(rect.Left, rect.MidY - 2, rect.Left + rect.Width * FilledShare, rect.MidY + 2), Theme.Bone);
+        var isReached = FilledShare >= 1;
+        var numberBox = Shapes.At(rect.MidX - 20, rect.MidY - 13, 40, 26);
+        using var plate = Shapes.SlantedBox(numberBox);
+        canvas.Fill(plate, isReached ? Theme.Bone : Theme.Dark4);
+        if (IsLastReached)
         {
-            using var frame = Shapes.LeanBox(SKRect.Inflate(box, 5, 5));
+            using var frame = Shapes.SlantedBox(SKRect.Inflate(numberBox, 5, 5));
             canvas.Stroke(frame, Theme.Bone, 2);
         }
-        var colour = reached ? Theme.OnBone : Theme.Bone2;
-        if (Level == 0) IconArt.Draw(canvas, "chequered", Shapes.At(box.MidX - 9, box.MidY - 9, 18, 18), colour);
-        else Lettering.Centre(canvas, Level.ToString(), box.MidX, box.MidY, 800, 18, colour);
+        var colour = isReached ? Theme.OnBone : Theme.Bone2;
+        if (Level == 0) IconArt.Draw(canvas, "chequered", Shapes.At(numberBox.MidX - 9, numberBox.MidY - 9, 18, 18), colour);
+        else Lettering.DrawCentred(canvas, Level.ToString(), numberBox.MidX, numberBox.MidY, 800, 18, colour);
     }
 }
 
 /// <summary>The sky over a pass.</summary>
 /// <param name="Sky">From the top down to the horizon.</param>
-/// <param name="Drift">What drifts through the air.</param>
-public sealed record PassBackground(SKColor[] Sky, SKColor Core, SKColor Rim, PassBackground.Air Drift)
+/// <param name="AirParticles">What drifts through the air.</param>
+public sealed record PassBackground(SKColor[] Sky, SKColor Core, SKColor Rim, PassBackground.Particles AirParticles)
 {
-    public enum Air { Clear, Stars, Leaves, Snow }
+    public enum Particles { Clear, Stars, Leaves, Snow }
 }
 
 /// <summary>The backgrounds of the season passes, which are used in turn.</summary>
@@ -248,22 +248,22 @@ public static class UISeasonPassData
 {
     private static readonly PassBackground[] Backgrounds =
     [
-        Paint("0C1230 1B2C5A 3F6A9A", "F3F0E2 9DB4D8", PassBackground.Air.Stars),
-        Paint("131733 6B3F5C E58A4E", "FFD08A C8654E", PassBackground.Air.Clear),
-        Paint("2A1626 7A2F2E D9803A", "FFC46A D2502E", PassBackground.Air.Leaves),
-        Paint("10243C 3B6C92 B9DCE6", "FFFFFF 9CCBE0", PassBackground.Air.Snow),
+        CreateBackground("0C1230 1B2C5A 3F6A9A", "F3F0E2 9DB4D8", PassBackground.Particles.Stars),
+        CreateBackground("131733 6B3F5C E58A4E", "FFD08A C8654E", PassBackground.Particles.Clear),
+        CreateBackground("2A1626 7A2F2E D9803A", "FFC46A D2502E", PassBackground.Particles.Leaves),
+        CreateBackground("10243C 3B6C92 B9DCE6", "FFFFFF 9CCBE0", PassBackground.Particles.Snow),
     ];
 
     public static PassBackground GetBackground(int seasonPassID) => Backgrounds[seasonPassID % Backgrounds.Length];
 
-    private static PassBackground Paint(string sky, string sun, PassBackground.Air air) =>
-        new([.. sky.Split(' ').Select(Theme.Hex)], Theme.Hex(sun.Split(' ')[0]), Theme.Hex(sun.Split(' ')[1]), air);
+    private static PassBackground CreateBackground(string skyColours, string sunColours, PassBackground.Particles particles) =>
+        new([.. skyColours.Split(' ').Select(Theme.Hex)], Theme.Hex(sunColours.Split(' ')[0]), Theme.Hex(sunColours.Split(' ')[1]), particles);
 }
 
 /// <summary>Draws a low sun with rays over the whole sky, and a floor below it, as the background of a prize.</summary>
-public sealed class SunStage : CachedGraphic
+public sealed class SunBackground : CachedGraphic
 {
-    public PassBackground Look { get; set { if (field != value) { field = value; Invalidate(); } } } = UISeasonPassData.GetBackground(1);
+    public PassBackground Background { get; set { if (field != value) { field = value; Invalidate(); } } } = UISeasonPassData.GetBackground(1);
 
     /// <summary>The centre of the sun, as a fraction of the page's width and height.</summary>
     public float X { get; set; } = .71f;
@@ -276,42 +276,42 @@ public sealed class SunStage : CachedGraphic
         canvas.Save();
         canvas.ClipRect(box with { Bottom = y });
         // The sky is slightly transparent, so that the hills behind it can be seen.
-        canvas.Fill(box with { Bottom = y }, SKShader.CreateLinearGradient(new(0, 0), new(0, y), [Look.Sky[0].Alpha(.9f), Look.Sky[1].Alpha(.8f), Look.Sky[2].Alpha(.6f)], [0, .55f, 1], SKShaderTileMode.Clamp));
-        SkyArt.Rays(canvas, box with { Bottom = y }, new(x, y), Look.Core.Alpha(.1f), 30);
+        canvas.Fill(box with { Bottom = y }, SKShader.CreateLinearGradient(new(0, 0), new(0, y), [Background.Sky[0].Alpha(.9f), Background.Sky[1].Alpha(.8f), Background.Sky[2].Alpha(.6f)], [0, .55f, 1], SKShaderTileMode.Clamp));
+        SkyArt.DrawRays(canvas, box with { Bottom = y }, new(x, y), Background.Core.Alpha(.1f), 30);
         var sun = Shapes.At(x - Radius, y - Radius * .98f, Radius * 2, Radius * 2);
-        canvas.Fill(sun, Shapes.Down(sun with { Bottom = y }, Look.Core, Look.Rim), Radius);
+        canvas.Fill(sun, Shapes.Down(sun with { Bottom = y }, Background.Core, Background.Rim), Radius);
         canvas.Restore();
         var floor = box with { Top = y };
-        canvas.Fill(floor, Shapes.Down(floor, Look.Sky[1].Alpha(.5f), Look.Sky[0].Alpha(0)));
-        Drift(canvas, box, y);
+        canvas.Fill(floor, Shapes.Down(floor, Background.Sky[1].Alpha(.5f), Background.Sky[0].Alpha(0)));
+        DrawParticles(canvas, box, y);
         // Darkens the left side, because the name of the pass has to be readable there, even on a light horizon.
-        canvas.Fill(box with { Right = x }, Shapes.Across(box with { Right = x }, [Theme.Dark0.Alpha(.45f), Theme.Dark0.Alpha(.35f), Theme.Dark0.Alpha(0)], [0, .3f, 1]));
+        canvas.Fill(box with { Right = x }, Shapes.HorizontalGradient(box with { Right = x }, [Theme.Dark0.Alpha(.45f), Theme.Dark0.Alpha(.35f), Theme.Dark0.Alpha(0)], [0, .3f, 1]));
         using var shadow = new SKPaint { Color = Theme.Dark0.Alpha(.5f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 8) };
         // The shadow of the car, which stays in the lower right corner in every window.
-        var (under, ground) = (box.Width - 411, box.Height - 389);
-        canvas.RotateDegrees(-18, under, ground);
-        canvas.DrawOval(under, ground, 250, 34, shadow);
+        var (shadowX, shadowY) = (box.Width - 411, box.Height - 389);
+        canvas.RotateDegrees(-18, shadowX, shadowY);
+        canvas.DrawOval(shadowX, shadowY, 250, 34, shadow);
     }
 
-    private void Drift(SKCanvas canvas, SKRect box, float horizon)
+    private void DrawParticles(SKCanvas canvas, SKRect box, float horizon)
     {
-        if (Look.Drift == PassBackground.Air.Clear) return;
-        var air = new Dice("air", Look.Drift);
-        float Next() => (float)air.Next();
-        using var leaf = new SKPaint { IsAntialias = true };
+        if (Background.AirParticles == PassBackground.Particles.Clear) return;
+        var dice = new Dice("air", Background.AirParticles);
+        float Next() => (float)dice.Next();
+        using var leafPaint = new SKPaint { IsAntialias = true };
         for (var i = 0; i < 70; i++)
         {
-            var (x, y, near) = (Next() * box.Width, Next(), Next());
-            switch (Look.Drift)
+            var (x, y, closeness) = (Next() * box.Width, Next(), Next());
+            switch (Background.AirParticles)
             {
-                case PassBackground.Air.Stars: canvas.Disc(x, y * horizon * .8f, .7f + near * 1.1f, Look.Core.Alpha(.25f + .5f * Next())); break;
-                case PassBackground.Air.Snow: canvas.Disc(x, y * box.Height * .62f, 1.2f + near * near * 4, Look.Core.Alpha(.2f + .4f * Next())); break;
-                case PassBackground.Air.Leaves when i % 2 == 0:
-                    leaf.Color = Theme.Mix(Look.Core, Look.Rim, Next()).Alpha(.35f + .5f * near);
+                case PassBackground.Particles.Stars: canvas.Disc(x, y * horizon * .8f, .7f + closeness * 1.1f, Background.Core.Alpha(.25f + .5f * Next())); break;
+                case PassBackground.Particles.Snow: canvas.Disc(x, y * box.Height * .62f, 1.2f + closeness * closeness * 4, Background.Core.Alpha(.2f + .4f * Next())); break;
+                case PassBackground.Particles.Leaves when i % 2 == 0:
+                    leafPaint.Color = Theme.Mix(Background.Core, Background.Rim, Next()).Alpha(.35f + .5f * closeness);
                     canvas.Save();
                     canvas.Translate(x, y * box.Height * .6f);
                     canvas.RotateDegrees(Next() * 360);
-                    canvas.DrawOval(0, 0, 4 + near * 6, 1.6f + near * 2.6f, leaf);
+                    canvas.DrawOval(0, 0, 4 + closeness * 6, 1.6f + closeness * 2.6f, leafPaint);
                     canvas.Restore();
                     break;
             }

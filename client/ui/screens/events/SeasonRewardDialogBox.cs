@@ -8,9 +8,9 @@ public class SeasonRewardDialogBox : UIDialogBox
     public LeaderboardLastSeasonWinner seasonWinner;
     public Label moneyTotal, tokensTotal;
 
-    private LeaderboardType mShown;
+    private LeaderboardType mShownBoard;
 
-    private static EndSeasonRewards Season => Game.instance.endSeasonRewards;
+    private static EndSeasonRewards SeasonRewards => Game.instance.endSeasonRewards;
 
     protected override void Layout(Ui ui) => ui.WideDialog(912, 432, dialog =>
     {
@@ -28,10 +28,10 @@ public class SeasonRewardDialogBox : UIDialogBox
         dialog.Panel.Add(out seasonWinner).Right(24, 124, 408, 214).IgnoreLayout();
         dialog.Panel.Row(footer =>
         {
-            footer.Text(out moneyTotal, "", TextStyles.NameL);
-            footer.Text(out tokensTotal, "", TextStyles.NameL);
+            footer.Text(out moneyTotal, "", TextStyles.NameLarge);
+            footer.Text(out tokensTotal, "", TextStyles.NameLarge);
             footer.Space();
-            footer.Main(out continueButton, Texts.Collect).AtLeast(200);
+            footer.MainButton(out continueButton, Texts.Collect).MinSize(200);
         }, 20).AlongBottom(56, 20, 24, 24).IgnoreLayout();
     });
 
@@ -45,16 +45,16 @@ public class SeasonRewardDialogBox : UIDialogBox
 
     public bool Show()
     {
-        var results = Season.results;
+        var results = SeasonRewards.results;
         if (results.RewardsToCollect != EndSeasonRewardsStatus.Available || !Enum.TryParse<LeaderboardTier>(results.PlayerLeagueTier, out var league)) return false;
-        var prizes = LeaderboardRewardsTables.OfLastSeason();
-        continueButton?.Label.SetLocalisedText(prizes.IsNothing ? Texts.Continue : Texts.Collect);
+        var prizes = LeaderboardRewardsTables.GetLastSeasonPrizes();
+        continueButton?.Label.SetLocalisedText(prizes.IsEmpty ? Texts.Continue : Texts.Collect);
         leagueObject.Setup(LeaderboardType.League, league, results.PlayerLeaguePosition, prizes.League);
-        globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition, prizes.World ?? prizes.Looks.FirstOrDefault());
+        globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition, prizes.Global ?? prizes.CosmeticBrackets.FirstOrDefault());
         friendsObject.Setup(LeaderboardType.Friends, league, results.PlayerFriendsPosition + 1, prizes.Friends);
         ShowTotals(prizes.Money, prizes.Tokens);
         continueButtonInteractable = true;
-        foreach (var toggle in new[] { leagueToggle, globalToggle, friendsToggle }) toggle.SetQuietly(toggle == leagueToggle);
+        foreach (var toggle in new[] { leagueToggle, globalToggle, friendsToggle }) toggle.SetWithoutEvent(toggle == leagueToggle);
         seasonWinner.SetActive(false);
         ShowBoard(true, LeaderboardType.League);
         Open();
@@ -86,21 +86,21 @@ public class SeasonRewardDialogBox : UIDialogBox
     private void ShowBoard(bool on, LeaderboardType board)
     {
         if (!on) return;
-        mShown = board;
+        mShownBoard = board;
         leagueObject.SetActive(board == LeaderboardType.League);
         globalObject.SetActive(board == LeaderboardType.Global);
         friendsObject.SetActive(board == LeaderboardType.Friends);
         ShowWinner();
     }
 
-    private void ShowWinner() => seasonWinner.Setup(mShown);
+    private void ShowWinner() => seasonWinner.Setup(mShownBoard);
 
     public override void OnContinueButton()
     {
         continueButtonInteractable = false;
         // Keeps showing this winner, because the league that the player moves to has another one.
         Game.instance.leaderboards.Updated -= ShowWinner;
-        Season.CollectSeasonEndAwards(OnCollectedAwards);
+        SeasonRewards.CollectSeasonEndAwards(OnCollectedAwards);
     }
 
     private void OnCollectedAwards(Payout? payout, EndSeasonCosmeticRewards? granted)
@@ -111,11 +111,11 @@ public class SeasonRewardDialogBox : UIDialogBox
             return;
         }
         if (granted.CurrenciesDelta is { } paid) ShowTotals(paid.MN ?? 0, paid.PT ?? 0);
-        payout.Fly((moneyTotal.Node.ActiveSelf ? moneyTotal : tokensTotal).Node, () => ShowLooks(granted), moneyTotal, tokensTotal);
+        payout.FlyToBalances((moneyTotal.Node.IsSwitchedOn ? moneyTotal : tokensTotal).Node, () => ShowCosmetics(granted), moneyTotal, tokensTotal);
     }
 
     /// <summary>Shows the cosmetic prizes of the season in a dialog of their own.</summary>
-    private void ShowLooks(EndSeasonCosmeticRewards granted)
+    private void ShowCosmetics(EndSeasonCosmeticRewards granted)
     {
         Hide();
         UIManager.instance.dialogBoxManager.GetDialog<CosmeticAwardedDialogBox>()?.Show(granted);
@@ -134,8 +134,8 @@ public class SeasonRewardPage : UIElement
         page.Title(out positionLabel).At(20, 62, 400, 40).ShrinkToFit(18);
         page.Text(out bracketLabel, "", TextStyles.Text, TextColour.Soft).At(20, 104, 400, 44);
         bracketLabel.Wrap = true;
-        page.Text(out prizeLabel, "", TextStyles.NameL).At(20, 142, 400, 28);
-        page.Text(out moveLabel, "", TextStyles.NameS).At(20, 176, 400, 24);
+        page.Text(out prizeLabel, "", TextStyles.NameLarge).At(20, 142, 400, 28);
+        page.Text(out moveLabel, "", TextStyles.NameSmall).At(20, 176, 400, 24);
     }).Fill().On(Surface.Well);
 
     /// <param name="position">Counted from 1; less than 1 if the player isn't on the board.</param>
@@ -151,7 +151,7 @@ public class SeasonRewardPage : UIElement
         {
             positionLabel.Text = GameUtility.OrdinalString(position);
             // Leaves out the name of a prize for a single place, because the name is that place, which is already shown.
-            bracketLabel.Text = prize != null && Leaderboards.NameOf(prize) is var bracket && bracket != positionLabel.Text ? bracket : "";
+            bracketLabel.Text = prize != null && Leaderboards.GetName(prize) is var bracket && bracket != positionLabel.Text ? bracket : "";
         }
         prizeLabel.Text = string.Join("   ", new[]
         {

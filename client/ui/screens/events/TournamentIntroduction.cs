@@ -3,9 +3,9 @@ public sealed class TournamentIntroduction : PageIntroduction
 {
     public const int Number = 1_910_401;
 
-    protected override void Layout(Ui ui) => Say(ui, Number, static sign =>
+    protected override void Layout(Ui ui) => LayoutIntroduction(ui, Number, static iconArea =>
     {
-        sign.Icon(out var icon, "tournament", 40);
+        iconArea.Icon(out var icon, "tournament", 40);
         icon.Color = CurrencyColours.Of(Career.CurrencyType.TournamentTokens);
     }, Texts.Tournament, ("calendar", Texts.TournamentIntroDays), ("podium", Texts.TournamentIntroField), ("trophy", Texts.TournamentIntroPrizes));
 }

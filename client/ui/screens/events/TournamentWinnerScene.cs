@@ -7,9 +7,9 @@ using Entry = Career.LeaderboardEntry;
 /// </summary>
 public sealed class TournamentWinnerScene : UIElement
 {
-    private const string Folder = "TournamentWinners";
+    private const string FolderName = "TournamentWinners";
     private const int MaxWinners = 5;
-    private const float BetweenPictures = .2f, CarIsDrawn = 2;
+    private const float SecondsBetweenImages = .2f, SecondsUntilCarIsDrawn = 2;
 
     public UIPlayerProfileCard profile;
     public CarViewImage carImage;
@@ -20,28 +20,28 @@ public sealed class TournamentWinnerScene : UIElement
 
     public bool isDone { get; private set; }
 
-    public static string PictureFolder => Path.Combine(World.Current.Options.DataFolder!, Folder);
+    public static string ImageFolder => Path.Combine(World.Current.Options.DataFolder!, FolderName);
 
     /// <summary>Opens the scene in front of everything else, where it stays until the last image is saved.</summary>
     public static TournamentWinnerScene Open()
     {
-        var root = UIScenes.NewCanvas(nameof(TournamentWinnerScene), null, UIScenes.Fade);
+        var root = UIScenes.CreateCanvas(nameof(TournamentWinnerScene), null, UIScenes.Fade);
         var scene = root.Add(new TournamentWinnerScene());
-        scene.LayOut(new Ui(root));
+        scene.RunLayout(new Ui(root));
         root.SetActive(true);
         return scene;
     }
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<FieldGraphic>("Sky", out var sky).Fill();
+        ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
         sky.Kind = Field.Reward;
         ui.Add(out carImage).Fill(140, 230, 140, 90);
         ui.Add(out profile).At(64, 48, 584, 208);
-        ui.Row(people =>
+        ui.Row(driverRow =>
         {
-            mDrivers = people.Many<UIOpponentDriver>(Team.CAR_COUNT);
-            foreach (var driver in mDrivers) new Placed(driver.Node).Grow();
+            mDrivers = driverRow.AddMany<UIOpponentDriver>(Team.CAR_COUNT);
+            foreach (var driver in mDrivers) new PlacedElement(driver.Node).Grow();
         }, 16).AlongTop(208, 48, 664, 64);
         carImage.presetAngle = SideCamera.Angles.RivalB;
         ui.Title(out tournamentWins).BottomLeft(64, 48, 800, 44);
@@ -90,20 +90,20 @@ public sealed class TournamentWinnerScene : UIElement
 
     private void Show(LeaderboardPlayerInfo winner)
     {
-        var card = Leaderboards.Row(mEntries[mIndex]).Card;
+        var card = Leaderboards.CreateRow(mEntries[mIndex]).Card;
         profile.Setup(card);
         foreach (var (place, id) in mDrivers.Zip([winner.Driver1, winner.Driver2])) place.Setup(card.Logo, Game.instance.balanceDataManager.GetDriverBalanceData(id));
         carImage.Setup(CarRenderManager.instance.GetLivery(winner.LiveryID));
         tournamentWins.Text = Localisation.Pair(Localisation.Localise(Texts.TournamentsWon), $"{winner.TournamentsWon}");
-        Run(TakePicture(winner.PlayfabID));
+        Run(SaveImage(winner.PlayfabID));
     }
 
-    private IEnumerator<Wait> TakePicture(string player)
+    private IEnumerator<Wait> SaveImage(string player)
     {
-        yield return Wait.Seconds(CarIsDrawn);
-        Directory.CreateDirectory(PictureFolder);
-        World.Current.SavePng(Path.Combine(PictureFolder, $"{player}_{Services.Current.Clock.GetLocalNow():yyyyMMdd}.png"));
-        yield return Wait.Seconds(BetweenPictures);
+        yield return Wait.Seconds(SecondsUntilCarIsDrawn);
+        Directory.CreateDirectory(ImageFolder);
+        World.Current.SavePng(Path.Combine(ImageFolder, $"{player}_{Services.Current.Clock.GetLocalNow():yyyyMMdd}.png"));
+        yield return Wait.Seconds(SecondsBetweenImages);
         Next();
     }
 }

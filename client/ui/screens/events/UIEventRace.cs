@@ -1,15 +1,15 @@
 using Career;
 
 /// <summary>The button to the current event, or the time until the next one.</summary>
-public class UIEventRace : RaceKind
+public class UIEventRace : RaceKindCard
 {
-    private const int Features = 4;
+    private const int MaxFeatures = 4;
 
     public Node runningState, disabledState, startTimeContainer, endTimeContainer;
     public Label endTime, startTime, description;
     public Icon logo;
     public UIEventFeatureEntry[] featureEntries;
-    private EventData? mShown;
+    private EventData? mShownEvent;
 
     private static EventManager Events => Game.instance.eventManager;
 
@@ -24,60 +24,60 @@ public class UIEventRace : RaceKind
                 end.Name(out endTime);
             }).As(out endTimeContainer);
         }).AlongTop(40, 14, 24, 24).As(out runningState);
-        ui.Row(announced =>
+        ui.Row(countdown =>
         {
-            announced.Icon("clock", 16, TextColour.Soft);
-            announced.Small(Texts.StartsIn);
-            announced.Name(out startTime);
+            countdown.Icon("clock", 16, TextColour.Soft);
+            countdown.Small(Texts.StartsIn);
+            countdown.Name(out startTime);
         }).AlongTop(40, 14, 24, 24).As(out startTimeContainer);
         ui.TextLine(Texts.NoEvent).AlongTop(40, 14, 24, 24).As(out disabledState);
         ui.Icon(out logo, "", 32).BottomLeft(24, 108, 32, 32);
-        name.Node.Rect.AlongBottom(44, 102, 64, 24);
-        ui.Column(about =>
+        name.Node.Rect.PlaceAlongBottom(44, 102, 64, 24);
+        ui.Column(descriptionColumn =>
         {
-            about.Body(out description, "", TextColour.Bone);
+            descriptionColumn.Body(out description, "", TextColour.Bone);
             description.Style = TextStyles.Small;
-            featureEntries = about.Many<UIEventFeatureEntry>(Features);
+            featureEntries = descriptionColumn.AddMany<UIEventFeatureEntry>(MaxFeatures);
         }, 0, Align.End).AlongBottom(160, 240, 24, 24);
-        new Placed(circuit.Node).Fill(72, 56, 72, 396);
+        new PlacedElement(circuit.Node).Fill(72, 56, 72, 396);
     }
 
     protected override void OnCreate() => button.Clicked.AddPermanent(static () => UIManager.instance.ChangeScreen(UIScreenType.EventsScreen));
 
     public void Setup()
     {
-        var data = mShown = Events.GetEventData();
-        var known = data is { state: not EventData.State.None };
-        SetActive(known);
-        if (!known) return;
+        var data = mShownEvent = Events.GetEventData();
+        var hasEvent = data is { state: not EventData.State.None };
+        SetActive(hasEvent);
+        if (!hasEvent) return;
         var running = data!.state is EventData.State.Running or EventData.State.Finished;
-        var about = Events.GetEventLocalData();
-        logo.Name = about?.logo is { Length: > 0 } iconName ? iconName : "star";
-        Setup(logo.Name, about?.eventName ?? Texts.Event, Texts.Event, Events.GetCircuit(), data.state == EventData.State.Running,
+        var localData = Events.GetEventLocalData();
+        logo.Name = localData?.logo is { Length: > 0 } iconName ? iconName : "star";
+        Setup(logo.Name, localData?.eventName ?? Texts.Event, Texts.Event, Events.GetCircuit(), data.state == EventData.State.Running,
             ChampionshipLooks.FirstPrize(GameModes.Event));
-        description.SetLocalisedText(running ? about?.description_LocID ?? "" : "");
+        description.SetLocalisedText(running ? localData?.description_LocID ?? "" : "");
         runningState.SetActive(running);
         disabledState.SetActive(data.state == EventData.State.Disabled);
-        startTimeContainer.SetActive(!running && !disabledState.ActiveSelf && Events.GetEventStartTimeSpan() > TimeSpan.Zero);
+        startTimeContainer.SetActive(!running && !disabledState.IsSwitchedOn && Events.GetEventStartTimeSpan() > TimeSpan.Zero);
         for (var i = 0; i < featureEntries.Length; i++)
         {
-            var feature = running ? about?.features_LocID.ElementAtOrDefault(i) : null;
+            var feature = running ? localData?.features_LocID.ElementAtOrDefault(i) : null;
             featureEntries[i].SetActive(!string.IsNullOrEmpty(feature));
             featureEntries[i].Setup(feature ?? "");
         }
     }
 
-    protected override (string For, TimeSpan Left) Waits => Events.GetTimeToStart() is { } left ? (Texts.StartsIn, left) : (Texts.EndsIn, Events.GetEventEndTimeSpan());
+    protected override (string For, TimeSpan Left) Countdown => Events.GetTimeToNextRace() is { } left ? (Texts.StartsIn, left) : (Texts.EndsIn, Events.GetEventEndTimeSpan());
 
     protected override void OnFrame()
     {
         base.OnFrame();
         if (!Game.IsActive()) return;
         // Each day of the event has its own circuit, so the button is updated.
-        if (Events.GetEventData() != mShown) Setup();
+        if (Events.GetEventData() != mShownEvent) Setup();
         endTimeContainer.SetActive(Events.GetEventEndTimeSpan() > TimeSpan.Zero);
-        if (endTimeContainer.ActiveSelf) GameUtility.FormatTimeSpan(Events.GetEventEndTimeSpan(), endTime);
-        if (startTimeContainer.ActiveSelf) GameUtility.FormatTimeSpan(Events.GetEventStartTimeSpan(), startTime);
+        if (endTimeContainer.IsSwitchedOn) GameUtility.FormatTimeSpan(Events.GetEventEndTimeSpan(), endTime);
+        if (startTimeContainer.IsSwitchedOn) GameUtility.FormatTimeSpan(Events.GetEventStartTimeSpan(), startTime);
     }
 }
 
@@ -90,7 +90,7 @@ public class UIEventFeatureEntry : UIElement
     {
         ui.Node.Rect.Height = 26;
         ui.Icon("check", 16, TextColour.Good).At(0, 5, 16, 16);
-        ui.Text(out label, "", TextStyles.NameS).Fill(26).ShrinkToFit(12);
+        ui.Text(out label, "", TextStyles.NameSmall).Fill(26).ShrinkToFit(12);
     }
 
     public void Setup(string key) => label.SetLocalisedText(key);

@@ -7,50 +7,50 @@ public abstract class UIFriend : UIElement
 
     public UITeamLogo logo;
     public Label displayName, lastLogin;
-    public Icon online, recentlyOnline;
+    public Icon onlineIcon, recentlyOnlineIcon;
     protected FriendData mFriendData { get; private set; } = new();
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = RowHeight;
-        ui.Put<SurfaceGraphic>("Back", out var back).Fill(-12, 3, -12, 3).As(out var plate);
+        ui.Put<SurfaceGraphic>("Back", out var back).Fill(-12, 3, -12, 3).As(out var background);
         back.Kind = Surface.Well;
-        Invitation = plate;
+        InvitationBackground = background;
         ui.Row(row =>
         {
             row.Add(out logo).Size(44, 44);
-            row.Column(words =>
+            row.Column(texts =>
             {
-                words.Name(out displayName);
-                words.Row(facts =>
+                texts.Name(out displayName);
+                texts.Row(facts =>
                 {
-                    facts.Icon(out online, "person", 14, TextColour.Good);
-                    facts.Icon(out recentlyOnline, "clock", 14, TextColour.Soft);
+                    facts.Icon(out onlineIcon, "person", 14, TextColour.Good);
+                    facts.Icon(out recentlyOnlineIcon, "clock", 14, TextColour.Soft);
                     facts.Small(out lastLogin);
-                }, 6).Tall(18);
+                }, 6).Height(18);
             }, -1).Grow();
-            LayOutButton(row);
+            LayoutButton(row);
         }, 14).Fill();
-        displayName.Plain = true;
+        displayName.IsPlainText = true;
     }
 
     /// <summary>The background of a friend who has invited the player.</summary>
-    protected Node Invitation { get; private set; } = null!;
+    protected Node InvitationBackground { get; private set; } = null!;
 
-    protected abstract void LayOutButton(Ui row);
+    protected abstract void LayoutButton(Ui row);
 
     public virtual void Setup(FriendData friend)
     {
         mFriendData = friend;
         (displayName.Text, logo.badge.Look) = (friend.DisplayName, CosmeticLooks.LogoOf(friend.PlayfabID, friend.DisplayName, friend.Cosmetics));
         logo.Setup(friend.PlayfabID, friend.AvatarUrl, (VIPStatus)friend.VIPStatus);
-        var (away, isHere) = (ServerTime.GetCurrentServerTime() - friend.LastLogin, FacebookFriendsManager.IsHere(friend));
-        online.SetActive(isHere);
-        recentlyOnline.SetActive(!isHere);
-        var since = away.TotalDays >= 1 ? Localisation.Format(away.TotalDays < 2 ? Texts.OneDayAgo : Texts.DaysAgo, (int)away.TotalDays)
-            : away.TotalHours >= 1 ? Localisation.Format(Texts.HoursAgo, (int)away.TotalHours) : Localisation.Format(Texts.MinutesAgo, Math.Max(1, (int)away.TotalMinutes));
-        lastLogin.Text = $"{Localisation.Format(Texts.Tier, friend.Series + 1)} · {since}";
-        Invitation.SetActive(false);
+        var (timeSinceLogin, isOnline) = (ServerTime.GetCurrentServerTime() - friend.LastLogin, FacebookFriendsManager.IsOnline(friend));
+        onlineIcon.SetActive(isOnline);
+        recentlyOnlineIcon.SetActive(!isOnline);
+        var lastLoginText = timeSinceLogin.TotalDays >= 1 ? Localisation.Format(timeSinceLogin.TotalDays < 2 ? Texts.OneDayAgo : Texts.DaysAgo, (int)timeSinceLogin.TotalDays)
+            : timeSinceLogin.TotalHours >= 1 ? Localisation.Format(Texts.HoursAgo, (int)timeSinceLogin.TotalHours) : Localisation.Format(Texts.MinutesAgo, Math.Max(1, (int)timeSinceLogin.TotalMinutes));
+        lastLogin.Text = $"{Localisation.Format(Texts.Tier, friend.Series + 1)} · {lastLoginText}";
+        InvitationBackground.SetActive(false);
     }
 }
 
@@ -59,10 +59,10 @@ public class UIFriendListEntry : UIFriend
 {
     public Button joinButton, challengeButton;
 
-    protected override void LayOutButton(Ui row)
+    protected override void LayoutButton(Ui row)
     {
-        row.Button(out joinButton, Texts.JoinRoom).AtLeast(92).Tall(44);
-        row.Button(out challengeButton, Texts.ChallengeFriend, kind: ButtonKind.Quiet).AtLeast(92).Tall(44);
+        row.Button(out joinButton, Texts.JoinRoom).MinSize(92).Height(44);
+        row.Button(out challengeButton, Texts.ChallengeFriend, kind: ButtonKind.Quiet).MinSize(92).Height(44);
         joinButton.Clicked.AddPermanent(OnJoinButton);
         challengeButton.Clicked.AddPermanent(OnChallengeButton);
     }
@@ -70,10 +70,10 @@ public class UIFriendListEntry : UIFriend
     public override void Setup(FriendData friend)
     {
         base.Setup(friend);
-        var invites = friend.GroupUniqueCodeInvitationPending.Length > 0;
-        joinButton.SetActive(invites);
-        challengeButton.SetActive(!invites);
-        Invitation.SetActive(invites);
+        var hasInvited = friend.GroupUniqueCodeInvitationPending.Length > 0;
+        joinButton.SetActive(hasInvited);
+        challengeButton.SetActive(!hasInvited);
+        InvitationBackground.SetActive(hasInvited);
     }
 
     private static CreateLobbyScreen? Page => UIManager.instance.currentScreen as CreateLobbyScreen;
@@ -92,9 +92,9 @@ public class UIFriendAddPlayersPopup : UIFriend
 {
     public Button inviteButton;
 
-    protected override void LayOutButton(Ui row)
+    protected override void LayoutButton(Ui row)
     {
-        row.Button(out inviteButton, Texts.InviteToPlace).AtLeast(92).Tall(44);
+        row.Button(out inviteButton, Texts.InviteToPlace).MinSize(92).Height(44);
         inviteButton.Clicked.AddPermanent(OnInviteButton);
     }
 
@@ -103,7 +103,7 @@ public class UIFriendAddPlayersPopup : UIFriend
         base.Setup(friend);
         var rooms = PlayWithFriends.instance;
         inviteButton.Interactable = !rooms.lobbyManager.groupManager.IsPlayerInGroup(friend.PlayfabID)
-            && !rooms.invitesManager.GetInvitesSent().Exists(sent => sent.data.PlayfabID == friend.PlayfabID);
+            && !rooms.invitesManager.GetInvitesSent().Exists(invitation => invitation.data.PlayfabID == friend.PlayfabID);
     }
 
     private void OnInviteButton()
@@ -125,7 +125,7 @@ public class FriendsListAdapter : UIElement
 
     protected override void Layout(Ui ui) => ui.ScrollArea(out view).Fill();
 
-    public void Make<T>() where T : UIFriend, new() =>
+    public void CreateRows<T>() where T : UIFriend, new() =>
         _list = new(view, new(static parent => Ui.Make<T>(parent)), UIFriend.RowHeight, static (row, friend, _) => row.Setup(friend), 0);
 
     public void SetItems(IReadOnlyList<FriendData> friends) => _list?.SetItems(friends);

@@ -7,9 +7,9 @@ public class UILobbyMembersDetails : UIElement
 
     protected override void Layout(Ui ui) => ui.Box(slots =>
     {
-        members = slots.Many<UILobbyMember>(LobbyScreen.Places);
-        var places = slots.Node.Add<GridSlots>();
-        (places.Width, places.SetBack, places.Gap) = (120, 36, 14);
+        members = slots.AddMany<UILobbyMember>(LobbyScreen.MaxPlayers);
+        var places = slots.Node.Add<StartingGridLayout>();
+        (places.Width, places.LowerLaneOffset, places.Gap) = (120, 36, 14);
     }, "Slots").AlongLeft(820);
 
     public void Setup(LobbyView lobby, bool isHost)
@@ -20,19 +20,19 @@ public class UILobbyMembersDetails : UIElement
         // Even if all free places are held for invited friends, the player can invite another one.
         if (free < 0 && places.Exists(place => place.State == LobbyPlaceState.Invited)) free = places.Count - 1;
         // When a player leaves, those behind him move up, and what they have just said has to move with them.
-        var said = Array.ConvertAll(members, static member => (member.playfabID, Message: member.chat.said));
+        var shownMessages = Array.ConvertAll(members, static member => (member.playfabID, Message: member.chat.currentMessage));
         for (var i = 0; i < members.Length; i++)
         {
-            members[i].chat.GoOn(Array.Find(said, line => line.playfabID.Length > 0 && line.playfabID == lobby.Places[i].Id).Message);
+            members[i].chat.ContinueMessage(Array.Find(shownMessages, message => message.playfabID.Length > 0 && message.playfabID == lobby.Places[i].Id).Message);
             members[i].Setup(lobby.Places[i], i, i == free, isHost);
         }
     }
 
-    public void OnNewChatMessage(PWFChatEntry line)
+    public void OnNewChatMessage(PWFChatEntry chatEntry)
     {
-        if ((uint)line.chatOption >= (uint)PlayWithFriends_ChatManager.chatOptions.Length) return;
+        if ((uint)chatEntry.chatOption >= (uint)PlayWithFriends_ChatManager.chatOptions.Length) return;
         foreach (var member in members)
-            if (member.playfabID.Length > 0 && member.playfabID == line.authorPlayfabID) member.chat.OnChat(PlayWithFriends_ChatManager.chatOptions[line.chatOption]);
+            if (member.playfabID.Length > 0 && member.playfabID == chatEntry.authorPlayfabID) member.chat.OnChat(PlayWithFriends_ChatManager.chatOptions[chatEntry.chatOption]);
     }
 }
 
@@ -47,7 +47,7 @@ public class UILobbyMembersReady : UIElement
         row.TextLine(Texts.TeamsReady, TextColour.Bone);
     }, 12, Align.End).Fill();
 
-    public void Setup(int ready, int people) => count.Text = $"{ready}/{people}";
+    public void Setup(int ready, int playerCount) => count.Text = $"{ready}/{playerCount}";
 }
 
 /// <summary>
@@ -63,17 +63,17 @@ public class UILobbyMember : UIElement
     public UILobbyMemberChat chat;
     private Graphic _slot = null!;
     private Label _number = null!;
-    private Node _computer = null!;
-    private LobbyPlace _place = new(LobbyPlaceState.Empty);
+    private Node _botIcon = null!;
+    private LobbyPlace _lobbyPlace = new(LobbyPlaceState.Empty);
 
     protected override void Layout(Ui ui)
     {
         ui.Put("Slot", out _slot).Fill();
-        _slot.Painter = Paint;
+        _slot.Painter = PaintSlot;
         ui.ClickableBox(out infoButton, slot =>
         {
             slot.Add(out teamLogo).Fill(19, 42, 13, 70);
-            slot.Text(out displayName, "", TextStyles.NameM, align: Align.Centre).AlongBottom(22, 42, 10, 4).ShrinkToFit(14);
+            slot.Text(out displayName, "", TextStyles.NameMedium, alignment: Align.Centre).AlongBottom(22, 42, 10, 4).ShrinkToFit(14);
             slot.Row(row =>
             {
                 row.Icon(out stateIcon, "", 16);
@@ -81,23 +81,23 @@ public class UILobbyMember : UIElement
                 row.Small(out state);
             }, 6, Align.Centre).AlongBottom(18, 18, 10, 4);
         }).Fill(6, 0);
-        displayName.Plain = true;
+        displayName.IsPlainText = true;
         // The number and the icons are drawn in front of the team's badge, which can have a frame or be a profile picture.
-        ui.Text(out _number, "", TextStyles.LiveL, TextColour.Soft).At(16, 12, 40, 26);
+        ui.Text(out _number, "", TextStyles.LiveLarge, TextColour.Soft).At(16, 12, 40, 26);
         ui.Icon(out hostIcon, "crown", 18, TextColour.Soft).At(40, 15, 18, 18);
         ui.IconButton(out kickButton, "close", 32, ButtonKind.Bare).Right(0, 8, 32, 32);
-        ui.Icon("helmet", 44, TextColour.Faint).Fill(6, 30, 0, 66).As(out _computer);
+        ui.Icon("helmet", 44, TextColour.Faint).Fill(6, 30, 0, 66).As(out _botIcon);
         ui.Button(out inviteButton, Texts.InviteToPlace).AlongBottom(44, 16, 16, 10);
         // The chat line is drawn over the number and the button that removes a player.
         ui.Add(out chat).AlongTop(26, -14, -12, -12);
-        infoButton.Clicked.AddPermanent(() => LeaderboardPlayerDialogBox.Open(playfabID, _place.Name, false, _place.Picture));
+        infoButton.Clicked.AddPermanent(() => LeaderboardPlayerDialogBox.Open(playfabID, _lobbyPlace.Name, false, _lobbyPlace.ProfilePictureUrl));
         kickButton.Clicked.AddPermanent(OnKickButton);
         inviteButton.Clicked.AddPermanent(OnInviteButton);
     }
 
     protected override void OnCreate() => chat.SetActive(false);
 
-    public string playfabID => _place.Id;
+    public string playfabID => _lobbyPlace.Id;
 
     private void OnKickButton()
     {
@@ -111,58 +111,58 @@ public class UILobbyMember : UIElement
         else ShareWrapper.ShareCurrentLobbyCode();
     }
 
-    private void Paint(SKCanvas canvas, SKRect rect)
+    private void PaintSlot(SKCanvas canvas, SKRect rect)
     {
-        var taken = _place.State is not (LobbyPlaceState.Empty or LobbyPlaceState.Bot);
-        var line = _place.Ready ? Theme.Good : Theme.Bone.Alpha(taken ? .8f : .34f);
+        var isTaken = _lobbyPlace.State is not (LobbyPlaceState.Empty or LobbyPlaceState.Bot);
+        var lineColour = _lobbyPlace.Ready ? Theme.Good : Theme.Bone.Alpha(isTaken ? .8f : .34f);
         var box = new SKRect(6, 6, rect.Width, rect.Height - 6);
         canvas.Fill(box, Theme.Dark0.Alpha(.3f));
-        if (taken)
+        if (isTaken)
         {
-            var strength = _place.State == LobbyPlaceState.Invited ? .3f : 1;
-            var colour = _place.Logo.Primary;
-            canvas.Fill(box, Shapes.Down(box, Theme.Mix(colour, Theme.Dark1, .5f).Alpha(strength), Theme.Mix(colour, Theme.Dark1, .86f).Alpha(strength)));
+            var opacity = _lobbyPlace.State == LobbyPlaceState.Invited ? .3f : 1;
+            var colour = _lobbyPlace.Logo.Primary;
+            canvas.Fill(box, Shapes.Down(box, Theme.Mix(colour, Theme.Dark1, .5f).Alpha(opacity), Theme.Mix(colour, Theme.Dark1, .86f).Alpha(opacity)));
         }
-        if (_place.Mine) canvas.Fill(new SKRect(6, rect.Height - 67, rect.Width, rect.Height - 39), Theme.Bone);
-        canvas.GridLine(rect, line);
+        if (_lobbyPlace.IsOwn) canvas.Fill(new SKRect(6, rect.Height - 67, rect.Width, rect.Height - 39), Theme.Bone);
+        canvas.DrawGridSlotMarking(rect, lineColour);
     }
 
-    /// <param name="invites">Whether this place has the button to invite a friend. Only one place has it.</param>
-    public void Setup(LobbyPlace place, int index, bool invites, bool isHost)
+    /// <param name="canInvite">Whether this place has the button to invite a friend. Only one place has it.</param>
+    public void Setup(LobbyPlace place, int index, bool canInvite, bool isHost)
     {
-        _place = place;
+        _lobbyPlace = place;
         _slot.Repaint();
         var player = place.State is LobbyPlaceState.Player or LobbyPlaceState.Disconnected or LobbyPlaceState.Reserved;
         _number.Text = $"{index + 1}";
         displayName.Text = place.Name;
-        teamLogo.SetActive(place.Name.Length > 0 && !invites);
+        teamLogo.SetActive(place.Name.Length > 0 && !canInvite);
         teamLogo.badge.Look = place.Logo;
         teamLogo.badge.Color = SKColors.White.Alpha(player ? 1 : .4f);
-        teamLogo.Setup(place.Id, place.Picture, place.Membership);
-        displayName.Color = place.Mine ? Theme.OnBone : player ? Theme.Bone : Theme.Bone3;
-        hostIcon.SetActive(place.Host && place.State != LobbyPlaceState.Reserved);
+        teamLogo.Setup(place.Id, place.ProfilePictureUrl, place.Membership);
+        displayName.Color = place.IsOwn ? Theme.OnBone : player ? Theme.Bone : Theme.Bone3;
+        hostIcon.SetActive(place.IsHost && place.State != LobbyPlaceState.Reserved);
         infoButton.Interactable = place.Id.Length > 0;
-        kickButton.SetActive(isHost && player && !place.Mine);
-        inviteButton.SetActive(invites);
+        kickButton.SetActive(isHost && player && !place.IsOwn);
+        inviteButton.SetActive(canInvite);
         // If the place is reserved for an invited friend, the button replaces his badge.
-        new Placed(inviteButton.Node).AlongBottom(44, place.Name.Length > 0 ? 100 : 16, 16, 10);
-        _computer.SetActive(place.State == LobbyPlaceState.Bot);
-        (stateIcon.Name, var words) = place switch
+        new PlacedElement(inviteButton.Node).AlongBottom(44, place.Name.Length > 0 ? 100 : 16, 16, 10);
+        _botIcon.SetActive(place.State == LobbyPlaceState.Bot);
+        (stateIcon.Name, var stateText) = place switch
         {
             { State: LobbyPlaceState.Disconnected } => (place.Ready ? "check" : "clock", Texts.PlaceLineLost),
             { Ready: true } => ("check", Texts.PlaceReady),
             { State: LobbyPlaceState.Player } => ("clock", Texts.PlaceNotReady),
             { State: LobbyPlaceState.Reserved } => ("wheel", Texts.PlaceOnTheWay),
             { State: LobbyPlaceState.Invited } => ("forward", Texts.PlaceInvited),
-            { State: LobbyPlaceState.Bot } => ("", invites ? "" : Texts.PlaceComputer),
+            { State: LobbyPlaceState.Bot } => ("", canInvite ? "" : Texts.PlaceComputer),
             _ => ("", ""),
         };
-        state.SetLocalisedText(words);
+        state.SetLocalisedText(stateText);
         stateIcon.SetActive(stateIcon.Name.Length > 0);
         lostIcon.SetActive(place.State == LobbyPlaceState.Disconnected);
         stateIcon.Color = place.Ready ? Theme.Good : player ? Theme.Bone2 : Theme.Bone3;
-        state.Color = lostIcon.Node.ActiveSelf ? Theme.Bone2 : stateIcon.Color;
-        if (place.Says.Length > 0) chat.OnChat(place.Says);
+        state.Color = lostIcon.Node.IsSwitchedOn ? Theme.Bone2 : stateIcon.Color;
+        if (place.ChatMessage.Length > 0) chat.OnChat(place.ChatMessage);
     }
 }
 
@@ -170,11 +170,11 @@ public class UILobbyMember : UIElement
 public class UILobbyMemberChat : UIElement
 {
     public Label text;
-    private string? mLine;
+    private string? mMessage;
     private float mTimer;
 
     /// <summary>The message on screen and for how many seconds it has been shown; null if there is none.</summary>
-    public (string? Line, float Since) said => Node.ActiveSelf ? (mLine, mTimer) : default;
+    public (string? Line, float Since) currentMessage => Node.IsSwitchedOn ? (mMessage, mTimer) : default;
 
     protected override void Layout(Ui ui)
     {
@@ -184,19 +184,19 @@ public class UILobbyMemberChat : UIElement
         {
             Shadow.Raised.Draw(canvas, rect);
             using var tail = Shapes.Polygon((rect.MidX - 4, rect.Bottom - 2, 0), (rect.MidX + 16, rect.Bottom - 2, 0), (rect.MidX, rect.Bottom + 12, 1));
-            canvas.Fill(tail, Theme.ChosenFoot);
-            canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot), Theme.PanelCorner);
+            canvas.Fill(tail, Theme.ChosenBottom);
+            canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenBottom), Theme.PanelCorner);
         };
-        ui.Text(out text, "", TextStyles.NameS, TextColour.OnBone, Align.Centre).Fill(6, 0, 6).ShrinkToFit(12);
+        ui.Text(out text, "", TextStyles.NameSmall, TextColour.OnBone, Align.Centre).Fill(6, 0, 6).ShrinkToFit(12);
     }
 
-    public void OnChat(string line) => GoOn((line, 0));
+    public void OnChat(string message) => ContinueMessage((message, 0));
 
-    public void GoOn((string? Line, float Since) inSaid)
+    public void ContinueMessage((string? Line, float Since) message)
     {
-        (mLine, mTimer) = inSaid;
-        SetActive(mLine != null);
-        if (mLine != null) text.SetLocalisedText(mLine);
+        (mMessage, mTimer) = message;
+        SetActive(mMessage != null);
+        if (mMessage != null) text.SetLocalisedText(mMessage);
     }
 
     protected override void OnFrame()

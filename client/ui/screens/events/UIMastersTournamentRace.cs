@@ -1,13 +1,13 @@
 /// <summary>The button to the tournament, with today's circuit and the leaders. Between two tournaments, it leads to the tournament's shop.</summary>
-public class UIMastersTournamentRace : RaceKind
+public class UIMastersTournamentRace : RaceKindCard
 {
-    private const int Leaders = 3;
+    private const int MaxLeaders = 3;
 
     public Button leaderboardButton;
     public Label trackName;
     public Flag flag;
     public NarrowLeaderboardEntry[] leaders;
-    private Node mPlace = null!;
+    private Node mCircuitRow = null!;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
 
@@ -21,8 +21,8 @@ public class UIMastersTournamentRace : RaceKind
         {
             place.Flag(out flag);
             place.Name(out trackName).Grow();
-        }).AlongTop(40, 14, 24, 64).As(out mPlace);
-        ui.Column(rows => leaders = rows.Many<NarrowLeaderboardEntry>(Leaders), 4).AlongBottom(152, 212, 12, 12);
+        }).AlongTop(40, 14, 24, 64).As(out mCircuitRow);
+        ui.Column(rows => leaders = rows.AddMany<NarrowLeaderboardEntry>(MaxLeaders), 4).AlongBottom(152, 212, 12, 12);
     }
 
     protected override void OnCreate()
@@ -35,11 +35,11 @@ public class UIMastersTournamentRace : RaceKind
     {
         var (open, active) = (IsUnlocked, Tournament.TournamentActive);
         var today = open && active ? Tournament.GetCircuit(Tournament.DayIndex) : null;
-        Setup("tournament", Texts.Tournament, Texts.NextTournament, today, open, BestPrize());
+        Setup("tournament", Texts.Tournament, Texts.NextTournament, today, open, GetFirstPrizeText());
         icon.Color = CurrencyColours.Of(Career.CurrencyType.TournamentTokens);
         if (!open) text.SetLocalisedText(Texts.TournamentOpensInTier, Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier + 1);
         else if (active) text.SetLocalisedText(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
-        mPlace.SetActive(today != null);
+        mCircuitRow.SetActive(today != null);
         if (today != null)
         {
             flag.SetNationality(today.Country);
@@ -50,18 +50,18 @@ public class UIMastersTournamentRace : RaceKind
         Ui.Fill(leaders, rows, (row, leader) => row.Setup(leader, LeaderboardType.Masters));
     }
 
-    private static string BestPrize() => Tournament.GetTournamentLeaderboardRewards() is [{ rewards: var first }, ..]
+    private static string GetFirstPrizeText() => Tournament.GetTournamentLeaderboardRewards() is [{ rewards: var first }, ..]
         && Array.IndexOf(first.types, Career.TournamentRewardType.Cash) is >= 0 and var cash ? GameUtility.Cash(first.values[cash], true) : "";
 
     /// <summary>What the clock counts down to: the next start, the next day, the end, or the next tournament.</summary>
-    protected override (string For, TimeSpan Left) Waits => !Tournament.TournamentActive ? (Texts.StartsIn, Tournament.GetTournamentStartCountdown())
-        : Tournament.HasStartLeft ? (Texts.StartsIn, Queue.GetMastersTournamentCountdownSeconds()) : (Tournament.AfterToday, Tournament.TimeTillNextTick);
+    protected override (string For, TimeSpan Left) Countdown => !Tournament.TournamentActive ? (Texts.StartsIn, Tournament.GetTournamentStartCountdown())
+        : Tournament.HasRaceLeftToday ? (Texts.StartsIn, Queue.GetMastersTournamentCountdownSeconds()) : (Tournament.DayEndText, Tournament.TimeTillNextTick);
 
     private static void OnRaceButton()
     {
         if (!IsUnlocked) return;
         App.instance.carRenderManager?.CleanupTextureCache(null);
-        if (RaceEventsScreen.HasTeam() && !RaceEventsScreen.IsRespecNeeded()) UIHomeScreenTournamentButton.Open();
+        if (RaceEventsScreen.HasCompleteTeam() && !RaceEventsScreen.IsRespecNeeded()) UIHomeScreenTournamentButton.Open();
     }
 }
 
@@ -74,7 +74,7 @@ public class UIHomeScreenTournamentButton : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<HorizontalGroup>();
-        ui.Button(out button, Texts.Tournament, "tournament").Pad(12, 0, 14, 0).Tall(32);
+        ui.Button(out button, Texts.Tournament, "tournament").Pad(12, 0, 14, 0).Height(32);
         text = button.Label;
         text.Style = TextStyles.Small;
         button.Clicked.AddPermanent(Open);
@@ -82,7 +82,7 @@ public class UIHomeScreenTournamentButton : UIElement
 
     public void Refresh()
     {
-        if (!Node.ActiveSelf) return;
+        if (!Node.IsSwitchedOn) return;
         var tournament = Game.instance.tournamentManager;
         if (tournament.TournamentActive) text.SetLocalisedText(Texts.DayOfDays, tournament.DayIndex + 1, tournament.TournamentLength);
         else GameUtility.FormatTimeSpan(tournament.GetTournamentStartCountdown(), text);

@@ -7,8 +7,8 @@ public class UIPlayWithFriendsPlayerGrid : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Height = LobbyScreen.Places / 2 * (EntryHeight + Gap) - Gap;
-        ui.Grid(grid => entries = grid.Many<UIPlayWithFriendsPlayerEntry>(LobbyScreen.Places), 140, EntryHeight, 2, Gap, stretch: true).Fill();
+        ui.Node.Rect.Height = LobbyScreen.MaxPlayers / 2 * (EntryHeight + Gap) - Gap;
+        ui.Grid(grid => entries = grid.AddMany<UIPlayWithFriendsPlayerEntry>(LobbyScreen.MaxPlayers), 140, EntryHeight, 2, Gap, stretch: true).Fill();
     }
 
     public void Setup()
@@ -31,14 +31,14 @@ public class UIPlayWithFriendsPlayerEntry : UIElement
         ui.Row(row =>
         {
             row.Add(out teamLogo).Size(26, 26);
-            row.Text(out displayName, "", TextStyles.NameS).Grow();
+            row.Text(out displayName, "", TextStyles.NameSmall).Grow();
         }, 8).Fill(8, 0, 8).As(out playerContainer);
         ui.Row(row =>
         {
             row.Icon("helmet", 18, TextColour.Faint);
             row.Small(Texts.PlaceComputer, TextColour.Faint).Grow();
         }, 8).Fill(11, 0, 8).As(out botContainer);
-        displayName.Plain = true;
+        displayName.IsPlainText = true;
     }
 
     public void Setup(LobbyPlace place, bool friendsOnly)
@@ -48,6 +48,6 @@ public class UIPlayWithFriendsPlayerEntry : UIElement
         playerContainer.SetActive(isPlayer);
         botContainer.SetActive(!isPlayer && !friendsOnly);
         (displayName.Text, teamLogo.badge.Look) = (place.Name, place.Logo);
-        teamLogo.Setup(place.Id, place.Picture, place.Membership);
+        teamLogo.Setup(place.Id, place.ProfilePictureUrl, place.Membership);
     }
 }

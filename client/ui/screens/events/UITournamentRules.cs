@@ -11,12 +11,12 @@ public class UITournamentRules : UIElement
         {
             rows.Body(Texts.TournamentRules);
             rows.Space(4);
-            rows.Fact(out points, Texts.YourPoints, "tournament");
-            rows.Fact(out position, Texts.Place, "podium");
-            rows.Fact(out qualifying, Texts.Qualifying, "chequered");
-            rows.Fact(out tyreCompounds, Texts.Tyres, "tyre");
-            rows.Fact(out safetyCar, Texts.SafetyCar, "safetycar");
-            rows.Fact(out refuelling, Texts.Fuel, "fuel");
+            rows.ValueRow(out points, Texts.YourPoints, "tournament");
+            rows.ValueRow(out position, Texts.Place, "podium");
+            rows.ValueRow(out qualifying, Texts.Qualifying, "chequered");
+            rows.ValueRow(out tyreCompounds, Texts.Tyres, "tyre");
+            rows.ValueRow(out safetyCar, Texts.SafetyCar, "safetycar");
+            rows.ValueRow(out refuelling, Texts.Fuel, "fuel");
         }, 6).Fill();
         ui.Node.Rect.Height = 232;
     }

@@ -6,7 +6,7 @@ using Notification = PopupNotificationQueue.NotificationType;
 /// </summary>
 public class UIHomeScreenRaceButton : UIElement
 {
-    private const float FADE_IN_DURATION = .5f, LobbyFade = 1.5f;
+    private const float FADE_IN_DURATION = .5f, LobbyFadeSeconds = 1.5f;
 
     public Button raceButton, viewLobby, leaveLobby;
     [NotBuilt("The large entry leads out of every queue.")] public Button? cancelButton;
@@ -18,7 +18,7 @@ public class UIHomeScreenRaceButton : UIElement
     protected int mLastSecond = -1;
 
     protected static RaceQueueManager Queue => Game.instance.raceQueueManager;
-    protected static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    protected static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
     private static UIDialogBoxManager Dialogs => UIManager.instance.dialogBoxManager;
 
     /// <summary>A row with the name of the kind of race, and a flag while the player waits for such a race.</summary>
@@ -29,15 +29,15 @@ public class UIHomeScreenRaceButton : UIElement
             line.Icon(out var icon, "", 26);
             line.Space(10);
             Label name = null!, text = null!;
-            line.Column(words =>
+            line.Column(texts =>
             {
-                words.Name(out name);
-                words.Small(out text);
+                texts.Name(out name);
+                texts.Small(out text);
             }, -2).Grow();
-            Node.Add<RaceKindWords>().Set(raceButton.Node.Get<ButtonFace>()!, icon, name, text);
-            line.Row(waiting => waiting.Icon("flag", 18, TextColour.Good)).As(out raceCountdownObject);
+            Node.Add<RaceButtonContent>().Set(raceButton.Node.Get<ButtonFace>()!, icon, name, text);
+            line.Row(queueFlag => queueFlag.Icon("flag", 18, TextColour.Good)).As(out raceCountdownObject);
         }, 6).Fill()).Fill();
-        raceButton.Node.Get<ButtonFace>()!.Bleed = 12;
+        raceButton.Node.Get<ButtonFace>()!.SideMargin = 12;
         Lobby(ui);
     }
 
@@ -63,10 +63,10 @@ public class UIHomeScreenRaceButton : UIElement
         raceCountdownObject.SetActive(mIsInQueue);
         // Only the large button shows the room with friends, because it has space for it.
         lobbyContainer.SetActive(mIsInLooby && !mIsInQueue && raceMode == GameModes.Championship);
-        CountFriends();
+        ShowFriendCount();
     }
 
-    protected void CountFriends()
+    protected void ShowFriendCount()
     {
         if (mIsInLooby && !mIsInQueue) lobbyFriendsCounter.SetLocalisedText(Texts.FriendsInLobby, PlayWithFriends.instance.lobbyManager.groupManager.GetPlayersCount() - 1);
     }
@@ -79,7 +79,7 @@ public class UIHomeScreenRaceButton : UIElement
         switch (raceMode)
         {
             case GameModes.Exhibition or GameModes.Event or GameModes.Tournament: Open(UIScreenType.RaceEventsScreen); return;
-            case GameModes.PlayWithFriends: EnterFriends(); return;
+            case GameModes.PlayWithFriends: OpenRaceWithFriends(); return;
         }
         EnterChampionship();
     }
@@ -87,7 +87,7 @@ public class UIHomeScreenRaceButton : UIElement
     /// <summary>
     /// Opens the page for races with friends. If a ban has to be picked or a driver retrained first, the dialog for that opens instead.
     /// </summary>
-    public static void EnterFriends()
+    public static void OpenRaceWithFriends()
     {
         if (!MustPickBan() && !UIManager.instance.isChangingScreen && !IsRespecNeeded()) Open(UIScreenType.CreateLobbyScreen);
     }
@@ -103,7 +103,7 @@ public class UIHomeScreenRaceButton : UIElement
     {
         if (MustPickBan()) return;
         if (Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.RaceRefund)) Game.instance.popupNotificationQueue.ShowSpecificNotification(Notification.RaceRefund);
-        else if (Game.instance.tutorialManager.tutorialsActive && Place.currentChampionshipID == -1) { }
+        else if (Game.instance.tutorialManager.tutorialsActive && CareerProgress.currentChampionshipID == -1) { }
         else if (Game.instance.userDataManager.dilemmaManager.ShouldShowDilemma()) Game.instance.userDataManager.dilemmaManager.ShowDilemma(EnterChampionship);
         else if (IsTeamReady() && !IsRespecNeeded()) UIManager.instance.GetScreen<RaceEventsScreen>()?.TryAndGoRacing(GameModes.Championship);
     }
@@ -116,13 +116,13 @@ public class UIHomeScreenRaceButton : UIElement
     /// <summary>Whether the team can race now. If it can't, a dialog says why.</summary>
     public static bool IsTeamReady()
     {
-        if (HasContractRunOut()) Dialogs.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
+        if (HasExpiredContract()) Dialogs.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
         else if (!Game.instance.gmaManager.AreEquippedStratsValid()) GmaManager.ShowBannedStratEquippedPopup();
         else return true;
         return false;
     }
 
-    public static bool HasContractRunOut() => Game.instance.player.team is { driver1: null or { contractRunOut: true } } or { driver2: null or { contractRunOut: true } };
+    public static bool HasExpiredContract() => Game.instance.player.team is { driver1: null or { contractRunOut: true } } or { driver2: null or { contractRunOut: true } };
 
     /// <summary>Whether a driver has a skill above the limit and has to be retrained first. If so, the dialog for it has been opened.</summary>
     public static bool IsRespecNeeded() => UpgradeCard.RespecDriverIfRequired(Game.instance.player.team.driver1, Game.instance.player.team.driver2, false);
@@ -136,14 +136,14 @@ public class UIHomeScreenRaceButton : UIElement
 
     public void OnViewLobbyButton()
     {
-        if (!UIManager.instance.isChangingScreen) UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, LobbyFade);
+        if (!UIManager.instance.isChangingScreen) UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, LobbyFadeSeconds);
     }
 
-    public void OnLeaveLobbyButton() => PlayWithFriends.instance.lobbyManager.AskToLeave();
+    public void OnLeaveLobbyButton() => PlayWithFriends.instance.lobbyManager.ConfirmLeaving();
 }
 
 /// <summary>The icon, name and description on the button for a kind of race.</summary>
-public sealed class RaceKindWords : Component
+public sealed class RaceButtonContent : Component
 {
     private ButtonFace _face = null!;
     private Icon _icon = null!;
@@ -156,7 +156,7 @@ public sealed class RaceKindWords : Component
         face.AddTinted(name, Theme.Bone);
     }
 
-    public void Say(string iconName, SkiaSharp.SKColor colour, string name, string text)
+    public void ShowRaceKind(string iconName, SkiaSharp.SKColor colour, string name, string text)
     {
         _icon.Name = iconName;
         _face.AddTinted(_icon, colour);
@@ -173,11 +173,11 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
 {
     public Label trackName, details, prizeMoney, startsIn;
     public Flag flag;
-    public CircuitSign circuit;
+    public CircuitOutlineGraphic circuit;
     public Button calendarButton;
     private Label mFirst = null!;
-    private Icon mSign = null!;
-    private bool _ready;
+    private Icon mExhibitionIcon = null!;
+    private bool _hasRace;
 
     protected override void Layout(Ui ui)
     {
@@ -189,17 +189,17 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         ui.Title(out trackName).AlongTop(40, 42, 24, 24).ShrinkToFit(24);
         ui.Put("Circuit", out circuit).Fill(60, 86, 60, 146);
         circuit.Next = true;
-        ui.Icon(out mSign, "cash", 96).Fill(60, 86, 60, 146);
+        ui.Icon(out mExhibitionIcon, "cash", 96).Fill(60, 86, 60, 146);
         ui.Small(out startsIn, Texts.StartsIn).BottomLeft(24, 127, 140, 18);
-        ui.Clock(out raceCountdown).BottomLeft(24, 88, 200, 40);
+        ui.Countdown(out raceCountdown).BottomLeft(24, 88, 200, 40);
         ui.Small(out mFirst, Texts.FirstPlace).BottomRight(24, 127, 140, 18);
         mFirst.Horizontal = Align.End;
         ui.Value(out prizeMoney).BottomRight(24, 97, 180, 22);
-        ui.Main(out raceButton, Texts.Race).AlongBottom(56, 16, 16, 7);
-        ui.Row(waiting =>
+        ui.MainButton(out raceButton, Texts.Race).AlongBottom(56, 16, 16, 7);
+        ui.Row(queueButtons =>
         {
-            waiting.Button(out cancelButton, Texts.LeaveQueue).Grow();
-            waiting.Button(out calendarButton, Texts.Calendar).Grow();
+            queueButtons.Button(out cancelButton, Texts.LeaveQueue).Grow();
+            queueButtons.Button(out calendarButton, Texts.Calendar).Grow();
         }, 12, stretch: true).AlongBottom(56, 16, 16, 16).As(out raceCountdownObject);
         Lobby(ui);
         calendarButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.CalendarScreen));
@@ -208,15 +208,15 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     public override void Refresh()
     {
         base.Refresh();
-        PlaceCircuit();
-        _ready = Place.currentChampionship is { Races.Count: > 0 };
-        if (!_ready) return;
-        var championship = Place.currentChampionship!;
+        LayoutCircuit();
+        _hasRace = CareerProgress.currentChampionship is { Races.Count: > 0 };
+        if (!_hasRace) return;
+        var championship = CareerProgress.currentChampionship!;
         var mode = Queue.queuedMode ?? GameModes.Championship;
-        var place = mIsInQueue ? Queue.GetEnteredCircuit() : Queue.GetNextCircuit();
+        var place = mIsInQueue ? Queue.GetEnteredCircuit() : Queue.GetNextOpenCircuit();
         flag.SetActive(place != null);
         circuit.SetActive(place != null);
-        mSign.SetActive(place == null);
+        mExhibitionIcon.SetActive(place == null);
         if (place == null) trackName.SetLocalisedText(Texts.ExhibitionRace);
         else
         {
@@ -224,7 +224,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
             flag.SetNationality(place.Country);
             circuit.Outline = CircuitLooks.OutlineOf(place);
         }
-        if (mode == GameModes.Championship && place != null) details.SetLocalisedText(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitLooks.Laps(place, championship.RaceLength));
+        if (mode == GameModes.Championship && place != null) details.SetLocalisedText(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitLooks.GetLapCount(place, championship.RaceLength));
         else details.SetLocalisedText(Texts.YourRaceStarts);
         prizeMoney.Text = ChampionshipLooks.FirstPrize(mode);
         mFirst.SetActive(prizeMoney.Text.Length > 0);
@@ -235,26 +235,26 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     }
 
     /// <summary>Puts the circuit beside the name in low windows, because there is too little room below it.</summary>
-    private void PlaceCircuit()
+    private void LayoutCircuit()
     {
         var low = Node.Rect.Height < 330;
-        foreach (var picture in new[] { circuit.Node.Rect, mSign.Node.Rect })
-            if (low) picture.TopRight(20, 44, 124, 92);
+        foreach (var picture in new[] { circuit.Node.Rect, mExhibitionIcon.Node.Rect })
+            if (low) picture.PlaceTopRight(20, 44, 124, 92);
             else picture.Fill(60, 86, 60, 146);
-        trackName.Node.Rect.AlongTop(40, 42, 24, low ? 144 : 24);
+        trackName.Node.Rect.PlaceAlongTop(40, 42, 24, low ? 144 : 24);
     }
 
     /// <summary>Updates the countdown, which runs to the next start even if the player hasn't entered the race.</summary>
     protected override void OnFrame()
     {
-        if (!_ready || !Game.IsActive()) return;
+        if (!_hasRace || !Game.IsActive()) return;
         var left = mIsInQueue ? Queue.GetTimeToRace() : Queue.GetTimeToOpenRace();
         if (!left.IsNewSecond(ref mLastSecond)) return;
         // As on the calendar, the time is only written like a clock once the team waits for the race.
         raceCountdown!.Style = mIsInQueue ? TextStyles.Clock : TextStyles.Title;
         raceCountdown.Text = mIsInQueue ? RaceClock.Text(left) : GameUtility.FormatTimeSpan(left);
         // Friends may have joined or left.
-        CountFriends();
+        ShowFriendCount();
         // Which other races can be entered depends on this, so the whole page is refreshed.
         if (mIsInQueue != Queue.isInQueue) UIManager.instance.RefreshCurrentPage();
     }

@@ -7,11 +7,11 @@ public partial class HomeScreen : UIScreen
     public const int tutorialStepFirstSandboxFinished = -1773540879;
 
     public UIPlayerProfileWidget playerDetails;
-    public UIHomeScreenStore storeDoor;
+    public UIHomeScreenStore storeButton;
     public HomeOffers offers;
     public UIHomeScreenDynamicBanner banner;
     public UIHomeScreenTournamentButton tournamentDoor;
-    public Badge voteWaits, presentWaits;
+    public Badge voteBadge, dailyRewardBadge;
     public UIHomeScreenChampionshipWidget championshipWidget;
     public UIHomeScreenCosmeticNotification cosmeticNotifcation;
     public Button RewardsButton, GmaButton, GarageButton, CareerRaceButton, AllEventsButton, TournamentRaceButton, RaceWithFriendsButton, careerButton, leaderboardButton;
@@ -31,14 +31,14 @@ public partial class HomeScreen : UIScreen
     public UIHomeScreenHQWidget factory;
     public UIHomeScreenStaffButton staff;
     public UIHomeScreenCarButton cars;
-    public CarPicture carPicture;
+    public CarPicture carImage;
     public Button playerButton, newsLine, eventLine;
     public Label headline, eventName;
-    public UIHomeScreenLeaderboardController boardPlaces;
-    private Label _allEvents = null!, _friends = null!, _career = null!, _leaderboard = null!;
-    private Node _leaderboardLine = null!, _races = null!, _racesLine = null!;
+    public UIHomeScreenLeaderboardController leaderboardPlaces;
+    private Label _allEventsText = null!, _friendsText = null!, _careerText = null!, _leaderboardText = null!;
+    private Node _leaderboardSeparator = null!, _raceButtons = null!, _racesSeparator = null!;
 
-    private bool _studio;
+    private bool _hasStudio;
 
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
@@ -49,40 +49,40 @@ public partial class HomeScreen : UIScreen
         GmaButton.Clicked.Add(OnGmaButton);
         GarageButton.Clicked.Add(OnGarageButton);
         AllEventsButton.Clicked.Add(UIHomeScreenExhibitionButton.OnButton);
-        RaceWithFriendsButton.Clicked.Add(UIHomeScreenRaceButton.EnterFriends);
+        RaceWithFriendsButton.Clicked.Add(UIHomeScreenRaceButton.OpenRaceWithFriends);
         newsLine.Clicked.Add(() => Game.instance.newsManager.ShowNews(true, Game.instance.newsManager.Headline));
         eventLine.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.eventManager.IsEventRunning() ? UIScreenType.EventsScreen : UIScreenType.RaceEventsScreen));
-        Leads(playerButton, UIScreenType.PlayerScreen);
+        OpenOnClick(playerButton, UIScreenType.PlayerScreen);
         // In the top tier there is no higher one, so the button leads to the ranks.
         careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.playerRank.IsInEndGame() && !CareerProgress.wasTierPromoted ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen));
-        Leads(leaderboardButton, UIScreenType.LeaderboardScreen);
-        Leads(driversTile.button, UIScreenType.DriverScreen);
-        Leads(carTile.button, UIScreenType.CarScreen);
-        Leads(factoryTile.button, UIScreenType.HQScreen);
-        Leads(staffTile.button, UIScreenType.HireStaffScreen);
-        Leads(scoutingTile.button, UIScreenType.ScoutingScreen);
-        Leads(sponsorsTile.button, UIScreenType.SponsorsScreen);
+        OpenOnClick(leaderboardButton, UIScreenType.LeaderboardScreen);
+        OpenOnClick(driversTile.button, UIScreenType.DriverScreen);
+        OpenOnClick(carTile.button, UIScreenType.CarScreen);
+        OpenOnClick(factoryTile.button, UIScreenType.HQScreen);
+        OpenOnClick(staffTile.button, UIScreenType.HireStaffScreen);
+        OpenOnClick(scoutingTile.button, UIScreenType.ScoutingScreen);
+        OpenOnClick(sponsorsTile.button, UIScreenType.SponsorsScreen);
 
         // Shows the car in the 3D studio if there is one, otherwise as an image.
-        _studio = CarStage.IsLive;
-        if (_studio) backgroundType = UIBackground.Type.Scene;
-        carPicture.SetActive(!_studio);
+        _hasStudio = CarStage.IsLive;
+        if (_hasStudio) backgroundType = UIBackground.Type.Scene;
+        carImage.SetActive(!_hasStudio);
 
-        static void Leads(Button button, UIScreenType screen) => button.Clicked.Add(() => UIManager.instance.ChangeScreen(screen));
+        static void OpenOnClick(Button button, UIScreenType screen) => button.Clicked.Add(() => UIManager.instance.ChangeScreen(screen));
     }
 
     public override void OnEnter()
     {
         base.OnEnter();
-        if (Game.IsActiveAndComplete() && CareerProgress.data != null && !Arrive()) return;
+        if (Game.IsActiveAndComplete() && CareerProgress.data != null && !TryEnterHome()) return;
         if (App.IsActive()) App.instance.OnStartupComplete();
     }
 
     /// <returns>Whether the player stays on this page; false if an interrupted tutorial lesson continues on another one.</returns>
-    private bool Arrive()
+    private bool TryEnterHome()
     {
         ShowCar();
-        AskAboutWeek();
+        RequestWeeklyResults();
         banner.Setup();
         Game.instance.newsManager.RefreshHeadline();
         ShowNewCarNotice();
@@ -91,7 +91,7 @@ public partial class HomeScreen : UIScreen
         Game.instance.newsManager.HeadlineChanged += ShowHeadline;
         Game.instance.player.team.RefreshTraits();
         if (Game.instance.tutorialManager.TryResumeTutorial()) return false;
-        Game.instance.popupNotificationQueue.ComeHome(AskInPassing);
+        Game.instance.popupNotificationQueue.OnHomeScreenOpened(ShowOptionalQuestions);
         return true;
     }
 
@@ -103,20 +103,20 @@ public partial class HomeScreen : UIScreen
         ExhibitionButton.Refresh();
         SetupButtons();
         playerDetails.SetupPlayer();
-        ShowCounts();
+        ShowCareerCounts();
         ShowTiles();
         ShowHeadline();
         if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
     }
 
-    private void AskAboutWeek()
+    private void RequestWeeklyResults()
     {
         if (Game.instance.endSeasonRewards.isOutOfDate) Game.instance.endSeasonRewards.CheckForSeasonResults();
-        CareerCounts.Refresh(ShowCounts);
-        boardPlaces.OnEnter();
+        CareerStatistics.Refresh(ShowCareerCounts);
+        leaderboardPlaces.OnEnter();
     }
 
-    private void ShowCounts()
+    private void ShowCareerCounts()
     {
         cosmeticNotifcation.Setup();
         championshipWidget.Refresh();
@@ -127,31 +127,31 @@ public partial class HomeScreen : UIScreen
         base.OnUpdate();
         if (!Game.IsActive()) return;
         // If the leaderboards' week ends while the player is on this page, its results and the new counts are loaded.
-        if (Game.instance.endSeasonRewards.isOutOfDate) AskAboutWeek();
+        if (Game.instance.endSeasonRewards.isOutOfDate) RequestWeeklyResults();
         Game.instance.popupNotificationQueue.Update();
-        presentWaits.Waiting = Game.instance.dailyLoginManager.isReadyToClaim;
-        boardPlaces.OnUpdate();
+        dailyRewardBadge.Waiting = Game.instance.dailyLoginManager.isReadyToClaim;
+        leaderboardPlaces.OnUpdate();
         if (!offers.OnUpdate()) return;
-        storeDoor.Setup();
+        storeButton.Setup();
         ShowOffer();
         // The buttons for the tournament and the event show remaining times, so they are updated.
         tournamentDoor.Refresh();
-        ShowEvent(HomeEntries.Now().Newcomer);
+        ShowEvent(AvailableRaces.GetCurrent().IsNewcomer);
         if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
     }
 
     /// <summary>Asks the player for his consent and for permissions. This waits until there is nothing else to show.</summary>
-    private static void AskInPassing()
+    private static void ShowOptionalQuestions()
     {
         if (!App.IsActive()) return;
-        if (UsageConsent.IsDue) UIManager.instance.dialogBoxManager.GetDialog<UsageDialogBox>()?.Show();
+        if (UsageConsent.ShouldAsk) UIManager.instance.dialogBoxManager.GetDialog<UsageDialogBox>()?.Show();
         else if (CareerProgress.currentSeriesID > 0) App.instance.notifications.AskForPermission();
     }
 
     public override void OnExit()
     {
         base.OnExit();
-        if (_studio && CarRenderManager.instance is { carDisplay: { } display } cars)
+        if (_hasStudio && CarRenderManager.instance is { carDisplay: { } display } cars)
         {
             display.ApplySignUITextures(null);
             cars.Disable();
@@ -167,10 +167,10 @@ public partial class HomeScreen : UIScreen
 
     private void ShowCar()
     {
-        if (!_studio && CarRenderManager.instance.GetPlayerLiveryData() is { } worn) (carPicture.Livery, carPicture.Series) = (CarLooks.Of(worn), CarLooks.Shape(worn));
-        if (!_studio || CarRenderManager.instance is not { carDisplay: { } display } cars) return;
+        if (!_hasStudio && CarRenderManager.instance.GetPlayerLiveryData() is { } playerLivery) (carImage.Livery, carImage.Series) = (CarLooks.Of(playerLivery), CarLooks.GetBodyShape(playerLivery));
+        if (!_hasStudio || CarRenderManager.instance is not { carDisplay: { } display } cars) return;
         cars.ShowPlayersCar();
-        display.SetBackdrop((int)FrontendCarDisplay.BackdropOf(CareerProgress.currentSeriesID));
+        display.SetBackdrop((int)FrontendCarDisplay.GetBackdropOfSeries(CareerProgress.currentSeriesID));
         display.SetWeather(0);
         display.ApplySignUITextures(CareerProgress.currentChampionship?.GetLogoSprite());
     }
@@ -201,7 +201,7 @@ public partial class HomeScreen : UIScreen
     /// <summary>Goes straight to the search for opponents, without the calendar.</summary>
     public void TryAndGoRacing(GameModes inGameMode)
     {
-        if (!RaceEventsScreen.HasTeam()) return;
+        if (!RaceEventsScreen.HasCompleteTeam()) return;
         MultiplayerClient.instance.data.SetGameMode(inGameMode);
         GoRacing();
     }
@@ -217,85 +217,85 @@ public partial class HomeScreen : UIScreen
     /// <summary>Sets up all buttons from the current state of the career.</summary>
     public void SetupButtons()
     {
-        var rules = HomeEntries.Now();
-        GameUtility.SetActive([AllEventsDevLock, AllEventsTierInfo, RWFDevLock, RWFTierInfo], rules.Newcomer);
+        var availableRaces = AvailableRaces.GetCurrent();
+        GameUtility.SetActive([AllEventsDevLock, AllEventsTierInfo, RWFDevLock, RWFTierInfo], availableRaces.IsNewcomer);
         GameUtility.SetActive(RewardsButton, !Game.instance.tutorialManager.tutorialFirstCoreLoop && Game.instance.dailyLoginManager.hasRewards);
-        GameUtility.SetInteractable(CareerRaceButton, rules.CareerOpen);
+        GameUtility.SetInteractable(CareerRaceButton, availableRaces.CanRaceInCareer);
         careerRace.Refresh();
-        GameUtility.SetInteractable(RaceWithFriendsButton, rules.FriendsOpen);
-        GameUtility.SetInteractable(AllEventsButton, rules.AllEventsOpen);
-        GameUtility.SetInteractable(TournamentRaceButton, rules.TournamentOpen);
-        GameUtility.SetActive(AllEventsButton, rules.AllEventsShown);
-        TournamentButton.SetActive(rules.TournamentShown);
+        GameUtility.SetInteractable(RaceWithFriendsButton, availableRaces.CanRaceWithFriends);
+        GameUtility.SetInteractable(AllEventsButton, availableRaces.CanOpenAllEvents);
+        GameUtility.SetInteractable(TournamentRaceButton, availableRaces.CanRaceInTournament);
+        GameUtility.SetActive(AllEventsButton, availableRaces.ShouldShowAllEvents);
+        TournamentButton.SetActive(availableRaces.ShouldShowTournament);
         tournamentDoor.SetActive(UIMastersTournamentRace.IsUnlocked);
         tournamentDoor.Refresh();
-        ExhibitionButton.SetActive(rules.WaitsFor(GameModes.Exhibition));
+        ExhibitionButton.SetActive(availableRaces.IsQueuedFor(GameModes.Exhibition));
         // If the player waits for an event, only the large entry shows it.
-        _races.SetActive(rules.AllEventsShown || rules.TournamentShown || rules.WaitsFor(GameModes.Exhibition));
-        _racesLine.SetActive(_races.ActiveSelf);
-        LobbyActive.SetActive(rules.Lobby);
-        GameUtility.SetActive(RaceWithFriendsButton, !rules.Lobby);
-        TournamentRaceCountdown.SetActive(rules.WaitsFor(GameModes.Tournament));
-        ExhibitionRaceCountdown.SetActive(ExhibitionButton.Node.ActiveSelf);
-        CareerRaceCountdown.SetActive(rules.WaitsFor(GameModes.Championship));
-        TournamentEvent.SetActive(rules.Notified || rules.Tournament && !rules.WaitsFor(GameModes.Tournament));
+        _raceButtons.SetActive(availableRaces.ShouldShowAllEvents || availableRaces.ShouldShowTournament || availableRaces.IsQueuedFor(GameModes.Exhibition));
+        _racesSeparator.SetActive(_raceButtons.IsSwitchedOn);
+        LobbyActive.SetActive(availableRaces.Lobby);
+        GameUtility.SetActive(RaceWithFriendsButton, !availableRaces.Lobby);
+        TournamentRaceCountdown.SetActive(availableRaces.IsQueuedFor(GameModes.Tournament));
+        ExhibitionRaceCountdown.SetActive(ExhibitionButton.Node.IsSwitchedOn);
+        CareerRaceCountdown.SetActive(availableRaces.IsQueuedFor(GameModes.Championship));
+        TournamentEvent.SetActive(availableRaces.IsAutoEntryOn || availableRaces.Tournament && !availableRaces.IsQueuedFor(GameModes.Tournament));
         ExhibitionEvent.SetActive(false);
-        if (rules.Tournament) tournamentTimer.Set(Services.Current.Clock.UtcNow + Game.instance.tournamentManager.GetTournamentEndCountdown(), UITextCountdown.TextUpdateRate.Minutes);
-        if (rules.Tournament)
+        if (availableRaces.Tournament) tournamentTimer.Set(Services.Current.Clock.UtcNow + Game.instance.tournamentManager.GetTournamentEndCountdown(), UITextCountdown.TextUpdateRate.Minutes);
+        if (availableRaces.Tournament)
             for (var i = 0; i < TournamentRacesResults.Length; i++)
             {
                 TournamentRacesResults[i].SetActive(i < Game.instance.tournamentManager.RacesCompletedToday);
                 TournamentRacesResultsCountdown[i].SetActive(i < Game.instance.tournamentManager.RacesCompletedToday);
             }
-        TournamentRacesResults[0].Parent!.SetActive(rules.Tournament && Game.instance.tournamentManager.RacesCompletedToday > 0);
-        GameUtility.SetActive(GmaButton, !rules.Newcomer);
-        voteWaits.Waiting = Game.instance.gmaManager is { IsInPublicVoting: true, CurrentStratVoted: null };
+        TournamentRacesResults[0].Parent!.SetActive(availableRaces.Tournament && Game.instance.tournamentManager.RacesCompletedToday > 0);
+        GameUtility.SetActive(GmaButton, !availableRaces.IsNewcomer);
+        voteBadge.Waiting = Game.instance.gmaManager is { IsInPublicVoting: true, CurrentStratVoted: null };
         GameUtility.SetOptionalTextIntValue(FriendsCounter, Game.instance.facebookFriendsManager.GetFriendsCount());
-        FriendsCounter.SetActive(!rules.Newcomer);
+        FriendsCounter.SetActive(!availableRaces.IsNewcomer);
 
-        _friends.SetLocalisedText(rules.Newcomer ? Texts.HomeOpensInTier : rules.FriendsOpen ? Texts.FriendsRow : Texts.InAnotherRace, HomeEntries.FriendsTier + 1);
-        _allEvents.SetLocalisedText(rules.Newcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, HomeEntries.FriendsTier + 1);
-        ShowEvent(rules.Newcomer);
-        ShowRaceKinds(rules);
+        _friendsText.SetLocalisedText(availableRaces.IsNewcomer ? Texts.HomeOpensInTier : availableRaces.CanRaceWithFriends ? Texts.FriendsRow : Texts.InAnotherRace, AvailableRaces.FriendsUnlockTier + 1);
+        _allEventsText.SetLocalisedText(availableRaces.IsNewcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, AvailableRaces.FriendsUnlockTier + 1);
+        ShowEvent(availableRaces.IsNewcomer);
+        ShowRaceKinds(availableRaces);
         ShowCareer();
     }
 
-    private void ShowRaceKinds(HomeEntries rules)
+    private void ShowRaceKinds(AvailableRaces availableRaces)
     {
         // If the player waits for a tournament race, this button shows the tournament; otherwise, it leads to all races.
-        if (rules.WaitsFor(GameModes.Tournament)) TournamentButton.Node.Get<RaceKindWords>()?.Say("tournament", Theme.Hex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
-        else TournamentButton.Node.Get<RaceKindWords>()?.Say("flag", Theme.Hex("6CB6FF"), Texts.AllEvents, Texts.AllKindsOfRaces);
-        ExhibitionButton.Node.Get<RaceKindWords>()?.Say("cash", Theme.Hex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);
+        if (availableRaces.IsQueuedFor(GameModes.Tournament)) TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("tournament", Theme.Hex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
+        else TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("flag", Theme.Hex("6CB6FF"), Texts.AllEvents, Texts.AllKindsOfRaces);
+        ExhibitionButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("cash", Theme.Hex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);
     }
 
     private void ShowCareer()
     {
-        if (CareerProgress.wasPromoted || CareerProgress.wasTierPromoted) _career.SetLocalisedText(Texts.PromotedTitle);
+        if (CareerProgress.wasPromoted || CareerProgress.wasTierPromoted) _careerText.SetLocalisedText(Texts.PromotedTitle);
         else if (CareerProgress.currentChampionship is not { } championship) return;
-        else if (championship.IsTutorialChampionship()) _career.SetLocalisedText(championship.Name);
-        else if (Game.instance.playerRank.PointsToNextRank is { } rise) _career.SetLocalisedText(Texts.PointsToPromotion, rise);
-        else if (Game.instance.playerRank.IsInEndGame()) _career.SetLocalisedText(Texts.EndGameTitle);
-        else _career.SetLocalisedText(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - CareerProgress.GetTotalChampionshipPoints(championship)));
+        else if (championship.IsTutorialChampionship()) _careerText.SetLocalisedText(championship.Name);
+        else if (Game.instance.playerRank.PointsToNextRank is { } pointsToNextRank) _careerText.SetLocalisedText(Texts.PointsToPromotion, pointsToNextRank);
+        else if (Game.instance.playerRank.IsInEndGame()) _careerText.SetLocalisedText(Texts.EndGameTitle);
+        else _careerText.SetLocalisedText(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - CareerProgress.GetTotalChampionshipPoints(championship)));
     }
 
     /// <summary>
     /// Shows the button for this week's event. It stays visible during a tournament, whose button replaces the one for all other races.
     /// </summary>
-    private void ShowEvent(bool newcomer)
+    private void ShowEvent(bool isNewcomer)
     {
         var (events, running) = (Game.instance.eventManager, Game.instance.eventManager.IsEventRunning());
-        var about = !newcomer && (running || events.GetEventData() is { state: EventData.State.Announcement }) && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.ShowEvent) ? events.GetEventLocalData() : null;
-        eventLine.SetActive(about != null);
-        if (about == null) return;
-        eventLine.Node.FirstBelow<Icon>()!.Name = about.logo;
+        var currentEvent = !isNewcomer && (running || events.GetEventData() is { state: EventData.State.Announcement }) && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.ShowEvent) ? events.GetEventLocalData() : null;
+        eventLine.SetActive(currentEvent != null);
+        if (currentEvent == null) return;
+        eventLine.Node.GetFirstBelow<Icon>()!.Name = currentEvent.logo;
         var left = GameUtility.FormatTimeSpan(running ? events.GetEventEndTimeSpan() : events.GetEventStartTimeSpan());
-        eventName.Text = $"{Localisation.Localise(about.eventName)}   <color=#BFBAC6>{Localisation.Localise(running ? Texts.EndsIn : Texts.StartsIn)} {left}</color>";
+        eventName.Text = $"{Localisation.Localise(currentEvent.eventName)}   <color=#BFBAC6>{Localisation.Localise(running ? Texts.EndsIn : Texts.StartsIn)} {left}</color>";
     }
 
     private void ShowHeadline()
     {
         newsLine.SetActive(Game.instance.newsManager.Headline != null);
-        if (Game.instance.newsManager.Headline is { } newest) headline.Text = newest.Title;
+        if (Game.instance.newsManager.Headline is { } newestItem) headline.Text = newestItem.Title;
     }
 
     private void ShowOffer() => banner.SetActive(!Game.instance.tutorialManager.tutorialFirstCoreLoop && banner.UpdateState());
@@ -303,22 +303,22 @@ public partial class HomeScreen : UIScreen
     private void ShowTiles()
     {
         // The tutorial's championship has neither a promotion nor leaderboards, so their buttons are hidden.
-        var isTrial = CareerProgress.currentChampionship?.IsTutorialChampionship() == true;
-        championshipWidget.SetActive(!isTrial);
-        careerButton.SetActive(!isTrial);
-        leaderboardButton.SetActive(!isTrial);
-        _leaderboardLine.SetActive(!isTrial);
-        storeDoor.Setup();
+        var isTutorialChampionship = CareerProgress.currentChampionship?.IsTutorialChampionship() == true;
+        championshipWidget.SetActive(!isTutorialChampionship);
+        careerButton.SetActive(!isTutorialChampionship);
+        leaderboardButton.SetActive(!isTutorialChampionship);
+        _leaderboardSeparator.SetActive(!isTutorialChampionship);
+        storeButton.Setup();
         offers.UpdateState();
 
         // Until the guided part of the tutorial is over, the page only shows the next race and the team.
-        var isLed = Game.instance.tutorialManager.tutorialFirstCoreLoop;
-        storeDoor.SetActive(!isLed);
-        offers.SetActive(!isLed);
+        var isGuided = Game.instance.tutorialManager.tutorialFirstCoreLoop;
+        storeButton.SetActive(!isGuided);
+        offers.SetActive(!isGuided);
         ShowOffer();
-        SeasonPassWidget.SetActive(!isLed);
+        SeasonPassWidget.SetActive(!isGuided);
         drivers.Refresh();
-        strategies.SetActive(!isLed);
+        strategies.SetActive(!isGuided);
         strategies.Refresh();
         cars.Refresh();
         factory.Refresh();

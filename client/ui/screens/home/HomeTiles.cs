@@ -8,9 +8,9 @@ public class UIHomeScreenDrivers : Component
     public Tile tile;
     public UIDriver[] drivers = [];
     public Icon outOfContract, canUpgrade;
-    private (bool OutOfContract, int CanUpgrade) _shown;
+    private (bool OutOfContract, int CanUpgrade) _shownState;
 
-    public void Lay(Tile on)
+    public void LayoutTile(Tile on)
     {
         tile = on;
         drivers = new UIDriver[NUM_DRIVERS];
@@ -21,42 +21,42 @@ public class UIHomeScreenDrivers : Component
             drivers[i] = portrait.Node.Add<UIDriver>();
             drivers[i].portrait = portrait;
         }
-        new Ui(on.picture).Column(marks =>
+        new Ui(on.picture).Column(icons =>
         {
-            marks.Icon(out outOfContract, "contract", 20, TextColour.Bad);
-            marks.Icon(out canUpgrade, "upgrade", 20, TextColour.Good);
+            icons.Icon(out outOfContract, "contract", 20, TextColour.Bad);
+            icons.Icon(out canUpgrade, "upgrade", 20, TextColour.Good);
         }, 6).At(10, 10, 20, 46);
     }
 
     public void Refresh()
     {
-        _shown = State();
+        _shownState = State();
         var team = Game.instance.player.team;
         for (var i = 0; i < drivers.Length; i++) drivers[i].Setup(team.GetCar(i).driver);
-        tile.Setup("", default, Texts.Drivers, _shown is (false, > 0) ? Localisation.Format(Texts.UpgradesAvailable, _shown.CanUpgrade)
+        tile.Setup("", default, Texts.Drivers, _shownState is (false, > 0) ? Localisation.Format(Texts.UpgradesAvailable, _shownState.CanUpgrade)
             : Localisation.Format(Texts.HomeContracts, team.driver1?.contractRaceCount ?? 0, team.driver2?.contractRaceCount ?? 0),
-            (_shown.OutOfContract ? 1 : 0) + _shown.CanUpgrade);
-        outOfContract.SetActive(_shown.OutOfContract);
-        canUpgrade.SetActive(_shown.CanUpgrade > 0);
+            (_shownState.OutOfContract ? 1 : 0) + _shownState.CanUpgrade);
+        outOfContract.SetActive(_shownState.OutOfContract);
+        canUpgrade.SetActive(_shownState.CanUpgrade > 0);
     }
 
     /// <summary>Contracts can also be renewed in dialogs over the home screen, so the tile looks for changes itself.</summary>
     protected override void OnFrame()
     {
-        if (Game.IsActiveAndComplete() && State() != _shown) Refresh();
+        if (Game.IsActiveAndComplete() && State() != _shownState) Refresh();
     }
 
     /// <summary>Whether a contract is over, and how many of the two can level up.</summary>
     public static (bool OutOfContract, int CanUpgrade) State()
     {
-        var (over, ready) = (false, 0);
+        var (isContractOver, ready) = (false, 0);
         for (var i = 0; i < NUM_DRIVERS; i++)
         {
             if (Game.instance.player.team.GetCar(i).driver is not { } driver) continue;
-            over |= driver.contractRunOut;
+            isContractOver |= driver.contractRunOut;
             if (!driver.isAtMaxLevel && driver.XP >= driver.xpRequiredToLevelUp) ready++;
         }
-        return (over, ready);
+        return (isContractOver, ready);
     }
 }
 
@@ -72,12 +72,12 @@ public sealed class UIHomeScreenStrategies : UIElement
         row.Icon("lock", 14, TextColour.Faint).As(out tierLocked);
         row.Icon(out driver1, "", 18);
         row.Icon(out driver2, "", 18);
-        row.Text(out numCards, "", TextStyles.NameS);
+        row.Text(out numCards, "", TextStyles.NameSmall);
     }, 6, Align.End).Fill();
 
     public void Refresh()
     {
-        tierLocked.SetActive(!UIStrategy.AreOpen);
+        tierLocked.SetActive(!UIStrategy.AreStrategiesUnlocked);
         Show(driver1, 0);
         Show(driver2, 1);
         numCards.Text = $"{Game.instance.inventoryManager.GetAllValidStrategyCardsCount()}/{Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Strategy)}";
@@ -85,7 +85,7 @@ public sealed class UIHomeScreenStrategies : UIElement
 
     private static void Show(Icon icon, int car)
     {
-        var strategy = UIStrategy.AreOpen ? Game.instance.player.team.GetCar(car).strategy?.data : null;
+        var strategy = UIStrategy.AreStrategiesUnlocked ? Game.instance.player.team.GetCar(car).strategy?.data : null;
         icon.SetActive(strategy != null);
         if (strategy != null) (icon.Name, icon.Color) = (strategy.trait!.iconName, Theme.Quality(Math.Min(strategy.UnlockSeries, 5)).Light);
     }
@@ -100,34 +100,34 @@ public class UIHomeScreenCarButton : Component
     public UIPartDevInfoWidget[] partWidget;
     public Node buildPartButton;
     public Bar inProgressSlider;
-    private Node _departments = null!;
-    private (bool IsBuilding, int Finished) _shown;
+    private Node _departmentRow = null!;
+    private (bool IsBuilding, int Finished) _shownState;
 
-    public void Lay(Tile on)
+    public void LayoutTile(Tile on)
     {
         (tile, buildPartButton) = (on, on.text.Node);
         new Ui(on.picture).Add(out picture).Fill(8, 14, 104, 58);
-        var face = new Ui(on.button.Node);
-        face.Add(out car1Perf).Right(14, 20, 84, 18);
-        face.Add(out car2Perf).Right(14, 40, 84, 18);
+        var buttonUi = new Ui(on.button.Node);
+        buttonUi.Add(out car1Perf).Right(14, 20, 84, 18);
+        buttonUi.Add(out car2Perf).Right(14, 40, 84, 18);
         (car1Perf.number.Text, car2Perf.number.Text) = ("1", "2");
-        face.Row(row =>
+        buttonUi.Row(row =>
         {
-            partWidget = row.Many<UIPartDevInfoWidget>(Kinds.Length);
-            for (var i = 0; i < Kinds.Length; i++) partWidget[i].part = Kinds[i];
-        }, 5).AlongBottom(18, 10, 14, 6).Hidden().As(out _departments);
+            partWidget = row.AddMany<UIPartDevInfoWidget>(PartTypes.Length);
+            for (var i = 0; i < PartTypes.Length; i++) partWidget[i].part = PartTypes[i];
+        }, 5).AlongBottom(18, 10, 14, 6).Hidden().As(out _departmentRow);
         new Ui(on.Node).Bar(out inProgressSlider).AlongBottom(4, 4, 14, 14);
     }
 
-    private static readonly PartType[] Kinds = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
+    private static readonly PartType[] PartTypes = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
 
     private static (bool IsBuilding, int Finished) State() => (!Game.instance.tutorialManager.tutorialFirstCoreLoop
-        && Array.Exists(Kinds, static part => Game.instance.partsManager.GetBuildingPart(part) != null), Kinds.Count(Workshop.IsFinished));
+        && Array.Exists(PartTypes, static part => Game.instance.partsManager.GetBuildingPart(part) != null), PartTypes.Count(Workshop.IsFinished));
 
     /// <summary>Updates the tile when a part is finished while the page is open.</summary>
     protected override void OnFrame()
     {
-        if (Clock.Frame % 10 == 0 && Game.IsActiveAndComplete() && State() != _shown) Refresh();
+        if (Clock.FrameNumber % 10 == 0 && Game.IsActiveAndComplete() && State() != _shownState) Refresh();
     }
 
     public void Refresh()
@@ -140,20 +140,20 @@ public class UIHomeScreenCarButton : Component
             car2Perf.Setup(team.GetStat(CarStat.Performance, 1), championship.PerformanceMin, championship.PerformanceMax);
         }
 
-        _shown = State();
-        tile.Setup("", default, Texts.Car, "", _shown.Finished > 0 ? _shown.Finished : parts.CanPlayerAffordAnyPartUpgrade() ? 1 : 0);
-        _departments.SetActive(_shown.IsBuilding);
-        buildPartButton.SetActive(!_shown.IsBuilding);
+        _shownState = State();
+        tile.Setup("", default, Texts.Car, "", _shownState.Finished > 0 ? _shownState.Finished : parts.CanPlayerAffordAnyPartUpgrade() ? 1 : 0);
+        _departmentRow.SetActive(_shownState.IsBuilding);
+        buildPartButton.SetActive(!_shownState.IsBuilding);
         foreach (var department in partWidget) department.Setup();
 
-        var bench = _shown.IsBuilding ? null : UIHomeScreenInventoryButton.Bench();
-        inProgressSlider.SetActive(bench != null);
-        if (bench is { } engine)
+        var engineUpgrade = _shownState.IsBuilding ? null : UIHomeScreenInventoryButton.GetEngineUpgradeProgress();
+        inProgressSlider.SetActive(engineUpgrade != null);
+        if (engineUpgrade is { } engine)
         {
             tile.text.Text = Localisation.Format(Texts.EngineOnBench, engine.Left);
             inProgressSlider.Value = engine.Done;
         }
-        else if (Array.Exists(Kinds, Workshop.IsOpen)) tile.text.SetLocalisedText(Texts.BuildPart);
+        else if (Array.Exists(PartTypes, Workshop.IsOpen)) tile.text.SetLocalisedText(Texts.BuildPart);
     }
 }
 
@@ -166,14 +166,14 @@ public sealed class CarPerformanceLine : UIElement
     protected override void Layout(Ui ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.Across, row.Stretch) = (6, Align.Centre, false);
-        ui.Text(out number, "", TextStyles.NameS, TextColour.Faint).Wide(8);
+        (row.Spacing, row.AlignmentAcross, row.StretchChildren) = (6, Align.Centre, false);
+        ui.Text(out number, "", TextStyles.NameSmall, TextColour.Faint).Width(8);
         ui.Bar(out bar, 5).Grow();
-        ui.Text(out value, "", TextStyles.NameS, align: Align.End).Wide(28);
+        ui.Text(out value, "", TextStyles.NameSmall, alignment: Align.End).Width(28);
     }
 
-    public void Setup(int performance, int slowest, int quickest) =>
-        (value.Text, bar.Value) = ($"{performance}", (performance - slowest) / (float)Math.Max(1, quickest - slowest));
+    public void Setup(int performance, int minPerformance, int maxPerformance) =>
+        (value.Text, bar.Value) = ($"{performance}", (performance - minPerformance) / (float)Math.Max(1, maxPerformance - minPerformance));
 }
 
 /// <summary>The state of a part department: idle, building (with the remaining time), finished, or still locked.</summary>
@@ -188,18 +188,18 @@ public sealed class UIPartDevInfoWidget : UIElement
     protected override void Layout(Ui ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.Across, row.Stretch) = (2, Align.Centre, false);
+        (row.Spacing, row.AlignmentAcross, row.StretchChildren) = (2, Align.Centre, false);
         ui.Node.Rect.Height = 18;
         ui.Icon(out icon, "", 14);
         // The time is small, because all three departments may show one.
-        ui.Text(out buildingTime, "", TextStyles.NameS with { Size = 13 });
+        ui.Text(out buildingTime, "", TextStyles.NameSmall with { Size = 13 });
         ui.Icon("check", 14, TextColour.Good).As(out completeObject);
         ui.Icon("lock", 12, TextColour.Faint).As(out specObject);
     }
 
     public void Setup()
     {
-        icon.Name = Workshop.SignOf(part);
+        icon.Name = Workshop.IconOf(part);
         mBuildingPart = Game.instance.partsManager.GetBuildingPart(part);
         specObject.SetActive(!Workshop.IsOpen(part));
         Show();
@@ -233,21 +233,21 @@ public sealed class UIHomeScreenInventoryButton : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.ClickableBox(out button, press => Face(press, "engine", Texts.Engines, out numberOfItems), ButtonKind.Normal).Fill();
+        ui.ClickableBox(out button, press => LayoutIconAndName(press, "engine", Texts.Engines, out numberOfItems), ButtonKind.Normal).Fill();
         ui.Bar(out inProgressSlider).AlongBottom(3, 0, 8, 8);
     }
 
     /// <summary>Lays out a button's icon and name, with a small label for its state below the name.</summary>
-    public static void Face(Ui press, string iconName, string name, out Label state)
+    public static void LayoutIconAndName(Ui press, string iconName, string name, out Label state)
     {
         Label small = null!;
         press.Row(row =>
         {
             row.Icon(iconName, 20);
-            row.Column(words =>
+            row.Column(texts =>
             {
-                words.Name(name);
-                words.Small(out small).ShrinkToFit(10);
+                texts.Name(name);
+                texts.Small(out small).ShrinkToFit(10);
             }, -2).Grow();
         }, 12).Pad(16, 0, 12, 0).Fill();
         state = small;
@@ -255,9 +255,9 @@ public sealed class UIHomeScreenInventoryButton : UIElement
 
     public void Refresh()
     {
-        var bench = Bench();
-        inProgressSlider.SetActive(bench != null);
-        if (bench is { } engine) (numberOfItems.Text, inProgressSlider.Value) = engine;
+        var engineUpgrade = GetEngineUpgradeProgress();
+        inProgressSlider.SetActive(engineUpgrade != null);
+        if (engineUpgrade is { } engine) (numberOfItems.Text, inProgressSlider.Value) = engine;
         else numberOfItems.SetLocalisedText(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetNumberOf(InventoryItemType.Engine), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Engine));
     }
 
@@ -265,7 +265,7 @@ public sealed class UIHomeScreenInventoryButton : UIElement
     /// A text on how many races the upgrade of an engine still takes, and how
     /// much of it is done, from 0 to 1; null if no engine is being upgraded.
     /// </summary>
-    public static (string Left, float Done)? Bench()
+    public static (string Left, float Done)? GetEngineUpgradeProgress()
     {
         if (UpgradeEngine.GetEngineUpgradeInProgress() is not { } upgrade) return null;
         var left = Math.Max(1, upgrade.RacesLeft);
@@ -280,7 +280,7 @@ public class UIHomeScreenScouting : Component
 {
     public Label interestedDriversCountLabel;
 
-    public void Lay(Tile on) => interestedDriversCountLabel = on.text;
+    public void LayoutTile(Tile on) => interestedDriversCountLabel = on.text;
 
     public void Refresh() =>
         interestedDriversCountLabel.Text = Localisation.Pair(Localisation.Localise(Texts.Interested), $"{Game.instance.inventoryManager.GetAllValidUnhiredDriversCount()}");
@@ -291,32 +291,32 @@ public class UIHomeScreenHQWidget : Component
 {
     public Tile tile;
     public Label hqLevel, hqTime, projectTime;
-    public Icon hqSign, projectSign;
+    public Icon hqIcon, projectIcon;
     public Node hqMaxLevelObject, projectsComplete;
-    private Node _work = null!;
+    private Node _timerRow = null!;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
-    public void Lay(Tile on)
+    public void LayoutTile(Tile on)
     {
         tile = on;
-        var face = new Ui(on.button.Node);
-        face.Small(out hqLevel).ShrinkToFit(10);
-        face.Row(row =>
+        var buttonUi = new Ui(on.button.Node);
+        buttonUi.Small(out hqLevel).ShrinkToFit(10);
+        buttonUi.Row(row =>
         {
-            (hqSign, hqTime, hqMaxLevelObject) = Work(row, "upgrade");
-            (projectSign, projectTime, projectsComplete) = Work(row, "research");
-        }, 4).AlongTop(18, 30, 52, 4).As(out _work);
+            (hqIcon, hqTime, hqMaxLevelObject) = LayoutTimer(row, "upgrade");
+            (projectIcon, projectTime, projectsComplete) = LayoutTimer(row, "research");
+        }, 4).AlongTop(18, 30, 52, 4).As(out _timerRow);
 
-        static (Icon, Label, Node) Work(Ui row, string iconName)
+        static (Icon, Label, Node) LayoutTimer(Ui row, string iconName)
         {
             (Icon icon, Label time, Node done) = (null!, null!, null!);
-            row.Row(work =>
+            row.Row(timer =>
             {
-                work.Icon(out icon, iconName, 14);
-                work.Text(out time, "", TextStyles.NameS with { Size = 14 });
-                work.Icon("check", 14, TextColour.Good).As(out done);
-            }, 2).Shares();
+                timer.Icon(out icon, iconName, 14);
+                timer.Text(out time, "", TextStyles.NameSmall with { Size = 14 });
+                timer.Icon("check", 14, TextColour.Good).As(out done);
+            }, 2).EqualWidth();
             return (icon, time, done);
         }
     }
@@ -327,7 +327,7 @@ public class UIHomeScreenHQWidget : Component
         tile.button.Interactable = isOpen;
         tile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, "", isOpen && !Factory.projects.IsBuilding() && Factory.projects.CanBuildProject() ? 1 : 0);
         hqLevel.SetActive(isOpen);
-        _work.SetActive(isOpen);
+        _timerRow.SetActive(isOpen);
         tile.text.SetActive(!isOpen);
         if (!isOpen)
         {
@@ -336,19 +336,19 @@ public class UIHomeScreenHQWidget : Component
         }
         hqLevel.SetLocalisedText(Texts.Level, Factory.hqLevel);
         // The factory's level is to the right of the tile's name.
-        hqLevel.Node.Rect.AlongTop(18, 9, 60 + tile.name.PreferredWidth, 22);
+        hqLevel.Node.Rect.PlaceAlongTop(18, 9, 60 + tile.name.PreferredWidth, 22);
         hqMaxLevelObject.SetActive(!Factory.isUpgrading && Factory.isMaxLevel);
         projectsComplete.SetActive(!Factory.projects.IsBuilding() && !Factory.projects.CanBuildProject());
-        ShowTimes();
+        ShowTimesLeft();
     }
 
-    private static TimeSpan? HqLeft => Factory.isUpgrading ? Factory.GetUpgradeTimeLeft() : null;
-    private static TimeSpan? ProjectLeft => Factory.projects.IsBuilding() ? Factory.GetProjectTimeLeft() : null;
+    private static TimeSpan? HqUpgradeTimeLeft => Factory.isUpgrading ? Factory.GetUpgradeTimeLeft() : null;
+    private static TimeSpan? ProjectTimeLeft => Factory.projects.IsBuilding() ? Factory.GetProjectTimeLeft() : null;
 
-    private void ShowTimes()
+    private void ShowTimesLeft()
     {
-        Show(HqLeft, hqSign, hqTime);
-        Show(ProjectLeft, projectSign, projectTime);
+        Show(HqUpgradeTimeLeft, hqIcon, hqTime);
+        Show(ProjectTimeLeft, projectIcon, projectTime);
     }
 
     /// <summary>Shows how long an extension or a project still takes. If there is none, or its time is over, only a pale icon is left.</summary>
@@ -362,9 +362,9 @@ public class UIHomeScreenHQWidget : Component
 
     protected override void OnFrame()
     {
-        if (!Game.IsActiveAndComplete() || !Headquarters.IsOpen || HqLeft == null && ProjectLeft == null) return;
-        ShowTimes();
-        if (HqLeft <= TimeSpan.Zero || ProjectLeft <= TimeSpan.Zero) HeadquartersUpgrade.CheckRefreshTimers();
+        if (!Game.IsActiveAndComplete() || !Headquarters.IsOpen || HqUpgradeTimeLeft == null && ProjectTimeLeft == null) return;
+        ShowTimesLeft();
+        if (HqUpgradeTimeLeft <= TimeSpan.Zero || ProjectTimeLeft <= TimeSpan.Zero) HeadquartersUpgrade.CheckRefreshTimers();
     }
 }
 
@@ -373,11 +373,11 @@ public class UIHomeScreenStaffButton : Component
 {
     public Tile tile;
     public Icon engineerOutOfContract;
-    private (int Free, int Busy) _shown;
+    private (int Free, int Busy) _shownState;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
-    public void Lay(Tile on)
+    public void LayoutTile(Tile on)
     {
         tile = on;
         new Ui(on.button.Node).Icon(out engineerOutOfContract, "contract", 16, TextColour.Bad);
@@ -387,20 +387,20 @@ public class UIHomeScreenStaffButton : Component
 
     public void Refresh()
     {
-        _shown = State();
+        _shownState = State();
         var isOpen = Headquarters.IsOpen;
         tile.button.Interactable = isOpen;
-        var isOver = isOpen && Factory.engineerManager.engineer is { contractRaces: < 1 };
-        tile.Setup("staff", Theme.Hex("7FD0C0"), Texts.Staff, "", isOver ? 1 : 0);
-        engineerOutOfContract.SetActive(isOver);
-        engineerOutOfContract.Node.Rect.TopLeft(60 + tile.name.PreferredWidth, 10, 16, 16);
-        if (isOpen) tile.text.SetLocalisedText(Texts.HomeStaff, _shown.Free, _shown.Busy);
+        var isContractOver = isOpen && Factory.engineerManager.engineer is { contractRaces: < 1 };
+        tile.Setup("staff", Theme.Hex("7FD0C0"), Texts.Staff, "", isContractOver ? 1 : 0);
+        engineerOutOfContract.SetActive(isContractOver);
+        engineerOutOfContract.Node.Rect.PlaceTopLeft(60 + tile.name.PreferredWidth, 10, 16, 16);
+        if (isOpen) tile.text.SetLocalisedText(Texts.HomeStaff, _shownState.Free, _shownState.Busy);
         else tile.text.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.UnlockTier + 1);
     }
 
     /// <summary>Updates the tile, because the staff who built a part are free again once it is finished.</summary>
     protected override void OnFrame()
     {
-        if (Clock.Frame % 30 == 0 && Game.IsActiveAndComplete() && State() != _shown) Refresh();
+        if (Clock.FrameNumber % 30 == 0 && Game.IsActiveAndComplete() && State() != _shownState) Refresh();
     }
 }

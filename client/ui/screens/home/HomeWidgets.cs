@@ -10,12 +10,12 @@ public class UIPlayerProfileWidget : UIElement
     {
         ui.Add(out teamLogo).AlongLeft(56);
         ui.Title(out teamName).Fill(72);
-        teamName.Plain = true;
+        teamName.IsPlainText = true;
     }
 
     public void SetupPlayer()
     {
-        var card = CosmeticLooks.PlayersCard();
+        var card = CosmeticLooks.GetPlayersCard();
         teamLogo.Setup(card);
         teamName.Text = card.Name;
     }
@@ -27,7 +27,7 @@ public class UIHomeScreenChampionshipWidget : UIElement
     public UIChampionship championshipWidget;
     public Button viewChampionshipButton;
     public Label tierLabel;
-    public UIHomeScreenSeasonReward weeksRaces;
+    public UIHomeScreenSeasonReward weeklyRaces;
 
     protected override void Layout(Ui ui)
     {
@@ -37,10 +37,10 @@ public class UIHomeScreenChampionshipWidget : UIElement
             place.ChampionshipLogo(out championshipWidget.championshipLogo).Size(22, 22);
             place.TextLine(out tierLabel);
             place.Put("Class", out championshipWidget.classBackground).Size(28, 18);
-            place.Bar(out championshipWidget.pointsSlider).Wide(96);
-            championshipWidget.pointsSlider.Groove = Theme.Bone.Alpha(.2f);
-            place.Text(out championshipWidget.pointsLabel, "", TextStyles.NameS, TextColour.Soft);
-            place.Add(out weeksRaces);
+            place.Bar(out championshipWidget.pointsSlider).Width(96);
+            championshipWidget.pointsSlider.GrooveColour = Theme.Bone.Alpha(.2f);
+            place.Text(out championshipWidget.pointsLabel, "", TextStyles.NameSmall, TextColour.Soft);
+            place.Add(out weeklyRaces);
         }).Fill()).Fill();
         viewChampionshipButton.Clicked.AddPermanent(OnViewChampionship);
     }
@@ -50,7 +50,7 @@ public class UIHomeScreenChampionshipWidget : UIElement
         var progress = Game.instance.player.playerChampionshipData;
         championshipWidget.Setup(progress.currentChampionship);
         if (progress.currentSeries != null) tierLabel.SetLocalisedText(Texts.Tier, progress.currentSeriesID + 1);
-        weeksRaces.Setup();
+        weeklyRaces.Setup();
     }
 
     public static void OnViewChampionship() => UIManager.instance.dialogBoxManager.GetDialog<ChampionshipOverviewDialogBox>()?.Show(GameModes.Championship);
@@ -80,7 +80,7 @@ public class UIHomeScreenSeasonPassWidget : UIElement
                 level.Bar(out valueSlider, 3).At(48, 43, 130, 3);
             }).As(out running);
             pass.Small(out timerLabel).At(48, 28, 130, 18).As(out announcement);
-            pass.Put<WaitsMark>("Waits", out _).Right(-5, -5, 12, 12).As(out claimReward);
+            pass.Put<AttentionDot>("Waits", out _).Right(-5, -5, 12, 12).As(out claimReward);
             pass.Icon("lock", 16, TextColour.Faint).Right(12, 16, 16, 16).As(out disabled);
         }, ButtonKind.Normal).Fill();
     }
@@ -92,24 +92,24 @@ public class UIHomeScreenSeasonPassWidget : UIElement
         var state = pass?.state ?? SeasonPassData.State.None;
         Node.SetActive(state != SeasonPassData.State.None);
         if (state == SeasonPassData.State.None) return;
-        var live = state is SeasonPassData.State.Running or SeasonPassData.State.Finished;
-        var claims = Pass.HasUnclaimedReward;
-        announcement.SetActive(state == SeasonPassData.State.Announcement || claims);
-        running.SetActive(live && !claims);
-        claimReward.SetActive(live && claims);
+        var isLive = state is SeasonPassData.State.Running or SeasonPassData.State.Finished;
+        var hasReward = Pass.HasUnclaimedReward;
+        announcement.SetActive(state == SeasonPassData.State.Announcement || hasReward);
+        running.SetActive(isLive && !hasReward);
+        claimReward.SetActive(isLive && hasReward);
         disabled.SetActive(state == SeasonPassData.State.Disabled);
         button.Clicked.Remove(OnButton);
-        if (live) button.Clicked.Add(OnButton);
-        if (claims) timerLabel.SetLocalisedText(Texts.Collect);
-        else if (live && player != null) ShowProgress();
+        if (isLive) button.Clicked.Add(OnButton);
+        if (hasReward) timerLabel.SetLocalisedText(Texts.Collect);
+        else if (isLive && player != null) ShowProgress();
         if (state == SeasonPassData.State.Announcement) GameUtility.FormatTimeSpan(Pass.GetSeasonPassStartTimeSpan(), timerLabel);
     }
 
     private void ShowProgress()
     {
-        var (_, progress, need) = Pass.Progress;
-        valueLabel.Text = $"{progress}/{need}";
-        valueSlider.Value = need < 1 ? 0 : Math.Clamp(progress / (float)need, 0, 1);
+        var (_, progress, requiredPoints) = Pass.LevelProgress;
+        valueLabel.Text = $"{progress}/{requiredPoints}";
+        valueSlider.Value = requiredPoints < 1 ? 0 : Math.Clamp(progress / (float)requiredPoints, 0, 1);
         nextLevelLabel.SetLocalisedText(Texts.Level, Pass.Level);
     }
 
@@ -117,7 +117,7 @@ public class UIHomeScreenSeasonPassWidget : UIElement
 }
 
 /// <summary>An amber dot that marks something to collect.</summary>
-public sealed class WaitsMark : Graphic
+public sealed class AttentionDot : Graphic
 {
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {

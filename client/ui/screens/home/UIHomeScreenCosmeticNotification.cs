@@ -11,7 +11,7 @@ public class UIHomeScreenCosmeticNotification : UIElement
 
     public void Setup()
     {
-        notification.Count = CareerCounts.GetAchievementsToLevelUp();
+        notification.Count = CareerStatistics.GetAchievementsToLevelUp();
         notification.SetActive(notification.Count > 0);
     }
 }

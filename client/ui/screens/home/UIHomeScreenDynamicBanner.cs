@@ -14,8 +14,8 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        new Placed(cosmetic.Node).Fill(0, 10, 84, 122);
-        new Placed(carRender.Node).BottomLeft(10, 92, 204, 116);
+        new PlacedElement(cosmetic.Node).Fill(0, 10, 84, 122);
+        new PlacedElement(carRender.Node).BottomLeft(10, 92, 204, 116);
     }
 
     public void Setup()
@@ -28,8 +28,8 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
 
     private void Fill()
     {
-        if (mLivery != null) Setup(LiveryStoreWidget.OfferOf(mLivery));
-        else if (mItem != null) Setup(mItem.section == Sections.PromotionDeals ? new StoreScreenPromotionDeal(mItem) : StoreScreenBundleItem.Alone(mItem));
+        if (mLivery != null) Setup(LiveryStoreWidget.CreateOffer(mLivery));
+        else if (mItem != null) Setup(mItem.section == Sections.PromotionDeals ? new StoreScreenPromotionDeal(mItem) : StoreScreenBundleItem.CreatePopupOffer(mItem));
     }
 
     /// <summary>Updates the price and the button. Returns whether the offer is still available.</summary>
@@ -37,6 +37,6 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
     {
         if (offer.IsSaleOver) Fill();
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);
-        return mLivery != null ? StoreShelves.LiveriesOfDay().Contains(mLivery) && !InventoryManager.IsLiveryOwned(mLivery.ID) : mItem != null && StoreShelves.IsAvailable(mItem);
+        return mLivery != null ? StoreOffers.GetTodaysLiveries().Contains(mLivery) && !InventoryManager.IsLiveryOwned(mLivery.ID) : mItem != null && StoreOffers.IsAvailable(mItem);
     }
 }

@@ -16,9 +16,9 @@ public class UIHomeScreenLeaderboardController : Component
     {
         (currentContainer, mInternalDisplayTimer) = (ContainerType.GlobalLeaderboard, displayTime);
         Show(LeaderboardType.League);
-        Boards.GetLeaderboardsAsync(there =>
+        Boards.GetLeaderboardsAsync(hasLoaded =>
         {
-            if (there && UIManager.instance.currentScreen is HomeScreen) Show(LeaderboardType.League);
+            if (hasLoaded && UIManager.instance.currentScreen is HomeScreen) Show(LeaderboardType.League);
         });
     }
 
@@ -50,8 +50,8 @@ public class UIHomeScreenLeaderboardController : Component
 
     private void Show(LeaderboardType board)
     {
-        if (Boards.GetOwnPlace(board) is { } own)
-            place.Text = Localisation.Pair(Localisation.Localise(Leaderboards.NameOf(board)), GameUtility.OrdinalString(own + 1));
-        else if (Boards.GetOwnPlace(LeaderboardType.League) == null) place.SetLocalisedText(Texts.BestTeamsOfWeek);
+        if (Boards.GetPlayerPlace(board) is { } own)
+            place.Text = Localisation.Pair(Localisation.Localise(Leaderboards.GetName(board)), GameUtility.OrdinalString(own + 1));
+        else if (Boards.GetPlayerPlace(LeaderboardType.League) == null) place.SetLocalisedText(Texts.BestTeamsOfWeek);
     }
 }

@@ -7,16 +7,16 @@ public class UIHomeScreenSeasonReward : UIElement
     protected override void Layout(Ui ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.Across, row.Stretch) = (6, Align.Centre, false);
+        (row.Spacing, row.AlignmentAcross, row.StretchChildren) = (6, Align.Centre, false);
         ui.Small(Texts.WeeklyRaceCount);
-        ui.Segments(out races, 5, pips: true).Tall(12);
-        ui.Text(out racesCompleted, "", TextStyles.NameS, TextColour.Soft);
+        ui.Segments(out races, 5, pips: true).Height(12);
+        ui.Text(out racesCompleted, "", TextStyles.NameSmall, TextColour.Soft);
     }
 
     public void Setup()
     {
-        var (driven, whole) = (Game.instance.playerRank.numWeeklyRaces, Game.instance.titleDataManager.balanceDataTable.numWeeklyRaces);
-        (races.Count, races.Filled, races.Node.Rect.Width) = (whole, driven, whole * 13);
-        racesCompleted.Text = $"{Math.Min(whole, driven)}/{whole}";
+        var (completedRaces, whole) = (Game.instance.playerRank.numWeeklyRaces, Game.instance.titleDataManager.balanceDataTable.numWeeklyRaces);
+        (races.Count, races.FilledCount, races.Node.Rect.Width) = (whole, completedRaces, whole * 13);
+        racesCompleted.Text = $"{Math.Min(whole, completedRaces)}/{whole}";
     }
 }

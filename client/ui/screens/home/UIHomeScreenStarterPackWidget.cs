@@ -1,12 +1,12 @@
 using Sections = Career.GameEnums.StoreSections;
 
 /// <summary>The button to the starter packs. Each can be bought once, the second only after the first.</summary>
-public class UIHomeScreenStarterPackWidget : ShopDoorSign
+public class UIHomeScreenStarterPackWidget : HomeShopButton
 {
     public bool UpdateState()
     {
-        if (StoreShelves.Available(Sections.Starter1).Concat(StoreShelves.Available(Sections.Starter2)).FirstOrDefault() is not { } pack) return false;
-        Say("pack", Theme.Amber, pack.CVN_ID, () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.StarterPacks));
+        if (StoreOffers.Available(Sections.Starter1).Concat(StoreOffers.Available(Sections.Starter2)).FirstOrDefault() is not { } pack) return false;
+        ShowOffer("pack", Theme.Amber, pack.CVN_ID, () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.StarterPacks));
         return true;
     }
 }

@@ -4,42 +4,42 @@ using SkiaSharp;
 public class UIHomeScreenStore : UIElement
 {
     public Button button;
-    public Icon sign;
+    public Icon shopIcon;
     public Label label;
     public Badge badge;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(192, 48);
-        ui.ClickableBox(out button, door => door.Row(row =>
+        ui.ClickableBox(out button, content => content.Row(row =>
         {
-            row.Icon(out sign, "store", 22);
-            row.Column(words =>
+            row.Icon(out shopIcon, "store", 22);
+            row.Column(texts =>
             {
-                words.Name(Texts.Store);
-                words.Small(out label).ShrinkToFit(11);
+                texts.Name(Texts.Store);
+                texts.Small(out label).ShrinkToFit(11);
             }, -3).Grow();
         }, 12).Pad(16, 0, 12, 0).Fill(), ButtonKind.Normal).Fill();
         ui.Badge(out badge).Right(-8, -8, 24, 24);
         button.Clicked.AddPermanent(OnButton);
     }
 
-    private static bool Pays => Game.instance.vipManager.HasVIPToCollect();
+    private static bool HasDailyPayment => Game.instance.vipManager.HasVIPToCollect();
 
     public void Setup()
     {
-        (sign.Name, sign.Color) = Pays ? ("crown", Theme.Gold) : ("store", Theme.Bone);
-        if (Pays) label.SetLocalisedText(Texts.TodaysPayWaits);
-        else if (UIHomeScreenCashButton.IsFree) label.Text = UIHomeScreenCashButton.Amounts();
+        (shopIcon.Name, shopIcon.Color) = HasDailyPayment ? ("crown", Theme.Gold) : ("store", Theme.Bone);
+        if (HasDailyPayment) label.SetLocalisedText(Texts.TodaysPayWaits);
+        else if (UIHomeScreenCashButton.HasFreeReward) label.Text = UIHomeScreenCashButton.GetRewardText();
         else label.SetLocalisedText(Texts.LiveriesAndMore);
-        badge.Waiting = Pays;
-        badge.Count = Pays ? 0 : Game.instance.storeManager.dailyDeals.GetNewDealsCount();
+        badge.Waiting = HasDailyPayment;
+        badge.Count = HasDailyPayment ? 0 : Game.instance.storeManager.dailyDeals.GetNewDealsCount();
     }
 
     private static void OnButton()
     {
-        if (Pays) StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip);
-        else if (UIHomeScreenCashButton.IsFree) StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.FreeMoney);
+        if (HasDailyPayment) StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip);
+        else if (UIHomeScreenCashButton.HasFreeReward) StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.FreeMoney);
         else UIManager.instance.ChangeScreen(UIScreenType.StoreScreen);
     }
 }
@@ -80,10 +80,10 @@ public class HomeOffers : UIElement
 }
 
 /// <summary>One of the shop's small buttons: an icon and a name.</summary>
-public class ShopDoorSign : UIElement
+public class HomeShopButton : UIElement
 {
     public Button button;
-    public Icon sign;
+    public Icon shopIcon;
     public Label label;
 
     private Action mOnOpen = static () => { };
@@ -93,16 +93,16 @@ public class ShopDoorSign : UIElement
         button = ui.Node.Add<Button>();
         ui.Node.Add<ButtonFace>().Kind = ButtonKind.Normal;
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.Across, row.Stretch) = (10, Align.Centre, false);
-        new Placed(ui.Node).Pad(12, 0, 14, 0).Tall(32);
-        ui.Icon(out sign, "store", 18);
+        (row.Spacing, row.AlignmentAcross, row.StretchChildren) = (10, Align.Centre, false);
+        new PlacedElement(ui.Node).Pad(12, 0, 14, 0).Height(32);
+        ui.Icon(out shopIcon, "store", 18);
         ui.Small(out label, "", TextColour.Bone);
         button.Clicked.AddPermanent(() => mOnOpen());
     }
 
-    protected void Say(string icon, SKColor colour, string name, Action open)
+    protected void ShowOffer(string icon, SKColor colour, string name, Action open)
     {
-        (sign.Name, sign.Color, mOnOpen) = (icon, colour, open);
+        (shopIcon.Name, shopIcon.Color, mOnOpen) = (icon, colour, open);
         label.SetLocalisedText(name);
     }
 }

@@ -2,7 +2,7 @@
 public class EngineerApplicationsScreen : UIScreen
 {
     /// <summary>The number of slots for applicants: three that every team has, and two that projects of the factory unlock.</summary>
-    private const int Slots = 5;
+    private const int MaxApplicants = 5;
 
     public UIEngineer leadEngineer;
     public UIEngineerApplicant[] applicants;
@@ -15,12 +15,12 @@ public class EngineerApplicationsScreen : UIScreen
     {
         screenName = Texts.Engineers;
         navBarSettings = new() { showContinueButton = false };
-        page.Ui.Box(UIEngineer.LayHeads).AlongTop(18, 88, 24, 24);
-        page.Ui.Box(lead =>
+        page.Ui.Box(UIEngineer.LayoutColumnHeaders).AlongTop(18, 88, 24, 24);
+        page.Ui.Box(engineerPanel =>
         {
-            leadEngineer = lead.Node.Add<UIEngineer>();
-            leadEngineer.LayRow(lead);
-            lead.Add(out leadEngineer.renewButton).Right(62, 34, 276, 48);
+            leadEngineer = engineerPanel.Node.Add<UIEngineer>();
+            leadEngineer.LayoutRow(engineerPanel);
+            engineerPanel.Add(out leadEngineer.renewButton).Right(62, 34, 276, 48);
         }).AlongTop(UIEngineer.RowHeight, 116, 24, 24).On(Surface.Panel);
         page.Ui.Heading(out leadEngineer.role, Texts.LeadEngineer).At(24, 82, 390, 26).ShrinkToFit(16);
         page.Ui.TextLine(out leadEngineer.racesRemainingText).Right(24, 84, 300, 23);
@@ -37,8 +37,8 @@ public class EngineerApplicationsScreen : UIScreen
         }, 12).AlongTop(30, 246, 24, 24);
         page.Ui.Column(list =>
         {
-            list.Scroll(out _, rows => applicants = rows.Many<UIEngineerApplicant>(Slots)).Grow();
-            list.TextLine(Texts.EngineerUse).ShrinkToFit(14).Drops();
+            list.Scroll(out _, rows => applicants = rows.AddMany<UIEngineerApplicant>(MaxApplicants)).Grow();
+            list.TextLine(Texts.EngineerUse).ShrinkToFit(14).HideInLowWindow();
         }, 16).Fill(24, 284, 24, 20);
     });
 
@@ -54,19 +54,19 @@ public class EngineerApplicationsScreen : UIScreen
         leadEngineer.SetupLeadEngineer();
         for (var slot = 0; slot < applicants.Length; slot++)
         {
-            if (slot < Factory.engineerManager.applicantSlots) applicants[slot].Setup(slot);
+            if (slot < Factory.engineerManager.applicantSlotCount) applicants[slot].Setup(slot);
             else applicants[slot].SetLocked();
         }
 
         // Highlights the button to hire the best applicant or, if none is better than the present engineer, the one to renew his contract.
-        var (ovr, ends) = (Factory.engineerManager.engineer?.ovr ?? 0, Factory.engineerManager.engineer is { contractRaces: < 2 });
+        var (ovr, isContractEnding) = (Factory.engineerManager.engineer?.ovr ?? 0, Factory.engineerManager.engineer is { contractRaces: < 2 });
         var best = Factory.engineerManager.GetSlotsBestFirst()[0];
-        var better = Factory.engineerManager.GetApplicant(best)?.ovr > ovr;
-        for (var slot = 0; slot < applicants.Length; slot++) applicants[slot].hireEngineerButton.Stress(better && slot == best);
-        leadEngineer.racesRemainingText.Color = ends ? Theme.Bad : Theme.Bone2;
-        leadEngineer.renewButton.SetActive(ends);
-        leadEngineer.renewButton.Stress(!better);
-        engineerTotal.Text = $"{Factory.engineerManager.applicantCount}/{Factory.engineerManager.applicantSlots}";
+        var isApplicantBetter = Factory.engineerManager.GetApplicant(best)?.ovr > ovr;
+        for (var slot = 0; slot < applicants.Length; slot++) applicants[slot].hireEngineerButton.SetMainStyle(isApplicantBetter && slot == best);
+        leadEngineer.racesRemainingText.Color = isContractEnding ? Theme.Bad : Theme.Bone2;
+        leadEngineer.renewButton.SetActive(isContractEnding);
+        leadEngineer.renewButton.SetMainStyle(!isApplicantBetter);
+        engineerTotal.Text = $"{Factory.engineerManager.applicantCount}/{Factory.engineerManager.applicantSlotCount}";
     }
 }
 
@@ -80,7 +80,7 @@ public class UIEngineerApplicant : UIElement
     public UIPurchaseButton hireEngineerButton, fillSlotButton;
     public Button rejectEngineerButton;
     private int mSlotIndex;
-    private string mApplicant = "";
+    private string mApplicantName = "";
 
     protected override void Layout(Ui ui)
     {
@@ -89,7 +89,7 @@ public class UIEngineerApplicant : UIElement
         ui.Box(filled =>
         {
             engineer = filled.Node.Add<UIEngineer>();
-            engineer.LayRow(filled);
+            engineer.LayoutRow(filled);
             filled.Small(out engineer.racesRemainingText).Right(86, 88, 252, 18);
             filled.Add(out hireEngineerButton).Right(86, 34, 252, 48);
             filled.IconButton(out rejectEngineerButton, "close", 40, ButtonKind.Bare).Right(14, 38, 40, 40);
@@ -104,7 +104,7 @@ public class UIEngineerApplicant : UIElement
             locked.Icon("lock", 18, TextColour.Faint);
             locked.TextLine(Texts.ApplicantSlotLocked).Grow();
         }, 12).At(24, 15, 600, 23).As(out lockedObject);
-        rejectEngineerButton.Clicked.AddPermanent(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mApplicant));
+        rejectEngineerButton.Clicked.AddPermanent(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mApplicantName));
     }
 
     public void SetLocked()
@@ -119,8 +119,8 @@ public class UIEngineerApplicant : UIElement
     {
         mSlotIndex = slot;
         Node.Rect.Height = UIEngineer.RowHeight;
-        var factory = Game.instance.headquarters.engineerManager;
-        var applicant = factory.GetApplicant(slot);
+        var engineerManager = Game.instance.headquarters.engineerManager;
+        var applicant = engineerManager.GetApplicant(slot);
         filledObject.SetActive(applicant != null);
         emptyObject.SetActive(applicant == null);
         lockedObject.SetActive(false);
@@ -132,17 +132,17 @@ public class UIEngineerApplicant : UIElement
             }, () => HeadquartersUpgrade.FillApplicantSlot(mSlotIndex), true);
             return;
         }
-        var name = mApplicant = applicant.profileData.Name;
+        var name = mApplicantName = applicant.profileData.Name;
         engineer.SetupApplicant(slot);
-        engineer.CompareWith(applicant, factory.engineer);
+        engineer.CompareWith(applicant, engineerManager.engineer);
         // There is only one lead engineer, so the present one leaves for good.
-        var what = factory.engineer == null ? "" : Localisation.Format(Texts.ReplacesPerson, factory.engineer.profileData.FullName());
-        hireEngineerButton.Setup(new() { title = Texts.HireEngineer, itemName = what, money = applicant.signOnFee },
+        var replacementText = engineerManager.engineer == null ? "" : Localisation.Format(Texts.ReplacesPerson, engineerManager.engineer.profileData.FullName());
+        hireEngineerButton.Setup(new() { title = Texts.HireEngineer, itemName = replacementText, money = applicant.signOnFee },
             () => HeadquartersUpgrade.HireEngineer(slot, name, () =>
             {
                 // Only leaves the page if the applicant was hired. If he had already
                 // gone, the page shows who has replaced him, and nothing was paid.
-                if (factory.engineer?.profileData.Name == name) UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen);
+                if (engineerManager.engineer?.profileData.Name == name) UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen);
             }), true);
     }
 }

@@ -10,18 +10,18 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
         dialog.Panel.Icon(out icon, "", 132).AlongTop(132, 66);
         dialog.Panel.Row(row => row.HQLevel(out hqLevel), 0).At(24, 20, 200, 26).IgnoreLayout();
         dialog.Content.Space(222);
-        dialog.Content.Text(out nameText, "", TextStyles.NameL, TextColour.Soft, Align.Centre);
-        dialog.Content.Text(out descriptionText, "", TextStyles.Title with { Size = 30, LineHeight = 34 }, TextColour.Bone, Align.Centre).Tall(102);
+        dialog.Content.Text(out nameText, "", TextStyles.NameLarge, TextColour.Soft, Align.Centre);
+        dialog.Content.Text(out descriptionText, "", TextStyles.Title with { Size = 30, LineHeight = 34 }, TextColour.Bone, Align.Centre).Height(102);
         (descriptionText.Wrap, descriptionText.MaxLines) = (true, 3);
         dialog.Content.Row(done =>
         {
             done.Icon("check", 20, TextColour.Good);
             done.Name(Texts.ProjectDone, TextColour.Good);
-        }, 10, Align.Centre).Tall(28);
+        }, 10, Align.Centre).Height(28);
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Close).Button()];
-            continueButton = buttons.Main(Texts.Projects).Button();
+            continueButton = buttons.MainButton(Texts.Projects).Button();
         });
     });
 
@@ -33,7 +33,7 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
         nameText.SetLocalisedText(project.name);
         descriptionText.SetLocalisedText(project.desc);
         hqLevel.Setup(project.hqLvl);
-        (icon.Name, icon.Color) = (ProjectLooks.Icon(project), Theme.Mix(UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Good, Theme.Bone, .2f));
+        (icon.Name, icon.Color) = (ProjectIcons.Icon(project), Theme.Mix(UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Good, Theme.Bone, .2f));
         AudioManager.instance.rewardingJingle.Play();
         return true;
     }

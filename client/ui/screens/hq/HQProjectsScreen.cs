@@ -6,7 +6,7 @@ public class HQProjectsScreen : UIScreen
     public ResearchTree tree;
     public UIProject projectSummary;
     private int mTargetProjectId = -1;
-    private int? mRunning;
+    private int? mRunningProjectID;
     private long mLastSecond;
 
     public override bool isPrepared => UIManager.instance.PrepareHQ();
@@ -29,7 +29,7 @@ public class HQProjectsScreen : UIScreen
     {
         base.OnStart();
         backgroundType = World.Current.HasWindow ? UIBackground.Type.Scene : UIBackground.Type.BackgroundVideo;
-        tree.Selected = OnProjectSelected;
+        tree.OnSelected = OnProjectSelected;
         projectSummary.closeButton.Clicked.Add(() => tree.Select(-1));
     }
 
@@ -44,13 +44,13 @@ public class HQProjectsScreen : UIScreen
         if (mTargetProjectId < 0 && Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.ProjectFinished))
             mTargetProjectId = Factory.projects.lastProjectCompleted?.id ?? -1;
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.ProjectFinished);
-        Factory.projects.NoteTold();
+        Factory.projects.MarkAsNotified();
     }
 
     public override void OnExit()
     {
         tree.Select(-1);
-        mRunning = null;
+        mRunningProjectID = null;
         UIManager.instance.HideHQ();
         base.OnExit();
     }
@@ -59,27 +59,27 @@ public class HQProjectsScreen : UIScreen
     {
         base.Refresh();
         // Selects a project that has just been finished, so that the player sees its effect.
-        if (!Factory.projects.IsBuilding() && mRunning is { } finished) (mTargetProjectId, mRunning) = (finished, null);
+        if (!Factory.projects.IsBuilding() && mRunningProjectID is { } finished) (mTargetProjectId, mRunningProjectID) = (finished, null);
         tree.Colour = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Bone;
-        var (rows, levels) = (Rows(), Enumerable.Range(1, Projects.Max(project => project.hqLvl)));
-        tree.Plates = [.. levels.Select(level => level <= Factory.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.Dark1, .65f))];
-        tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectLooks.Icon(project), project.name, ResearchTree.Look(Factory.projects.GetState(project)))),
+        var (rows, levels) = (AssignRows(), Enumerable.Range(1, Projects.Max(project => project.hqLvl)));
+        tree.PlateColours = [.. levels.Select(level => level <= Factory.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.Dark1, .65f))];
+        tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectIcons.Icon(project), project.name, ResearchTree.GetResearchState(Factory.projects.GetState(project)))),
             [.. levels.Select(level => ($"{level}", level <= Factory.hqLevel))]);
         mLastSecond = -1;
         tree.Select(mTargetProjectId);
     }
 
     /// <summary>Each project is in the row of the one that it follows. If two follow the same one, the second takes the next free row.</summary>
-    private static Dictionary<int, int> Rows()
+    private static Dictionary<int, int> AssignRows()
     {
         var rows = new Dictionary<int, int>();
         foreach (var level in Projects.GroupBy(project => project.hqLvl).OrderBy(level => level.Key))
         {
-            var taken = new HashSet<int>();
+            var usedRows = new HashSet<int>();
             foreach (var project in level)
             {
                 var row = rows.GetValueOrDefault(project.parent, 0);
-                while (!taken.Add(row)) row++;
+                while (!usedRows.Add(row)) row++;
                 rows[project.id] = row;
             }
         }
@@ -89,22 +89,22 @@ public class HQProjectsScreen : UIScreen
     private void OnProjectSelected(int id)
     {
         mTargetProjectId = id;
-        var chosen = ProjectsManager.GetProject(id);
-        projectSummary.SetActive(chosen != null);
-        tree.Covered = chosen != null ? 352 + Theme.Space : 0;
-        if (chosen != null) projectSummary.Setup(chosen, Factory.projects.GetState(chosen));
+        var selectedProject = ProjectsManager.GetProject(id);
+        projectSummary.SetActive(selectedProject != null);
+        tree.CoveredWidth = selectedProject != null ? 352 + Theme.Space : 0;
+        if (selectedProject != null) projectSummary.Setup(selectedProject, Factory.projects.GetState(selectedProject));
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
         var running = Factory.projects.GetProjectInProgress();
-        var (project, extension) = (Factory.GetProjectTimeLeft(), Factory.GetUpgradeTimeLeft());
-        if (running != null) mRunning = running.ProjectID;
-        var second = Headquarters.Now / 1000;
+        var (project, upgradeTimeLeft) = (Factory.GetProjectTimeLeft(), Factory.GetUpgradeTimeLeft());
+        if (running != null) mRunningProjectID = running.ProjectID;
+        var second = Headquarters.NowMilliseconds / 1000;
         if (second == mLastSecond) return;
         mLastSecond = second;
-        tree.ShowNote(Factory.hqLevel, Factory.isUpgrading ? GameUtility.FormatTimeSpan(extension) : "");
+        tree.ShowNote(Factory.hqLevel, Factory.isUpgrading ? GameUtility.FormatTimeSpan(upgradeTimeLeft) : "");
         if (running != null) tree.ShowProgress(GameUtility.FormatTimeSpan(project), 1 - (float)(project.TotalMinutes / Math.Max(1, ProjectsManager.GetProject(running.ProjectID)?.buildTimeMins ?? 1)));
     }
 }
@@ -139,44 +139,44 @@ public class UIProject : UIElement
             column.Body(out descriptionText).ShrinkToFit(20);
             (descriptionText.Style, descriptionText.Color, descriptionText.MaxLines) = (TextStyles.Title with { Size = 32, LineHeight = 35 }, Theme.Bone, 2);
             column.Space();
-            column.Column(takes =>
+            column.Column(costs =>
             {
-                takes.Fact(out buildTimeText, Texts.ProjectTakes, "clock").Tall(30);
-                takes.Line();
-                takes.Fact(out costMoneyText, Texts.Money, "cash").Tall(30);
-                takes.Line();
-                takes.Fact(out costStaffText, Texts.Staff, "staff").Tall(30);
+                costs.ValueRow(out buildTimeText, Texts.ProjectTakes, "clock").Height(30);
+                costs.Line();
+                costs.ValueRow(out costMoneyText, Texts.Money, "cash").Height(30);
+                costs.Line();
+                costs.ValueRow(out costStaffText, Texts.Staff, "staff").Height(30);
             }, 3).Fit().As(out idleObject);
-            column.Column(work =>
+            column.Column(progress =>
             {
-                work.Fact(out staffAllocated, Texts.StaffAtWork).Tall(30);
-                work.Line();
-                work.Row(time =>
+                progress.ValueRow(out staffAllocated, Texts.StaffAtWork).Height(30);
+                progress.Line();
+                progress.Row(time =>
                 {
                     time.TextLine(Texts.FinishedIn).Grow();
-                    time.Clock(out buildTimeRemaining);
-                }).Tall(44);
+                    time.Countdown(out buildTimeRemaining);
+                }).Height(44);
             }, 3).Fit().As(out inProgressObject);
             column.Row(done =>
             {
                 done.Icon("check", 20, TextColour.Good);
                 done.Name(Texts.ProjectDone, TextColour.Good).Grow();
-            }).Tall(44).As(out completeObject);
+            }).Height(44).As(out completeObject);
             column.Row(locked =>
             {
                 locked.Icon("lock", 18, TextColour.Soft);
                 locked.TextLine(out lockedLevelRequired, "", TextColour.Bone).Grow();
-            }).Tall(34).As(out lockedObject);
+            }).Height(34).As(out lockedObject);
             column.Space(10);
-            column.Add(out buildProjectButton).Tall(56);
-            column.Add(out rushButton).Tall(48);
+            column.Add(out buildProjectButton).Height(56);
+            column.Add(out rushButton).Height(48);
         }, 4).AlongBottom(300, 20, 24, 24);
     }
 
     public void Setup(Project inProject, Project.State inState)
     {
         (mProject, mState) = (inProject, inState);
-        (picture.Icon, picture.Colour) = (ProjectLooks.Icon(inProject), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Bone);
+        (picture.Icon, picture.Colour) = (ProjectIcons.Icon(inProject), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Bone);
         hqLevel.Setup(inProject.hqLvl);
         nameText.SetLocalisedText(inProject.name);
         descriptionText.SetLocalisedText(inProject.desc);
@@ -215,7 +215,7 @@ public class UIProject : UIElement
 }
 
 /// <summary>Icons for the bonuses that the factory's projects and its engineers bring.</summary>
-public static class ProjectLooks
+public static class ProjectIcons
 {
     public static string Icon(Project project) => Icon(project.icon);
     public static string Icon(string sprite) => sprite[(sprite.IndexOf('-') + 1)..];

@@ -4,11 +4,11 @@ using SkiaSharp;
 /// <summary>The factory page: the next extension, the staff, and the current project.</summary>
 public class HQScreen : UIScreen
 {
-    public HeadquartersPicture picture;
+    public HeadquartersGraphic picture;
     public UIHeadquartersLevelWidget levelWidget;
     public UIHeadquartersStaffWidget staffWidget;
     public UIActiveProject activeProject;
-    public UIFactorySite site;
+    public UIConstructionLabel constructionLabel;
     public Label avalibleEngineers;
     public Button engineersButton, projectsButton;
     public float rain;
@@ -26,7 +26,7 @@ public class HQScreen : UIScreen
         screenName = Texts.Factory;
         navBarSettings = new() { showContinueButton = false, showStaff = true };
         page.Ui.Put("Factory", out picture).BottomLeft(-24, 0, 620, 620);
-        page.Ui.Add(out site).At(0, 0, 220, 48);
+        page.Ui.Add(out constructionLabel).At(0, 0, 220, 48);
         page.Ui.Row(empty =>
         {
             empty.Icon("building", 26, TextColour.Soft);
@@ -34,12 +34,12 @@ public class HQScreen : UIScreen
         }, 14).Pad(20, 0, 24, 0).Fit(true, false).BottomLeft(24, 24, 200, 64).On(Surface.Panel).As(out unbuiltHQ);
         page.Ui.Column(side =>
         {
-            side.Add(out levelWidget).Tall(UIHeadquartersLevelWidget.Tall);
-            side.Add(out staffWidget).Tall(150);
-            side.Add(out activeProject).Tall(104);
+            side.Add(out levelWidget).Height(UIHeadquartersLevelWidget.DefaultHeight);
+            side.Add(out staffWidget).Height(150);
+            side.Add(out activeProject).Height(104);
         }, 16, name: "Side").AlongRight(352, 24, 88, 96);
         page.Second(out engineersButton, Texts.Engineers, "spanner").Label(out avalibleEngineers);
-        page.Main(out projectsButton, Texts.Projects);
+        page.MainButton(out projectsButton, Texts.Projects);
     });
 
     public override void OnStart()
@@ -69,15 +69,15 @@ public class HQScreen : UIScreen
         base.Refresh();
         UIManager.instance.EnableHQ(false);
         unbuiltHQ.SetActive(!Game.instance.tutorialManager.hasBuiltHQ);
-        picture.SetActive(Scene == null && !unbuiltHQ.ActiveSelf);
+        picture.SetActive(Scene == null && !unbuiltHQ.IsSwitchedOn);
         var livery = CarRenderManager.instance.GetPlayerLiveryData();
         if (Scene is { } scene) scene.Rain = rain;
-        else (picture.Level, picture.Livery, picture.Series) = (Factory.hqLevel, CarLooks.Of(livery), CarLooks.Shape(livery));
+        else (picture.Level, picture.Livery, picture.Series) = (Factory.hqLevel, CarLooks.Of(livery), CarLooks.GetBodyShape(livery));
         avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {Factory.engineerManager.applicantCount}";
         levelWidget.Setup();
         staffWidget.Setup();
         activeProject.Setup();
-        site.Setup();
+        constructionLabel.Setup();
     }
 
     public override void OnUpdate()
@@ -88,41 +88,41 @@ public class HQScreen : UIScreen
 }
 
 /// <summary>The name of the building that is under construction, above its crane.</summary>
-public sealed class UIFactorySite : UIElement
+public sealed class UIConstructionLabel : UIElement
 {
-    private static readonly string[] Pieces =
+    private static readonly string[] BuildingNames =
     [
         Texts.PieceWorkshop, Texts.PieceOffices, Texts.PieceWindTunnel, Texts.PieceRaceDock, Texts.PieceDesignStudio, Texts.PieceEngineHouse, Texts.PieceSimulator,
         Texts.PieceControlTower, Texts.PieceTestTrack, Texts.PieceWinterGarden,
     ];
 
     public Label name;
-    private Node _sign = null!;
+    private Node _labelNode = null!;
 
     /// <summary>The name of the building that a level adds. Levels are counted from 1.</summary>
-    public static string PieceOf(int level) => Pieces[Math.Clamp(level, 1, Pieces.Length) - 1];
+    public static string GetBuildingName(int level) => BuildingNames[Math.Clamp(level, 1, BuildingNames.Length) - 1];
 
-    protected override void Layout(Ui ui) => ui.Box(sign =>
+    protected override void Layout(Ui ui) => ui.Box(label =>
     {
-        sign.Put<Graphic>("Stalk", out var stalk).At(109, 26, 2, 34);
-        stalk.CatchesTouches = false;
-        stalk.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Bone, Theme.Bone.Alpha(0)));
-        sign.Row(row => row.Plate(out name).Fit(true, false), 0, Align.Centre).AlongTop(26);
-    }).As(out _sign);
+        label.Put<Graphic>("Stalk", out var connectingLine).At(109, 26, 2, 34);
+        connectingLine.CatchesTouches = false;
+        connectingLine.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Bone, Theme.Bone.Alpha(0)));
+        label.Row(row => row.Plate(out name).Fit(true, false), 0, Align.Centre).AlongTop(26);
+    }).As(out _labelNode);
 
     public void Setup()
     {
         var factory = Game.instance.headquarters;
-        name.SetLocalisedText(PieceOf(factory.hqLevel + 1));
-        _sign.SetActive(factory.isUpgrading && FactoryScene.Current != null);
+        name.SetLocalisedText(GetBuildingName(factory.hqLevel + 1));
+        _labelNode.SetActive(factory.isUpgrading && FactoryScene.Current != null);
         OnLateFrame();
     }
 
     protected override void OnLateFrame()
     {
-        if (!_sign.ActiveSelf || FactoryScene.Current is not { Node.Active: true } scene || Node.GetAbove<Canvas>() is not { } canvas) return;
-        var at = scene.camera.ToViewport(scene.SiteTop);
-        Node.Rect.TopLeft(at.X * canvas.Size.X - 110, (1 - at.Y) * canvas.Size.Y - 60, 220, 60);
+        if (!_labelNode.IsSwitchedOn || FactoryScene.Current is not { Node.Active: true } scene || Node.GetAbove<Canvas>() is not { } canvas) return;
+        var sitePosition = scene.camera.ToViewport(scene.ConstructionSiteTop);
+        Node.Rect.PlaceTopLeft(sitePosition.X * canvas.Size.X - 110, (1 - sitePosition.Y) * canvas.Size.Y - 60, 220, 60);
     }
 }
 
@@ -131,15 +131,15 @@ public class UIHeadquartersLevelWidget : UIElement
 {
     public enum Mode { Upgrade, Rush, Maxed }
 
-    public const float Tall = 178;
+    public const float DefaultHeight = 178;
 
     public UIHQLevel levelNumber, nextLevel;
-    public Label staffCapacity, timeLeftText, lockedTier, nextPiece;
+    public Label staffCapacity, timeLeftText, lockedTier, nextBuildingName;
     public Segments levels;
     public Node upgradeObject, lockedOject, maxLevelObject;
     public UIPurchaseButton upgradeHqButton;
     public UIRushButton rushButton;
-    private Node mNext = null!;
+    private Node mNextLevel = null!;
 
     /// <summary>Whether the time of the extension is over, so that the backend has to confirm it.</summary>
     public bool upgradeFinished => Factory.isUpgrading && Factory.GetUpgradeTimeLeft() <= TimeSpan.Zero;
@@ -156,27 +156,27 @@ public class UIHeadquartersLevelWidget : UIElement
             {
                 next.Icon("forward", 14, TextColour.Soft);
                 next.HQLevel(out nextLevel);
-            }).As(out mNext);
-        }).Tall(28);
+            }).As(out mNextLevel);
+        }).Height(28);
         level.Row(time =>
         {
             time.Segments(out levels, 10).Grow();
-            time.Text(out timeLeftText, "", TextStyles.LiveL);
-        }, 14).Tall(26);
+            time.Text(out timeLeftText, "", TextStyles.LiveLarge);
+        }, 14).Height(26);
         level.Row(next =>
         {
-            next.Name(out nextPiece).Grow();
+            next.Name(out nextBuildingName).Grow();
             next.TextLine(out staffCapacity, "", TextColour.Good);
-        }).Tall(26).As(out upgradeObject);
+        }).Height(26).As(out upgradeObject);
         level.Row(locked =>
         {
             locked.Icon("lock", 18, TextColour.Soft);
             locked.TextLine(out lockedTier, "", TextColour.Bone).Grow();
-        }).Tall(26).As(out lockedOject);
+        }).Height(26).As(out lockedOject);
         level.Body(Texts.HighestLevel).As(out maxLevelObject);
         level.Space();
-        level.Add(out upgradeHqButton).Tall(48);
-        level.Add(out rushButton).Tall(48);
+        level.Add(out upgradeHqButton).Height(48);
+        level.Add(out rushButton).Height(48);
     }, 6).Pad(24, 12, 24, 14).Fill().On(Surface.Panel);
 
     public void Setup()
@@ -184,19 +184,19 @@ public class UIHeadquartersLevelWidget : UIElement
         var mode = Factory.isMaxLevel ? Mode.Maxed : Factory.isUpgrading ? Mode.Rush : Mode.Upgrade;
         levelNumber.Setup(Factory.hqLevel);
         nextLevel.Setup(Factory.hqLevel + 1);
-        levels.Filled = Factory.hqLevel;
+        levels.FilledCount = Factory.hqLevel;
         maxLevelObject.SetActive(mode == Mode.Maxed);
         timeLeftText.SetActive(mode == Mode.Rush);
         rushButton.SetActive(mode == Mode.Rush);
-        nextPiece.SetLocalisedText(UIFactorySite.PieceOf(Factory.hqLevel + 1));
+        nextBuildingName.SetLocalisedText(UIConstructionLabel.GetBuildingName(Factory.hqLevel + 1));
 
-        var opens = mode == Mode.Upgrade ? Factory.nextLevelOpensAt : 0;
-        var locked = Game.instance.player.playerChampionshipData.currentSeriesID < opens;
+        var unlockTier = mode == Mode.Upgrade ? Factory.nextLevelTier : 0;
+        var locked = Game.instance.player.playerChampionshipData.currentSeriesID < unlockTier;
         lockedOject.SetActive(locked);
         upgradeObject.SetActive(mode != Mode.Maxed && !locked);
-        mNext.SetActive(mode != Mode.Maxed);
-        new Placed(Node).Tall(upgradeObject.ActiveSelf ? Tall : 118);
-        lockedTier.SetLocalisedText(Texts.HomeOpensInTier, opens + 1);
+        mNextLevel.SetActive(mode != Mode.Maxed);
+        new PlacedElement(Node).Height(upgradeObject.IsSwitchedOn ? DefaultHeight : 118);
+        lockedTier.SetLocalisedText(Texts.HomeOpensInTier, unlockTier + 1);
         upgradeHqButton.SetActive(mode == Mode.Upgrade && !locked);
         if (mode != Mode.Maxed) staffCapacity.SetLocalisedText(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - Factory.GetMaxStaffForCurrentHQLevel());
         if (mode == Mode.Rush) rushButton.Setup(Texts.RushFactory, Factory.GetUpgradeTimeLeft, Factory.GetRushCost, () => HeadquartersUpgrade.RushHQ());
@@ -219,7 +219,7 @@ public class UIHeadquartersLevelWidget : UIElement
 /// <summary>An icon for ten members of staff: working, free, or not hired yet.</summary>
 public sealed class UIHeadquartersStaffIconWidget : UIElement
 {
-    public const int People = 10;
+    public const int PeoplePerIcon = 10;
     private static readonly SKColor Available = Theme.Hex("B9C6FF"), Busy = Theme.Mix(Available, Theme.Dark2, .6f);
 
     public Icon filled;
@@ -253,26 +253,26 @@ public class UIHeadquartersStaffWidget : UIElement
             head.Heading(out currentStaff).Grow();
             head.Small(out avalibleStaff, "", TextColour.Bone);
             head.Small(out occupiedStaff);
-        }, 12).Tall(28);
-        staff.Grid(people => staffIcons = people.Many<UIHeadquartersStaffIconWidget>(MaxIcons), 30, 28, IconsInRow, 0).Fit();
+        }, 12).Height(28);
+        staff.Grid(people => staffIcons = people.AddMany<UIHeadquartersStaffIconWidget>(MaxIcons), 30, 28, IconsInRow, 0).Fit();
         staff.Space();
         staff.Row(full =>
         {
             full.HQLevel(out hqLevel);
             full.Body(out nextStaffUpgradeAmount, "", TextColour.Good).Grow();
             full.Button(out gotoHQButton, Texts.Factory);
-        }, 12).Tall(48).As(out noStaffToHireObject);
-        staff.Row(max => max.TextLine(Texts.HighestLevel)).Tall(48).As(out maxHQLevelObject);
+        }, 12).Height(48).As(out noStaffToHireObject);
+        staff.Row(max => max.TextLine(Texts.HighestLevel)).Height(48).As(out maxHQLevelObject);
         staff.Row(hire =>
         {
             hire.IconButton(out minusStaffButton, "minus");
-            hire.Add(out upgradeStaffButton).Tall(48).Grow();
+            hire.Add(out upgradeStaffButton).Height(48).Grow();
             hire.IconButton(out plusStaffButton, "plus");
-        }).Tall(48).As(out hireStaffObject);
+        }).Height(48).As(out hireStaffObject);
         // This text has a background, because it is in front of the staff's icons.
         staff.Add(out currencyPop).IgnoreLayout().At(134, 45, 84, 26).Hidden();
         currencyPop.Node.Add<PlateGraphic>().Color = Theme.Good;
-        currencyPop.currencyAmount.Color = Theme.TextOn(Theme.Good);
+        currencyPop.currencyAmount.Color = Theme.GetTextColourOn(Theme.Good);
     }, 6).Pad(24, 14, 24, 16).Fill().On(Surface.Panel);
 
     protected override void OnCreate()
@@ -286,48 +286,48 @@ public class UIHeadquartersStaffWidget : UIElement
 
     public void Setup()
     {
-        var (now, room, free) = (Factory.GetCurrentStaff(), Factory.GetMaxStaffForCurrentHQLevel(), Math.Max(0, Factory.GetAvalibleStaff()));
-        currentStaff.Text = $"{UIConstants.STAFF_ICON} {now}/{room}";
+        var (now, capacity, free) = (Factory.GetCurrentStaff(), Factory.GetMaxStaffForCurrentHQLevel(), Math.Max(0, Factory.GetAvalibleStaff()));
+        currentStaff.Text = $"{UIConstants.STAFF_ICON} {now}/{capacity}";
         avalibleStaff.SetLocalisedText(Texts.PeopleFree, free);
         occupiedStaff.SetLocalisedText(Texts.PeopleAtWork, now - free);
         for (var i = 0; i < staffIcons.Length; i++)
         {
-            var people = (i + 1) * UIHeadquartersStaffIconWidget.People;
-            staffIcons[i].SetActive(i < Math.Max(IconsInRow, room / UIHeadquartersStaffIconWidget.People));
-            staffIcons[i].Setup(now >= people, now - free >= people, room >= people);
+            var people = (i + 1) * UIHeadquartersStaffIconWidget.PeoplePerIcon;
+            staffIcons[i].SetActive(i < Math.Max(IconsInRow, capacity / UIHeadquartersStaffIconWidget.PeoplePerIcon));
+            staffIcons[i].Setup(now >= people, now - free >= people, capacity >= people);
         }
-        new Placed(Node).Tall(room > IconsInRow * UIHeadquartersStaffIconWidget.People ? 178 : 150);
-        maxHQLevelObject.SetActive(now >= room && Factory.isMaxStaffLevel);
+        new PlacedElement(Node).Height(capacity > IconsInRow * UIHeadquartersStaffIconWidget.PeoplePerIcon ? 178 : 150);
+        maxHQLevelObject.SetActive(now >= capacity && Factory.isMaxStaffLevel);
         // In the first tier the factory can't grow yet.
-        noStaffToHireObject.SetActive(now >= room && !Factory.isMaxStaffLevel && UIGame.Current.SeriesId > 0);
-        if (noStaffToHireObject.ActiveSelf)
+        noStaffToHireObject.SetActive(now >= capacity && !Factory.isMaxStaffLevel && UIGame.Current.SeriesId > 0);
+        if (noStaffToHireObject.IsSwitchedOn)
         {
-            nextStaffUpgradeAmount.SetLocalisedText(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - room);
+            nextStaffUpgradeAmount.SetLocalisedText(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - capacity);
             hqLevel.Setup(Factory.hqLevel + 1);
             gotoHQButton.SetActive(UIManager.instance.currentScreen is not HQScreen);
         }
-        hireStaffObject.SetActive(now < room);
-        if (now < room) ModifyStaffMultiplier(0);
+        hireStaffObject.SetActive(now < capacity);
+        if (now < capacity) ModifyStaffMultiplier(0);
     }
 
     /// <summary>Changes how many tens of people are hired at once.</summary>
     public void ModifyStaffMultiplier(int inValue)
     {
-        var blocks = (Factory.GetMaxStaffForCurrentHQLevel() - Factory.GetCurrentStaff()) / UIHeadquartersStaffIconWidget.People;
-        mStaffMultiplier = Math.Clamp(mStaffMultiplier + inValue, 1, Math.Max(1, blocks));
+        var maxMultiplier = (Factory.GetMaxStaffForCurrentHQLevel() - Factory.GetCurrentStaff()) / UIHeadquartersStaffIconWidget.PeoplePerIcon;
+        mStaffMultiplier = Math.Clamp(mStaffMultiplier + inValue, 1, Math.Max(1, maxMultiplier));
         minusStaffButton.Interactable = mStaffMultiplier > 1;
-        plusStaffButton.Interactable = mStaffMultiplier < blocks;
+        plusStaffButton.Interactable = mStaffMultiplier < maxMultiplier;
         upgradeStaffButton.Setup(new() { title = Texts.HireStaff, money = Factory.GetStaffUpgradeCost(mStaffMultiplier) },
             () => HeadquartersUpgrade.UpgradeStaff(mStaffMultiplier, OnStaffUpgraded), true);
         // Between the plus and minus buttons, there is only room for a number and an icon.
-        upgradeStaffButton.title.Text = $"+{mStaffMultiplier * UIHeadquartersStaffIconWidget.People} {UIConstants.STAFF_ICON}";
+        upgradeStaffButton.title.Text = $"+{mStaffMultiplier * UIHeadquartersStaffIconWidget.PeoplePerIcon} {UIConstants.STAFF_ICON}";
     }
 
     /// <summary>Icons of the new people fly to the top bar. The player can go on in the meantime.</summary>
     private void OnStaffUpgraded()
     {
         currencyPop.SetActive(true);
-        currencyPop.SetupAsStaff(mStaffMultiplier * UIHeadquartersStaffIconWidget.People);
+        currencyPop.SetupAsStaff(mStaffMultiplier * UIHeadquartersStaffIconWidget.PeoplePerIcon);
         currencyPop.PopParticles(() =>
         {
             currencyPop.SetActive(false);
@@ -357,13 +357,13 @@ public sealed class UIActiveProject : UIElement
             {
                 head.Icon(out icon, "upgrade", 26);
                 head.Name(out nameText).Grow().ShrinkToFit(15);
-                head.Text(out buildTimeRemaining, "", TextStyles.LiveL);
-            }, 12).Tall(30);
+                head.Text(out buildTimeRemaining, "", TextStyles.LiveLarge);
+            }, 12).Height(30);
             project.Row(work =>
             {
                 work.TextLine(out descriptionText).Grow().ShrinkToFit(13);
                 work.Name(out staffAllocated);
-            }, 12).Tall(24);
+            }, 12).Height(24);
             project.Bar(out progressBar);
         }, 2).Pad(24, 12, 24, 14).Fill()).Fill();
         ui.Add(out rushButton).AlongBottom(48, 14, 24, 24);
@@ -372,17 +372,17 @@ public sealed class UIActiveProject : UIElement
     public void Setup()
     {
         var running = Factory.projects.GetProjectInProgress() is { } now ? ProjectsManager.GetProject(now.ProjectID) : null;
-        foreach (var work in new[] { buildTimeRemaining.Node, staffAllocated.Node, progressBar.Node, rushButton.Node }) work.SetActive(running != null);
-        new Placed(Node).Tall(running != null ? 148 : 84);
+        foreach (var progressNode in new[] { buildTimeRemaining.Node, staffAllocated.Node, progressBar.Node, rushButton.Node }) progressNode.SetActive(running != null);
+        new PlacedElement(Node).Height(running != null ? 148 : 84);
         if (running != null)
         {
             GameUtility.SetOptionalTextIntValue(staffAllocated, Factory.projects.GetProjectInProgress()?.StaffAllocated ?? 0, UIConstants.STAFF_BUSY_ICON);
             rushButton.Setup(Texts.RushProject, Factory.GetProjectTimeLeft, Factory.GetProjectRushCost, () => HeadquartersUpgrade.RushProject());
         }
-        icon.Name = running == null ? "upgrade" : ProjectLooks.Icon(running);
-        var more = Factory.projects.CanBuildProject();
-        nameText.SetLocalisedText(running?.name ?? (more ? Texts.NoProjectRuns : Texts.ProjectsFinished));
-        descriptionText.SetLocalisedText(running?.desc ?? (more ? Texts.ChooseProject : Factory.isMaxLevel ? Texts.ProjectsAllWork : Texts.ProjectsNeedLevel));
+        icon.Name = running == null ? "upgrade" : ProjectIcons.Icon(running);
+        var canBuildMore = Factory.projects.CanBuildProject();
+        nameText.SetLocalisedText(running?.name ?? (canBuildMore ? Texts.NoProjectRuns : Texts.ProjectsFinished));
+        descriptionText.SetLocalisedText(running?.desc ?? (canBuildMore ? Texts.ChooseProject : Factory.isMaxLevel ? Texts.ProjectsAllWork : Texts.ProjectsNeedLevel));
         OnFrame();
     }
 

@@ -4,7 +4,7 @@ using Career;
 public class HireStaffScreen : UIScreen
 {
     /// <summary>The number of levels for pit stops, from the slowest to the quickest.</summary>
-    private const int Bands = 5;
+    private const int PitStopLevels = 5;
 
     public CarStage carImage;
     public UIHeadquartersLevelWidget hqLevel;
@@ -19,43 +19,43 @@ public class HireStaffScreen : UIScreen
         screenName = Texts.Staff;
         navBarSettings = new() { showContinueButton = false, showStaff = true };
         page.Ui.Add(out carImage).Fill();
-        page.Ui.Column(stop =>
+        page.Ui.Column(pitStop =>
         {
-            stop.TextLine(Texts.PitStop, TextColour.Bone);
-            stop.Row(time =>
+            pitStop.TextLine(Texts.PitStop, TextColour.Bone);
+            pitStop.Row(time =>
             {
-                time.Text(out pitstopTimeLabel, "", TextStyles.Board).Grow();
-                time.Box(words =>
+                time.Text(out pitstopTimeLabel, "", TextStyles.HugeName).Grow();
+                time.Box(levelTexts =>
                 {
                     foreach (var (text, i) in new[] { Texts.PitStopPoor, Texts.PitStopSlow, Texts.PitStopAverage, Texts.PitStopQuick, Texts.PitStopFast }.Select((text, i) => (text, i)))
                     {
-                        words.Text(out var label, text, TextStyles.Title, align: Align.End).Fill();
-                        Band(i) = label;
+                        levelTexts.Text(out var label, text, TextStyles.Title, alignment: Align.End).Fill();
+                        GetPitStopLabel(i) = label;
                     }
                 }).Size(180, 84);
-            }, 8).Tall(84);
-            stop.Segments(out pitstopSpeedImageColor, Bands);
+            }, 8).Height(84);
+            pitStop.Segments(out pitstopSpeedImageColor, PitStopLevels);
         }, 10).Pad(24, 8, 24, 14).BottomLeft(24, 24, 440, 158).On(Surface.Panel);
         page.Ui.Column(side =>
         {
-            side.Add(out hqLevel).Tall(UIHeadquartersLevelWidget.Tall);
-            side.Add(out staffWidget).Tall(150);
+            side.Add(out hqLevel).Height(UIHeadquartersLevelWidget.DefaultHeight);
+            side.Add(out staffWidget).Height(150);
             side.ClickableBox(out engineerButton, press =>
             {
                 press.Node.Add<SurfaceGraphic>();
-                press.Column(lead =>
+                press.Column(engineerPanel =>
                 {
-                    leadEngineer = lead.Node.Add<UIEngineer>();
-                    leadEngineer.Lay(lead);
+                    leadEngineer = engineerPanel.Node.Add<UIEngineer>();
+                    leadEngineer.LayoutSummary(engineerPanel);
                 }, 4).Pad(24, 12, 24, 12).Fill();
-            }).Tall(128);
+            }).Height(128);
         }, 16, name: "Side").AlongRight(352, 24, 88, 96);
-        page.Main(out applicantsButton, Texts.Applicants);
+        page.MainButton(out applicantsButton, Texts.Applicants);
     });
 
-    private ref Label Band(int band)
+    private ref Label GetPitStopLabel(int pitStopLevel)
     {
-        switch (band)
+        switch (pitStopLevel)
         {
             case 0: return ref poorLabel;
             case 1: return ref slowLabel;
@@ -92,14 +92,14 @@ public class HireStaffScreen : UIScreen
         staffWidget.Setup();
         leadEngineer.SetupLeadEngineer();
 
-        bool helped = false, hurt = false;
-        var time = Game.instance.player.team.GetPitTime(0, ref helped, ref hurt, includeTraits: false);
+        bool isHelpedByTrait = false, isHurtByTrait = false;
+        var time = Game.instance.player.team.GetPitTime(0, ref isHelpedByTrait, ref isHurtByTrait, includeTraits: false);
         // A time on the border between two levels counts as the quicker one.
         var level = Game.instance.titleDataManager.career.Engineers.GetPitStopLevel(time);
-        var shown = Math.Min((int)(level * Bands + .0001f), Bands - 1);
-        pitstopTimeLabel.Text = GameUtility.SecondsText(time);
-        for (var band = 0; band < Bands; band++) Band(band).SetActive(band == shown);
-        pitstopSpeedImageColor.Filled = shown + 1;
-        pitstopSpeedImageColor.Color = pitstopTimeLabel.Color = Band(shown).Color = GameUtility.GetFrontEndStatColor(level, 1);
+        var shownLevel = Math.Min((int)(level * PitStopLevels + .0001f), PitStopLevels - 1);
+        pitstopTimeLabel.Text = GameUtility.FormatSeconds(time);
+        for (var pitStopLevel = 0; pitStopLevel < PitStopLevels; pitStopLevel++) GetPitStopLabel(pitStopLevel).SetActive(pitStopLevel == shownLevel);
+        pitstopSpeedImageColor.FilledCount = shownLevel + 1;
+        pitstopSpeedImageColor.Color = pitstopTimeLabel.Color = GetPitStopLabel(shownLevel).Color = GameUtility.GetFrontEndStatColor(level, 1);
     }
 }

@@ -4,14 +4,14 @@ using Career;
 public class LeadEngineerDetailsScreen : UIScreen
 {
     public UIEngineer leadEngineer;
-    public PersonLook person;
+    public PersonInFrontOfSun person;
     public UIEngineerStatBar[] skills;
-    public Label applicantsAvalible, nobodyApplies;
+    public Label applicantsAvalible, noApplicantsLabel;
     public UIEngineerRefreshTimer refreshTimer;
     public Button applicantsButton, compareButton;
     public UIEngineer bestApplicant;
 
-    public override IPerson? spokenOf => TeamEngineer.Lead;
+    public override IPerson? titleSubject => TeamEngineer.CurrentLead;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
@@ -24,32 +24,32 @@ public class LeadEngineerDetailsScreen : UIScreen
         {
             subject.Put("Person", out person).BottomLeft(-54, -8, 590, 590);
             subject.Add(out leadEngineer.portrait).Hidden();
-            subject.Numeral(out leadEngineer.ovr).At(0, -6, 200, 84);
+            subject.LargeText(out leadEngineer.ovr).At(0, -6, 200, 84);
             subject.Name(out leadEngineer.rarityText).At(0, 80, 200, 22);
             subject.Flag(out leadEngineer.flag, 26).BottomLeft(0, 116, 26, 18.2f);
             subject.TextLine(out leadEngineer.firstName, "", TextColour.Bone).BottomLeft(34, 113, 300, 23);
-            subject.Numeral(out leadEngineer.lastName).BottomLeft(0, 24, 464, 84).ShrinkToFit(48);
-            leadEngineer.firstName.Plain = leadEngineer.lastName.Plain = true;
+            subject.LargeText(out leadEngineer.lastName).BottomLeft(0, 24, 464, 84).ShrinkToFit(48);
+            leadEngineer.firstName.IsPlainText = leadEngineer.lastName.IsPlainText = true;
         });
         page.Stats(stats =>
         {
-            stats.Heading(Texts.Skills).Tall(30);
+            stats.Heading(Texts.Skills).Height(30);
             skills = new UIEngineerStatBar[3];
             foreach (var (use, i) in new[] { (Texts.EngineerPerformanceUse, 0), (Texts.EngineerReliabilityUse, 1), (Texts.EngineerPitUse, 2) })
             {
                 if (i > 0) stats.Line();
                 stats.Add(out skills[i]).Grow(1.2f);
-                skills[i].Means(i);
+                skills[i].SetSkill(i);
                 stats.Body(use).Grow();
             }
         });
-        page.Upper(contract =>
+        page.UpperPanel(contract =>
         {
             contract.Row(head =>
             {
                 head.Heading(Texts.Contract).Grow();
                 head.TextLine(out leadEngineer.racesRemainingText);
-            }).Tall(30);
+            }).Height(30);
             contract.Space(8);
             contract.Segments(out leadEngineer.racesRemaningSlider, 8);
             contract.Space(2);
@@ -59,12 +59,12 @@ public class LeadEngineerDetailsScreen : UIScreen
             {
                 trait.Icon(out leadEngineer.bonusIcon, "upgrade", 20, TextColour.Good);
                 trait.Name(out leadEngineer.bonusName).Grow();
-            }, 8).Tall(26);
-            contract.Body(out leadEngineer.bonusDescription).Drops();
+            }, 8).Height(26);
+            contract.Body(out leadEngineer.bonusDescription).HideInLowWindow();
             contract.Space();
-            contract.Add(out leadEngineer.renewButton).Tall(48);
+            contract.Add(out leadEngineer.renewButton).Height(48);
         });
-        page.Lower(applicants =>
+        page.LowerPanel(applicants =>
         {
             applicants.Row(head =>
             {
@@ -72,20 +72,20 @@ public class LeadEngineerDetailsScreen : UIScreen
                 head.TextLine(Texts.NewApplicantsIn);
                 refreshTimer = head.Node.Add<UIEngineerRefreshTimer>();
                 head.Name(out refreshTimer.refreshCountdown);
-            }, 8).Tall(30);
+            }, 8).Height(30);
             applicants.Space();
             bestApplicant = applicants.Node.Add<UIEngineer>();
-            applicants.ClickableBox(out compareButton, row => row.Column(who => bestApplicant.Lay(who), 4).Fill()).Tall(98);
-            applicants.Body(out nobodyApplies, Texts.NobodyApplies);
+            applicants.ClickableBox(out compareButton, row => row.Column(who => bestApplicant.LayoutSummary(who), 4).Fill()).Height(98);
+            applicants.Body(out noApplicantsLabel, Texts.NobodyApplies);
             applicants.Space();
         });
-        page.Main(out applicantsButton, Texts.Applicants).Label(out applicantsAvalible);
+        page.MainButton(out applicantsButton, Texts.Applicants).Label(out applicantsAvalible);
     });
 
     public override void OnStart()
     {
         base.OnStart();
-        foreach (var way in new[] { applicantsButton, compareButton }) way.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
+        foreach (var button in new[] { applicantsButton, compareButton }) button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
     }
 
     public override void Refresh()
@@ -100,18 +100,18 @@ public class LeadEngineerDetailsScreen : UIScreen
         person.Look = leadEngineer.portrait.body.picture.Look;
         person.Quality = (int)engineer.GetRarity();
         for (var i = 0; i < skills.Length; i++)
-            if (i == UIEngineerStatBar.PitStop) skills[i].SetupPitTime(0);
+            if (i == UIEngineerStatBar.PitStopSkill) skills[i].SetupPitTime(0);
             else skills[i].Setup(engineer, i);
     }
 
     private void ShowBestApplicant()
     {
-        var engineers = Factory.engineerManager;
-        var best = engineers.GetApplicant(engineers.GetSlotsBestFirst()[0]);
+        var engineerManager = Factory.engineerManager;
+        var best = engineerManager.GetApplicant(engineerManager.GetSlotsBestFirst()[0]);
         compareButton.SetActive(best != null);
-        nobodyApplies.SetActive(best == null);
+        noApplicantsLabel.SetActive(best == null);
         if (best == null) return;
         bestApplicant.Show(best);
-        bestApplicant.CompareWith(best, engineers.engineer);
+        bestApplicant.CompareWith(best, engineerManager.engineer);
     }
 }

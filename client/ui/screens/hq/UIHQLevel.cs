@@ -8,7 +8,7 @@ public sealed class UIHQLevel : Component
     {
         levelNumber.SetLocalisedText(Texts.Level, level);
         levelColour.Color = ColourOf(level);
-        levelNumber.Color = Theme.TextOn(levelColour.Color);
+        levelNumber.Color = Theme.GetTextColourOn(levelColour.Color);
     }
 
     public static SkiaSharp.SKColor ColourOf(int level)
@@ -20,7 +20,7 @@ public sealed class UIHQLevel : Component
 
 public sealed partial class Ui
 {
-    public Placed HQLevel(out UIHQLevel level)
+    public PlacedElement HQLevel(out UIHQLevel level)
     {
         var plate = Plate(out var number);
         level = plate.Node.Add<UIHQLevel>();

@@ -10,7 +10,7 @@ public class DilemmaDialogBox : UIDialogBox
     public Toggle[] toggles;
     public UICharacterPortrait driverPortrait, engineerPortrait;
     public Node mediaObject;
-    public LogoSign mediaLogo;
+    public LogoGraphic mediaLogo;
 
     private Speaker mSpeaker = null!;
     private IPerson? mSender;
@@ -22,26 +22,26 @@ public class DilemmaDialogBox : UIDialogBox
     protected override void Layout(Ui ui)
     {
         showFinanceTopBar = true;
-        ui.Speech(1160, 432, out mSpeaker, dialog =>
+        ui.SpeechDialog(1160, 432, out mSpeaker, dialog =>
         {
             dialog.Content.Row(who =>
             {
-                who.Text(out senderName, "", TextStyles.NameL);
+                who.Text(out senderName, "", TextStyles.NameLarge);
                 who.TextLine(out senderType).Grow();
-            }, 12).Tall(26);
+            }, 12).Height(26);
             dialog.Title(out dilemmaText).ShrinkToFit(24);
             dialog.Content.Space(4);
             dialog.Content.Row(row =>
             {
-                options = row.Many<UIDilemmaOption>(MaxAnswers);
-                foreach (var option in options) new Placed(option.Node).Grow();
-                row.Node.Add<ToggleGroup>().AllowOff = true;
+                options = row.AddMany<UIDilemmaOption>(MaxAnswers);
+                foreach (var option in options) new PlacedElement(option.Node).Grow();
+                row.Node.Add<ToggleGroup>().CanAllBeOff = true;
             }, 16, stretch: true).Grow();
             dialog.Content.Space(4);
-            dialog.Content.Row(footer => footer.Main(out continueButton, Texts.GiveAnswer, "").Wide(260), along: Align.End).Tall(56);
+            dialog.Content.Row(footer => footer.MainButton(out continueButton, Texts.GiveAnswer, "").Width(260), alignment: Align.End).Height(56);
         });
         (driverPortrait, engineerPortrait, mediaObject, mediaLogo) = (mSpeaker.driverPortrait, mSpeaker.engineerPortrait, mSpeaker.mediaObject, mSpeaker.mediaLogo);
-        senderName.Plain = true;
+        senderName.IsPlainText = true;
         toggles = [.. options.Select(option => option.toggle)];
         foreach (var toggle in toggles)
         {
@@ -61,7 +61,7 @@ public class DilemmaDialogBox : UIDialogBox
         for (var i = 0; i < options.Length; i++)
         {
             options[i].SetActive(i < dilemma.options.Count);
-            if (i < dilemma.options.Count) options[i].Setup(i, dilemma.options[i], mDriverSubject, is_interview, OnAnswered, waits => continueButtonInteractable = !waits);
+            if (i < dilemma.options.Count) options[i].Setup(i, dilemma.options[i], mDriverSubject, is_interview, OnAnswered, isWaiting => continueButtonInteractable = !isWaiting);
         }
         SetupSender(dilemma.sender);
         Open();
@@ -69,7 +69,7 @@ public class DilemmaDialogBox : UIDialogBox
 
     private void ResetToggles()
     {
-        foreach (var toggle in toggles) toggle.SetQuietly(false);
+        foreach (var toggle in toggles) toggle.SetWithoutEvent(false);
         (mUpdate, continueButtonInteractable) = (false, false);
     }
 
@@ -86,36 +86,36 @@ public class DilemmaDialogBox : UIDialogBox
         {
             case Dilemma.Sender.Media:
                 mPress = Services.Current.Database.pressDatabase.GetRandomPressOutlet();
-                Say(mPress.GetName(), Texts.Press);
-                mediaLogo.Look = PressLooks.Of(mPress.GetLogoIndex());
+                ShowSender(mPress.GetName(), Texts.Press);
+                mediaLogo.Look = PressLogos.Of(mPress.GetLogoIndex());
                 mSpeaker.Show(null);
                 mSender = null;
                 break;
             case Dilemma.Sender.Fan:
-                var fan = Services.Current.Narrative.NewFan();
-                Say(fan?.name ?? "", Texts.Fan);
+                var fan = Services.Current.TextValues.CreateFan();
+                ShowSender(fan?.name ?? "", Texts.Fan);
                 // The fan's face is kept, because he may write a post about the answer afterwards.
-                if (fan is Fan known) engineerPortrait.SetFanPortrait(known.GetPortrait());
+                if (fan is Fan knownFan) engineerPortrait.SetFanPortrait(knownFan.GetPortrait());
                 else engineerPortrait.SetRandomFanPortrait(fan?.gender ?? Person.Gender.Female);
                 mSpeaker.Show(engineerPortrait);
                 mSender = fan;
                 break;
-            case Dilemma.Sender.BestDriver or Dilemma.Sender.WorstDriver when Speaks(sender) is { } driver:
-                Say($"{driver.data.FirstName} {driver.data.LastName}", Texts.Driver, driver);
-                driverPortrait.body.SetDriverPortrait(PortraitData.Generate(driver.data.Portrait), isPlayers: true);
+            case Dilemma.Sender.BestDriver or Dilemma.Sender.WorstDriver when FindAskingDriver(sender) is { } driver:
+                ShowSender($"{driver.data.FirstName} {driver.data.LastName}", Texts.Driver, driver);
+                driverPortrait.body.SetDriverPortrait(PortraitData.Generate(driver.data.Portrait), isPlayersDriver: true);
                 mSpeaker.Show(driverPortrait);
                 mSender = driver;
                 break;
             default:
-                var person = TeamEngineer.Lead;
-                Say(person?.name ?? "", Texts.LeadEngineer, person);
+                var person = TeamEngineer.CurrentLead;
+                ShowSender(person?.name ?? "", Texts.LeadEngineer, person);
                 engineerPortrait.SetEngineerPortrait(person?.profile.PortraitData ?? []);
                 mSpeaker.Show(engineerPortrait);
                 mSender = null;
                 break;
         }
 
-        void Say(string name, string kind, IPerson? person = null)
+        void ShowSender(string name, string kind, IPerson? person = null)
         {
             senderName.Text = name;
             senderType.Text = Localisation.Localise(kind, person);
@@ -123,7 +123,7 @@ public class DilemmaDialogBox : UIDialogBox
     }
 
     /// <summary>The driver who asks: the better or the worse of the two or, if they are equally good, the one whom the question is about.</summary>
-    private DriverInventoryItem? Speaks(Dilemma.Sender sender)
+    private DriverInventoryItem? FindAskingDriver(Dilemma.Sender sender)
     {
         if (Game.instance.player.team is not { driver1: { } first, driver2: { } second }) return mDriverSubject;
         var (one, other) = (first.GetOverallStat(false), second.GetOverallStat(false));
@@ -134,24 +134,24 @@ public class DilemmaDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         base.OnContinueButton();
-        if (Array.FindIndex(toggles, toggle => toggle.On) is >= 0 and var chosen && options[chosen].Node.ActiveSelf) options[chosen].SelectOption();
+        if (Array.FindIndex(toggles, toggle => toggle.On) is >= 0 and var selectedIndex && options[selectedIndex].Node.IsSwitchedOn) options[selectedIndex].SelectOption();
     }
 
     /// <summary>Called when the answer has taken effect. A post about it may follow before the player continues.</summary>
     private void OnAnswered(int tweet)
     {
-        var (sender, press, onDone, about) = (mSender, mPress, mDilemmaCompleteCallback, new StringVariableParser { subject = mDriverSubject });
+        var (sender, press, onDone, textSubject) = (mSender, mPress, mDilemmaCompleteCallback, new StringVariableParser { subject = mDriverSubject });
         Hide();
         (mSender, mPress, mDriverSubject, mDilemmaCompleteCallback) = (null, null, null, null);
-        if (press != null) Game.instance.tweetManager.SendMediaTweet((SourceEnum.Source)tweet, press, onDone, about: about);
-        else Game.instance.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, onDone, about: about);
+        if (press != null) Game.instance.tweetManager.SendMediaTweet((SourceEnum.Source)tweet, press, onDone, values: textSubject);
+        else Game.instance.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, onDone, values: textSubject);
     }
 }
 
 /// <summary>The logos of newspapers and channels, in combinations of colours that no team has.</summary>
-public static class PressLooks
+public static class PressLogos
 {
-    private static readonly (string Field, string Charge, string Division, string Colours)[] Signs =
+    private static readonly (string Field, string Charge, string Division, string Colours)[] Logos =
     [
         ("round", "bolt", "plain", "F6EFE3 D7263D 16181F"), ("square", "wave", "plain", "2C56B4 F6EFE3 F6EFE3"), ("shield", "peak", "half", "16181F F2C14E F6EFE3"),
         ("round", "sun", "half", "F2B32A 16181F D7263D"), ("square", "drop", "band", "138A84 F6EFE3 16181F"), ("lozenge", "chev", "plain", "D7263D F6EFE3 16181F"),
@@ -160,8 +160,8 @@ public static class PressLooks
 
     public static LogoLook Of(int index)
     {
-        var (field, charge, division, colours) = Signs[Math.Clamp(index - 1, 0, Signs.Length - 1)];
-        var hex = colours.Split(' ');
-        return new(field, charge, division, Theme.Hex(hex[0]), Theme.Hex(hex[1]), Theme.Hex(hex[2]));
+        var (field, charge, division, colours) = Logos[Math.Clamp(index - 1, 0, Logos.Length - 1)];
+        var hexColours = colours.Split(' ');
+        return new(field, charge, division, Theme.Hex(hexColours[0]), Theme.Hex(hexColours[1]), Theme.Hex(hexColours[2]));
     }
 }

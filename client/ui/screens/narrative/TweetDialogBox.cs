@@ -3,23 +3,23 @@ public class TweetDialogBox : UIDialogBox
 {
     // A fan's post has a random account name. Its text key has a number in this range.
     private const int FirstFanHandle = 10000007, LastFanHandle = 10000156;
-    private const int HeadOfTheFederation = 1, TheBuilder = 5;
+    private const int FederationHeadLogoIndex = 1, BuilderLogoIndex = 5;
 
     private static readonly PortraitLook
-        Builder = new() { Head = 2, Tone = 2, Age = 1, Hair = 1, Beard = 3, HairColour = 1, Staff = true },
-        GoverningHead = new() { Female = true, Head = 4, Tone = 2, Age = 2, Hair = 3, Glasses = 1, HairColour = 5, Staff = true };
+        Builder = new() { Head = 2, SkinTone = 2, Age = 1, Hair = 1, Beard = 3, HairColour = 1, Staff = true },
+        GoverningHeadPortrait = new() { Female = true, Head = 4, SkinTone = 2, Age = 2, Hair = 3, Glasses = 1, HairColour = 5, Staff = true };
 
     public Label senderName, senderHandle, senderType, tweetText;
     public UICharacterPortrait driverPortrait, engineerPortrait;
     public Node builder, GMAHead, mediaObject;
-    public LogoSign mediaLogo;
+    public LogoGraphic mediaLogo;
     public Node[] traitSlots;
     public UITemporaryTrait[] traits;
     private Action? mOnCloseAction;
 
     protected override void Layout(Ui ui)
     {
-        ui.Speech(960, 328, out var speaker, dialog =>
+        ui.SpeechDialog(960, 328, out var speaker, dialog =>
         {
             dialog.Content.Row(who =>
             {
@@ -28,22 +28,22 @@ public class TweetDialogBox : UIDialogBox
                     names.Heading(out senderName).ShrinkToFit(16);
                     names.TextLine(out senderHandle);
                 }, 0).Grow();
-                who.Text(out senderType, "", TextStyles.NameS, TextColour.Soft);
-            }, 16).Tall(49);
+                who.Text(out senderType, "", TextStyles.NameSmall, TextColour.Soft);
+            }, 16).Height(49);
             dialog.Content.Text(out tweetText, "", TextStyles.Title).Grow().ShrinkToFit(22);
             (tweetText.Wrap, tweetText.MaxLines) = (true, 4);
             traits = new UITemporaryTrait[2];
             dialog.Content.Row(footer =>
             {
-                for (var i = 0; i < traits.Length; i++) footer.Add(out traits[i]).Tall(48).Grow();
-                footer.Button(out continueButton, Texts.Continue).Wide(150);
-            }, 16, Align.End).Tall(60);
+                for (var i = 0; i < traits.Length; i++) footer.Add(out traits[i]).Height(48).Grow();
+                footer.Button(out continueButton, Texts.Continue).Width(150);
+            }, 16, Align.End).Height(60);
             traitSlots = [.. traits.Select(trait => trait.Node)];
-            senderName.Plain = senderHandle.Plain = true;
+            senderName.IsPlainText = senderHandle.IsPlainText = true;
             backButtons = [continueButton!];
         });
         (driverPortrait, engineerPortrait, mediaObject, mediaLogo) = (speaker.driverPortrait, speaker.engineerPortrait, speaker.mediaObject, speaker.mediaLogo);
-        (builder, GMAHead) = (speaker.Known(Builder, Theme.Hex("F0A13C")), speaker.Known(GoverningHead, Theme.Hex("5B6BB5")));
+        (builder, GMAHead) = (speaker.AddKnownPerson(Builder, Theme.Hex("F0A13C")), speaker.AddKnownPerson(GoverningHeadPortrait, Theme.Hex("5B6BB5")));
     }
 
     public void Show(TweetQueueEntry tweet)
@@ -73,7 +73,7 @@ public class TweetDialogBox : UIDialogBox
         {
             case DriverInventoryItem driver:
                 ShowSpeaker(driverPortrait.Node);
-                driverPortrait.body.SetDriverPortrait(PortraitData.Generate(driver.data.Portrait), isPlayers: true);
+                driverPortrait.body.SetDriverPortrait(PortraitData.Generate(driver.data.Portrait), isPlayersDriver: true);
                 Sign(person, Texts.PersonsHandle, Texts.Driver);
                 break;
             case TeamEngineer { profile: var profile }:
@@ -98,21 +98,21 @@ public class TweetDialogBox : UIDialogBox
     public void SetupPress(PressDatabase.PressDBEntry press_entry)
     {
         ShowSpeaker(mediaObject);
-        mediaLogo.Look = PressLooks.Of(press_entry.GetLogoIndex());
+        mediaLogo.Look = PressLogos.Of(press_entry.GetLogoIndex());
         (senderName.Text, senderHandle.Text) = (press_entry.GetName(), press_entry.GetHandle());
         senderType.SetLocalisedText(Texts.Press);
     }
 
     public void SetupUnique(UniquePeopleDatabase.UniquePeopleDBEntry unique_entry)
     {
-        ShowSpeaker(unique_entry.GetLogoIndex() switch { HeadOfTheFederation => GMAHead, TheBuilder => builder, _ => null });
+        ShowSpeaker(unique_entry.GetLogoIndex() switch { FederationHeadLogoIndex => GMAHead, BuilderLogoIndex => builder, _ => null });
         (senderName.Text, senderHandle.Text) = (unique_entry.GetName(), unique_entry.GetHandle());
-        senderType.SetLocalisedText(unique_entry.GetLogoIndex() == HeadOfTheFederation ? Texts.Federation : Texts.Builder);
+        senderType.SetLocalisedText(unique_entry.GetLogoIndex() == FederationHeadLogoIndex ? Texts.Federation : Texts.Builder);
     }
 
     private void ShowSpeaker(Node? speaker)
     {
-        foreach (var each in new[] { driverPortrait.Node, engineerPortrait.Node, mediaObject, builder, GMAHead }) each.SetActive(each == speaker);
+        foreach (var speakerNode in new[] { driverPortrait.Node, engineerPortrait.Node, mediaObject, builder, GMAHead }) speakerNode.SetActive(speakerNode == speaker);
     }
 
     public void ShowCommon(TweetQueueEntry tweet)
@@ -136,12 +136,12 @@ public class TweetDialogBox : UIDialogBox
     /// <summary>Closes the post or shows the next one, and then runs the action that waited for this post to be closed.</summary>
     public override void OnBackButton()
     {
-        var (onDone, posts) = (mOnCloseAction, Game.IsActive() ? Game.instance.tweetManager : null);
-        if (posts?.HasQueuedTweets() == true) posts.ShowNextTweetInQueue();
+        var (onDone, tweetManager) = (mOnCloseAction, Game.IsActive() ? Game.instance.tweetManager : null);
+        if (tweetManager?.HasQueuedTweets() == true) tweetManager.ShowNextTweetInQueue();
         else
         {
             Hide();
-            posts?.TriggerPostTweetQueueAction();
+            tweetManager?.TriggerPostTweetQueueAction();
         }
         onDone?.Invoke();
     }

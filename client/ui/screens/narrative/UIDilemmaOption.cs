@@ -19,13 +19,13 @@ public class UIDilemmaOption : UIElement
     private DilemmaOption? mOption;
     private DriverInventoryItem? mDriver;
     private Action<int> mOnAnswered = static _ => { };
-    private Action<bool> mWaits = static _ => { };
+    private Action<bool> mOnWaiting = static _ => { };
 
     protected override void Layout(Ui ui)
     {
         ui.Choice(out toggle, ChoiceFace.Form.Option, card => card.Column(column =>
         {
-            column.Text(out optionText, "", TextStyles.NameL).Grow();
+            column.Text(out optionText, "", TextStyles.NameLarge).Grow();
             (optionText.Wrap, optionText.MaxLines, optionText.Vertical) = (true, 2, Align.Start);
             column.Add(out driverXP);
             column.Add(out driverTempTrait);
@@ -36,7 +36,7 @@ public class UIDilemmaOption : UIElement
             column.Add(out materials);
             column.Add(out tokens);
             column.Add(out money);
-            column.TextLine(Texts.NothingChanges).Tall(40).As(out noOutcome);
+            column.TextLine(Texts.NothingChanges).Height(40).As(out noOutcome);
         }, 0).Pad(20, 16, 20, 8).Fill()).Fill();
         tokens.currencyType = UIDilemmaOptionCurrency.CurrencyType.Tokens;
         (engineerRel.engineerStat, engineerPit.engineerStat) = (Engineer.Stat.PartReliability, Engineer.Stat.PitstopTime);
@@ -46,28 +46,28 @@ public class UIDilemmaOption : UIElement
         ui.Add(out button).Hidden();
     }
 
-    /// <param name="waits">Called with true when the answer is sent, and with false if it didn't reach the backend.</param>
-    public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> onAnswered, Action<bool> waits)
+    /// <param name="onWaiting">Called with true when the answer is sent, and with false if it didn't reach the backend.</param>
+    public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> onAnswered, Action<bool> onWaiting)
     {
-        (mIndex, mOption, mDriver, mIsInterview, mOnAnswered, mWaits) = (index, option, driver, is_interview, onAnswered, waits);
+        (mIndex, mOption, mDriver, mIsInterview, mOnAnswered, mOnWaiting) = (index, option, driver, is_interview, onAnswered, onWaiting);
         optionText.SetLocalisedText(option.ID, driver);
         var outcome = option.outcome;
         UIDilemmaOutcomeBase[] rows = [driverXP, engineerPerf, engineerRel, engineerPit, engineerTrait, materials, tokens, money];
-        var shows = driverTempTrait.Setup(outcome, driver);
-        foreach (var row in rows) shows |= row.Setup(outcome);
-        noOutcome.SetActive(!shows);
+        var hasEffect = driverTempTrait.Setup(outcome, driver);
+        foreach (var row in rows) hasEffect |= row.Setup(outcome);
+        noOutcome.SetActive(!hasEffect);
 
-        var (cash, passes) = (Math.Max(0, -(outcome.MN ?? 0)), Math.Max(0, -(outcome.PT ?? 0)));
-        button.showFinanceDialogBox = cash + passes > 0;
-        button.Setup(new() { title = Texts.Dilemma, money = cash, tokens = passes }, OnButton, true);
+        var (cash, tokenCost) = (Math.Max(0, -(outcome.MN ?? 0)), Math.Max(0, -(outcome.PT ?? 0)));
+        button.showFinanceDialogBox = cash + tokenCost > 0;
+        button.Setup(new() { title = Texts.Dilemma, money = cash, tokens = tokenCost }, OnButton, true);
     }
 
     public void SelectOption() => button.OnButton();
 
     private void OnButton()
     {
-        mWaits(true);
-        Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => mOnAnswered(mOption?.tweet ?? -1), mIsInterview, () => mWaits(false));
+        mOnWaiting(true);
+        Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => mOnAnswered(mOption?.tweet ?? -1), mIsInterview, () => mOnWaiting(false));
     }
 }
 
@@ -75,7 +75,7 @@ public class UIDilemmaOption : UIElement
 public abstract class UIDilemmaOutcomeBase : UIElement
 {
     public Icon icon;
-    public Label what, value;
+    public Label nameLabel, value;
 
     protected override void Layout(Ui ui)
     {
@@ -84,8 +84,8 @@ public abstract class UIDilemmaOutcomeBase : UIElement
         ui.Row(row =>
         {
             row.Icon(out icon, "", 26);
-            row.TextLine(out what, "", TextColour.Soft).Grow();
-            row.Text(out value, "", TextStyles.NameL, align: Align.End);
+            row.TextLine(out nameLabel, "", TextColour.Soft).Grow();
+            row.Text(out value, "", TextStyles.NameLarge, alignment: Align.End);
         }, 12).Fill(0, 1);
     }
 
@@ -93,16 +93,16 @@ public abstract class UIDilemmaOutcomeBase : UIElement
     public virtual bool Setup(DilemmaOutcome outcome) => false;
     public virtual bool Setup(DilemmaOutcome outcome, DriverInventoryItem? driver) => false;
 
-    protected bool Show(string iconName, string name, string amount, bool good)
+    protected bool Show(string iconName, string name, string amount, bool isPositive)
     {
         Node.SetActive(true);
         icon.Name = iconName;
-        what.SetLocalisedText(name);
+        nameLabel.SetLocalisedText(name);
         value.Text = amount;
-        var colour = good ? Theme.Good : Theme.Bad;
-        var face = Node.GetAbove<ChoiceFace>()!;
-        face.AddTinted(icon, colour, Ui.OnBone(colour));
-        face.AddTinted(value, colour, Ui.OnBone(colour));
+        var colour = isPositive ? Theme.Good : Theme.Bad;
+        var choiceFace = Node.GetAbove<ChoiceFace>()!;
+        choiceFace.AddTinted(icon, colour, Ui.GetColourOnBone(colour));
+        choiceFace.AddTinted(value, colour, Ui.GetColourOnBone(colour));
         return true;
     }
 
@@ -136,7 +136,7 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
         base.Layout(ui);
         var row = value.Node.Parent!;
         new Ui(row).Plate(out statValue).Fit(true, false).Part(out background);
-        statValue.Style = TextStyles.NameM;
+        statValue.Style = TextStyles.NameMedium;
         value.Node.MoveTo(row);
     }
 
@@ -151,15 +151,15 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
         if (change is not { } by) return Hide();
         var next = Math.Min((now ?? 0) + by, (int)Engineer.MAX_STAT);
         background.Color = LevelColours.Of(next / Engineer.MAX_STAT);
-        statValue.Color = Theme.TextOn(background.Color);
+        statValue.Color = Theme.GetTextColourOn(background.Color);
         statValue.Text = $"{next}";
         if (engineerStat != Engineer.Stat.PitstopTime) return Show(iconName, name, $"({by:+0;-0;0})", by >= 1);
 
         // For pit stops, the time in seconds is shown, not the skill.
-        var engineers = Game.instance.headquarters.engineerManager;
-        var (before, after) = (engineers.GetPitStopTime(LeadEngineer), engineers.GetPitStopTime(new() { pitstop = next }));
-        statValue.Text = GameUtility.SecondsText(after);
-        return Show(iconName, name, $"({GameUtility.WrittenGain(after, before):+0.0;-0.0;0.0})", after < before);
+        var engineerManager = Game.instance.headquarters.engineerManager;
+        var (timeBefore, timeAfter) = (engineerManager.GetPitStopTime(LeadEngineer), engineerManager.GetPitStopTime(new() { pitstop = next }));
+        statValue.Text = GameUtility.FormatSeconds(timeAfter);
+        return Show(iconName, name, $"({GameUtility.GetDisplayedDifference(timeAfter, timeBefore):+0.0;-0.0;0.0})", timeAfter < timeBefore);
     }
 
     private static Engineer? LeadEngineer => Game.instance.headquarters.engineerManager.engineer;
@@ -168,7 +168,7 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
 public sealed class UIDilemmaOptionEngineerTrait : UIDilemmaOutcomeBase
 {
     public override bool Setup(DilemmaOutcome outcome) => outcome.EngineerTrait is { } id && Game.instance.titleDataManager.career.Engineers.GetBonus(id) is { } bonus
-        ? Show(ProjectLooks.Icon(bonus.icon), Localisation.Localise(Texts.LeadEngineer, TeamEngineer.Lead), Localisation.TextOf(bonus.nameID), !bonus.isNegTrait) : Hide();
+        ? Show(ProjectIcons.Icon(bonus.icon), Localisation.Localise(Texts.LeadEngineer, TeamEngineer.CurrentLead), Localisation.TextOf(bonus.nameID), !bonus.isNegTrait) : Hide();
 }
 
 public sealed class UIDilemmaOptionMaterials : UIDilemmaOutcomeBase
@@ -177,25 +177,25 @@ public sealed class UIDilemmaOptionMaterials : UIDilemmaOutcomeBase
 
     public override bool Setup(DilemmaOutcome outcome)
     {
-        if (outcome.Materials is not { } all) return Hide();
-        var kinds = all.Select((amount, kind) => (amount, kind)).Where(entry => entry.amount != 0).Take(Max);
-        return Show("gift", Texts.Materials, string.Join("  ", kinds.Select(entry => $"{DevelopmentItem.DevIcon[entry.kind]} {entry.amount:+0;-0}")), all.Sum() >= 0);
+        if (outcome.Materials is not { } amounts) return Hide();
+        var shownMaterials = amounts.Select((amount, kind) => (amount, kind)).Where(entry => entry.amount != 0).Take(Max);
+        return Show("gift", Texts.Materials, string.Join("  ", shownMaterials.Select(entry => $"{DevelopmentItem.DevIcon[entry.kind]} {entry.amount:+0;-0}")), amounts.Sum() >= 0);
     }
 }
 
 /// <summary>The temporary trait that one driver or both get, and what it does.</summary>
 public sealed class UIDilemmaOutcomeTempTrait : UIDilemmaOutcomeBase
 {
-    private const float Effect = 20;
+    private const float DescriptionHeight = 20;
 
     public Label traitDescription;
 
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        ui.Node.Rect.Height += Effect;
-        what.Node.Parent!.Rect.Fill(0, 1, 0, Effect);
-        ui.Text(out traitDescription, "", TextStyles.Small, TextColour.Soft, Align.End).AlongBottom(Effect, 2);
+        ui.Node.Rect.Height += DescriptionHeight;
+        nameLabel.Node.Parent!.Rect.Fill(0, 1, 0, DescriptionHeight);
+        ui.Text(out traitDescription, "", TextStyles.Small, TextColour.Soft, Align.End).AlongBottom(DescriptionHeight, 2);
     }
 
     public override bool Setup(DilemmaOutcome outcome, DriverInventoryItem? driver)

@@ -6,7 +6,7 @@ public class BenchmarkScreen : UIScreen
     public Bar progress;
 
     private GraphicsBenchmarker mBenchmarker = null!;
-    private FPSDisplay mFrameTime = null!;
+    private FPSDisplay mFrameTimeDisplay = null!;
 
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
@@ -25,7 +25,7 @@ public class BenchmarkScreen : UIScreen
         base.OnStart();
         cancelButton.Clicked.Add(OnCancel);
         mBenchmarker = new();
-        mFrameTime = Node.GetOrAdd<FPSDisplay>();
+        mFrameTimeDisplay = Node.GetOrAdd<FPSDisplay>();
     }
 
     public override void OnEnter()
@@ -47,7 +47,7 @@ public class BenchmarkScreen : UIScreen
         else if (mBenchmarker.IsRunning && MathF.Abs(progress.Value - mBenchmarker.progress) > .001f)
         {
             progress.Value = mBenchmarker.progress;
-            selectedQualityLevelText.Text = $"{Localisation.Localise(Texts.Measuring)}  {mFrameTime.Text}";
+            selectedQualityLevelText.Text = $"{Localisation.Localise(Texts.Measuring)}  {mFrameTimeDisplay.Text}";
             Debug.Log($"Benchmark progress: {progress.Value}");
         }
     }

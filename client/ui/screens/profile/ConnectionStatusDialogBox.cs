@@ -6,24 +6,24 @@ public class ConnectionStatusDialogBox : UIDialogBox
 {
     public Button leaveButton;
     public Node lostObject, slowObject;
-    private Label _reason = null!;
+    private Label _reasonLabel = null!;
     private bool mOnScreen, mIsLost;
 
     protected override void Layout(Ui ui)
     {
         hideScreenCanvases = disableSessionCamera = false;
-        ui.Box(lost => lost.Notice(dialog =>
+        ui.Box(lostNotice => lostNotice.Notice(dialog =>
         {
             dialog.Sign("warning", TextColour.Amber);
             dialog.Title(Texts.NoConnectionTitle);
-            dialog.Body(out _reason, Texts.ConnectionAwaited);
+            dialog.Body(out _reasonLabel, Texts.ConnectionAwaited);
             dialog.Buttons(buttons => buttons.Second(Texts.Leave).Part(out leaveButton));
         }), "Lost").As(out lostObject);
         // The small notice is beside the lap and the weather, where it hides nothing of the race, and it lets clicks pass.
-        ui.Row(slow =>
+        ui.Row(slowNotice =>
         {
-            slow.Icon("warning", 18, TextColour.Amber);
-            slow.TextLine(Texts.SlowConnection, TextColour.Bone).ShrinkToFit(13).Grow();
+            slowNotice.Icon("warning", 18, TextColour.Amber);
+            slowNotice.TextLine(Texts.SlowConnection, TextColour.Bone).ShrinkToFit(13).Grow();
         }, 10).Pad(16, 0, 12, 0).Right(240, 16, 370, 48).On(Surface.Panel).As(out slowObject);
         slowObject.GetOrAdd<CanvasGroup>().CatchesTouches = false;
     }
@@ -33,7 +33,7 @@ public class ConnectionStatusDialogBox : UIDialogBox
         base.OnCreate();
         leaveButton.Clicked.Add(() =>
         {
-            PlayWithFriends.instance.lobbyManager.dataManager.LeaveRace();
+            PlayWithFriends.instance.lobbyManager.dataManager.LeaveRaceOffline();
             MatchPhaseState.GoHome();
         });
     }
@@ -46,7 +46,7 @@ public class ConnectionStatusDialogBox : UIDialogBox
         (mOnScreen, mIsLost) = (true, isLost);
         lostObject.SetActive(isLost);
         slowObject.SetActive(!isLost);
-        _reason.SetLocalisedText(Game.IsActive() && Game.instance.sessionManager.isSessionActive ? Texts.ComputerDrivesOn : Texts.ConnectionAwaited);
+        _reasonLabel.SetLocalisedText(Game.IsActive() && Game.instance.sessionManager.isSessionActive ? Texts.ComputerDrivesOn : Texts.ConnectionAwaited);
         Open();
     }
 

@@ -4,14 +4,14 @@ using Career;
 /// A cosmetic prize, and the range of places for which the player has won
 /// it. <c>Text</c> is empty for a livery, and the motto itself for a motto.
 /// </summary>
-public sealed record CosmeticAward(string Bracket, CosmeticType Kind, string Text, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
+public sealed record CosmeticAward(string BracketName, CosmeticType Kind, string Text, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
     public static CosmeticAward Of(string bracket, CosmeticType type, string id) => type switch
     {
         CosmeticType.livery when int.TryParse(id, out var number) && CarRenderManager.instance.GetLivery(number) is { } livery => new(bracket, type, "", Livery: livery),
-        CosmeticType.banner => new(bracket, type, Texts.Banner, Banner: CosmeticLooks.Banner(id, UICharacterPortraitBody.PlayersLogo())),
-        CosmeticType.motto => new(bracket, type, RewardFaces.Name(type, id)),
-        _ => new(bracket, type, CareerCounts.KindName(type), CosmeticLooks.Logo(type, id)),
+        CosmeticType.banner => new(bracket, type, Texts.Banner, Banner: CosmeticLooks.Banner(id, UICharacterPortraitBody.GetPlayersLogo())),
+        CosmeticType.motto => new(bracket, type, RewardLooks.Name(type, id)),
+        _ => new(bracket, type, CareerStatistics.GetCosmeticTypeName(type), CosmeticLooks.Logo(type, id)),
     };
 }
 
@@ -21,20 +21,20 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     public Button showMeButton;
     public ScrollView scrollRect;
     public CosmeticAwardedEntry[] rewards;
-    private const float Frame = 208, RowHeight = 80, Max = 560;
-    private Node mBox = null!;
+    private const float FrameHeight = 208, RowHeight = 80, Max = 560;
+    private Node mPanel = null!;
     private LiveryPropertiesEntry? mLivery;
     private CosmeticType mFirst;
 
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
-        mBox = dialog.Panel.Node;
+        mPanel = dialog.Panel.Node;
         dialog.Title(Texts.CosmeticsWonTitle);
-        dialog.Content.Scroll(out scrollRect, list => rewards = list.Many<CosmeticAwardedEntry>(16)).Grow();
+        dialog.Content.Scroll(out scrollRect, list => rewards = list.AddMany<CosmeticAwardedEntry>(16)).Grow();
         dialog.Buttons(buttons =>
         {
             showMeButton = buttons.Second(Texts.ShowMe).Button();
-            continueButton = buttons.Main(Texts.Continue).Button();
+            continueButton = buttons.MainButton(Texts.Continue).Button();
         });
     });
 
@@ -48,35 +48,35 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     /// <returns>False if there was no cosmetic prize, so that the dialog stays closed.</returns>
     public bool Show(EndSeasonCosmeticRewards granted)
     {
-        var won = new List<CosmeticAward>();
-        foreach (var bracket in LeaderboardRewardsTables.OfLastSeason().Looks)
+        var awards = new List<CosmeticAward>();
+        foreach (var bracket in LeaderboardRewardsTables.GetLastSeasonPrizes().CosmeticBrackets)
         {
-            var place = Leaderboards.NameOf(bracket);
-            won.AddRange(bracket.liveries.Where(granted.Liveries.Contains).Select(id => CosmeticAward.Of(place, CosmeticType.livery, $"{id}")));
+            var place = Leaderboards.GetName(bracket);
+            awards.AddRange(bracket.liveries.Where(granted.Liveries.Contains).Select(id => CosmeticAward.Of(place, CosmeticType.livery, $"{id}")));
             Add(CosmeticType.motto, bracket.mottos, granted.Mottos);
             Add(CosmeticType.logo, bracket.logos, granted.Logos);
             Add(CosmeticType.logobackground, bracket.logoBackgrounds, granted.LogoBackgrounds);
             Add(CosmeticType.banner, bracket.banners, granted.Banners);
 
-            void Add(CosmeticType type, List<string> ids, string[] given) => won.AddRange(ids.Where(given.Contains).Select(id => CosmeticAward.Of(place, type, id)));
+            void Add(CosmeticType type, List<string> ids, string[] grantedIDs) => awards.AddRange(ids.Where(grantedIDs.Contains).Select(id => CosmeticAward.Of(place, type, id)));
         }
-        if (won.Count > 0) Show(won);
-        return won.Count > 0;
+        if (awards.Count > 0) Show(awards);
+        return awards.Count > 0;
     }
 
     /// <summary>Shows what the player has won in an event, all for the same share of its leaderboard.</summary>
     /// <returns>False if there was no cosmetic prize, so that the dialog stays closed.</returns>
     public bool Show(EventCosmeticRewards granted, EventBracketPercentage bracket)
     {
-        var place = EventManager.NameOf(bracket);
-        (CosmeticType Type, IEnumerable<string> Ids)[] kinds =
+        var place = EventManager.GetBracketName(bracket);
+        (CosmeticType Type, IEnumerable<string> Ids)[] grantedItems =
         [
             (CosmeticType.motto, granted.Mottos), (CosmeticType.banner, granted.Banners), (CosmeticType.logo, granted.Logos),
             (CosmeticType.logobackground, granted.LogoBackgrounds), (CosmeticType.livery, granted.Liveries.Select(id => $"{id}")),
         ];
-        CosmeticAward[] won = [.. kinds.SelectMany(kind => kind.Ids.Select(id => CosmeticAward.Of(place, kind.Type, id)))];
-        if (won.Length > 0) Show(won);
-        return won.Length > 0;
+        CosmeticAward[] awards = [.. grantedItems.SelectMany(kind => kind.Ids.Select(id => CosmeticAward.Of(place, kind.Type, id)))];
+        if (awards.Length > 0) Show(awards);
+        return awards.Length > 0;
     }
 
     /// <summary>Shows these prizes. If there are more than the dialog has rows, the last ones are left out.</summary>
@@ -84,7 +84,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     {
         Ui.Fill(rewards, granted, (row, award) => row.Setup(award));
         (mLivery, mFirst) = (granted.FirstOrDefault(award => award.Livery != null)?.Livery, granted[0].Kind);
-        mBox.Rect.Height = Math.Min(Max, Frame + RowHeight * granted.Count);
+        mPanel.Rect.Height = Math.Min(Max, FrameHeight + RowHeight * granted.Count);
         Open();
         scrollRect.NormalizedY = 1;
     }
@@ -104,7 +104,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
 public class CosmeticAwardedEntry : UIElement
 {
     public Label bracket, text;
-    public LogoSign icon;
+    public LogoGraphic icon;
     public CarViewImage carRender;
     public UIPlayerProfileBacking banner;
     public Icon mottoIcon;
@@ -120,19 +120,19 @@ public class CosmeticAwardedEntry : UIElement
             picture.Icon(out mottoIcon, "chat", 32, TextColour.Soft).Centre(32, 32);
             picture.Put("Banner", out banner).Centre(104, 48);
         }).AlongLeft(120, 4);
-        ui.Column(words =>
+        ui.Column(texts =>
         {
-            words.Name(out text);
-            words.Small(out bracket);
+            texts.Name(out text);
+            texts.Small(out bracket);
         }, 2, Align.Centre).Fill(140, 0, 16);
     }
 
     public void Setup(CosmeticAward award)
     {
-        bracket.Text = award.Bracket;
+        bracket.Text = award.BracketName;
         text.SetLocalisedText(award.Text);
         text.SetActive(award.Text.Length > 0);
-        (icon.Look, banner.Look) = (award.Logo, award.Banner);
+        (icon.Look, banner.Banner) = (award.Logo, award.Banner);
         carRender.Setup(award.Livery);
         icon.SetActive(award.Kind is CosmeticType.logo or CosmeticType.logobackground);
         carRender.SetActive(award.Kind == CosmeticType.livery);

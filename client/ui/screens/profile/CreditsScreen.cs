@@ -14,7 +14,7 @@ public class CreditsScreen : UIScreen
         page.Section("Undercut", "flag", rows =>
         {
             rows.Row(Texts.CreditsTeam, _ => { });
-            rows.Column.Name(Texts.CreditsLibraries).Tall(48);
+            rows.Column.Name(Texts.CreditsLibraries).Height(48);
             foreach (var (name, licence) in Libraries) rows.Row(name, row => row.TextLine(licence));
         });
     });

@@ -5,7 +5,7 @@ public class EditProfileScreen : UIScreen
 {
     public enum Mode { Logo, LogoBackground, Banner, Motto, TeamName, Count }
 
-    private static readonly (CosmeticType Type, string Name, float Width, float Height, int Columns)[] Kinds =
+    private static readonly (CosmeticType Type, string Name, float Width, float Height, int Columns)[] CosmeticTabs =
     [
         (CosmeticType.logo, Texts.Logo, 108, 108, 5), (CosmeticType.logobackground, Texts.LogoBackground, 108, 108, 5),
         (CosmeticType.banner, Texts.Banner, 180, 84, 3), (CosmeticType.motto, Texts.Motto, 560, 52, 1),
@@ -17,53 +17,53 @@ public class EditProfileScreen : UIScreen
     public UIPlayerProfileCard playerProfile;
     public TeamNameDialogBox teamNameDialogBox;
     public ScrollView[] lists;
-    public Node choices;
+    public Node choicesPanel;
 
     private readonly List<GenericCosmeticEntry>[] _entries = [[], [], [], []];
     private GridGroup[] _grids = null!;
-    private Template<GenericCosmeticEntry> _template = null!;
-    private Mode? _opensAt;
-    private string? _putsOn;
+    private Template<GenericCosmeticEntry> _entryTemplate = null!;
+    private Mode? _initialMode;
+    private string? _initialItemID;
 
     public Mode mode { get; private set; } = Mode.Banner;
 
-    private static UserDataManager User => Game.instance.userDataManager;
+    private static UserDataManager UserData => Game.instance.userDataManager;
     private static PlayerCosmetics News => Game.instance.player.cosmetics;
 
     /// <summary>Opens the page on the tab for this kind of item.</summary>
     /// <param name="id">The item that is selected at once; null for none.</param>
     public static void OpenAt(CosmeticType type, string? id = null) => UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen, () =>
     {
-        if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen) (screen._opensAt, screen._putsOn) = ((Mode)Math.Max(0, Array.FindIndex(Kinds, kind => kind.Type == type)), id);
+        if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen) (screen._initialMode, screen._initialItemID) = ((Mode)Math.Max(0, Array.FindIndex(CosmeticTabs, kind => kind.Type == type)), id);
     });
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.EditCard;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
-        (cosmeticToggle, ownedItemCountLabel, newItems) = (new Toggle[(int)Mode.Count], new Label[Kinds.Length], new Badge[Kinds.Length]);
+        (cosmeticToggle, ownedItemCountLabel, newItems) = (new Toggle[(int)Mode.Count], new Label[CosmeticTabs.Length], new Badge[CosmeticTabs.Length]);
         page.Ui.Tabs(tabs =>
         {
-            for (var i = 0; i < Kinds.Length; i++)
+            for (var i = 0; i < CosmeticTabs.Length; i++)
             {
-                tabs.Tab(out cosmeticToggle[i], Kinds[i].Name, out ownedItemCountLabel[i]);
+                tabs.Tab(out cosmeticToggle[i], CosmeticTabs[i].Name, out ownedItemCountLabel[i]);
                 new Ui(cosmeticToggle[i].Node).Badge(out newItems[i]).IgnoreLayout().Right(-6, -8, 20, 20);
-                newItems[i].OnTab = true;
+                newItems[i].IsOnTab = true;
             }
             tabs.Tab(out cosmeticToggle[(int)Mode.TeamName], Texts.Name);
         }).At(24, 84, 1000, 40);
         page.Ui.Add(out playerProfile).At(24, 144, 584, 236);
         page.Ui.Box(panel =>
         {
-            (lists, _grids) = (new ScrollView[Kinds.Length], new GridGroup[Kinds.Length]);
-            for (var i = 0; i < Kinds.Length; i++)
+            (lists, _grids) = (new ScrollView[CosmeticTabs.Length], new GridGroup[CosmeticTabs.Length]);
+            for (var i = 0; i < CosmeticTabs.Length; i++)
             {
-                var (kind, at) = (Kinds[i], i);
-                panel.Scroll(out lists[i], column => column.Grid(_ => { }, kind.Width, kind.Height, kind.Columns, 8, stretch: true).Part(out _grids[at])).Fill(16, 16, 24, 16);
+                var (kind, index) = (CosmeticTabs[i], i);
+                panel.Scroll(out lists[i], column => column.Grid(_ => { }, kind.Width, kind.Height, kind.Columns, 8, stretch: true).Part(out _grids[index])).Fill(16, 16, 24, 16);
             }
-        }, "Choices").AlongRight(624, 24, 144, 24).On(Surface.Panel).As(out choices);
+        }, "Choices").AlongRight(624, 24, 144, 24).On(Surface.Panel).As(out choicesPanel);
         page.Ui.Add(out teamNameDialogBox).AlongRight(624, 24, 144, 24);
-        _template = ui.Template<GenericCosmeticEntry>();
+        _entryTemplate = ui.Template<GenericCosmeticEntry>();
     });
 
     public override void OnStart()
@@ -77,74 +77,74 @@ public class EditProfileScreen : UIScreen
                 if (on) SetMode(tab);
             });
         }
-        teamNameDialogBox.Renamed = UpdatePlayerData;
+        teamNameDialogBox.OnRenamed = UpdatePlayerData;
     }
 
     public override void OnEnter()
     {
         base.OnEnter();
         foreach (var list in lists) list.NormalizedY = 1;
-        var first = _opensAt ?? Mode.Banner;
-        cosmeticToggle[(int)first].SetQuietly(true);
+        var first = _initialMode ?? Mode.Banner;
+        cosmeticToggle[(int)first].SetWithoutEvent(true);
         SetMode(first);
-        if (_putsOn is { } id) OnCosmeticSelected(id, Kinds[(int)first].Type);
-        (_opensAt, _putsOn) = (null, null);
+        if (_initialItemID is { } id) OnCosmeticSelected(id, CosmeticTabs[(int)first].Type);
+        (_initialMode, _initialItemID) = (null, null);
     }
 
     public override void Refresh()
     {
         base.Refresh();
         UpdatePlayerData();
-        for (var i = 0; i < Kinds.Length; i++) Fill(i);
+        for (var i = 0; i < CosmeticTabs.Length; i++) Fill(i);
         SetupToggleLabels();
     }
 
-    public void UpdatePlayerData() => playerProfile.Setup(CosmeticLooks.PlayersCard());
+    public void UpdatePlayerData() => playerProfile.Setup(CosmeticLooks.GetPlayersCard());
 
     private void SetMode(Mode to)
     {
         mode = to;
-        choices.SetActive(to != Mode.TeamName);
+        choicesPanel.SetActive(to != Mode.TeamName);
         for (var i = 0; i < lists.Length; i++) GameUtility.SetActive([lists[i].Node, lists[i].Bar!.Node], i == (int)to);
         teamNameDialogBox.SetActive(to == Mode.TeamName);
-        playerProfile.EnableHighlights(to == Mode.TeamName ? CosmeticType.Count : Kinds[(int)to].Type);
+        playerProfile.EnableHighlights(to == Mode.TeamName ? CosmeticType.Count : CosmeticTabs[(int)to].Type);
         if (to == Mode.TeamName) teamNameDialogBox.Show();
     }
 
     /// <summary>All items of a kind that the player has or can still get, his own first.</summary>
-    private static List<CosmeticContainer> ItemsOf(CosmeticType type) =>
+    private static List<CosmeticContainer> GetVisibleItems(CosmeticType type) =>
     [
-        .. (Game.instance.player.profileManager?.GetAsset(type)?.GetAllItems() ?? []).Where(item => item.isVisible || User.IsCosmeticOwned(type, item.ID))
-            .OrderByDescending(item => User.IsCosmeticOwned(type, item.ID)),
+        .. (Game.instance.player.profileManager?.GetAsset(type)?.GetAllItems() ?? []).Where(item => item.isVisible || UserData.IsCosmeticOwned(type, item.ID))
+            .OrderByDescending(item => UserData.IsCosmeticOwned(type, item.ID)),
     ];
 
     private void Fill(int kind)
     {
-        var (type, entries) = (Kinds[kind].Type, _entries[kind]);
-        var items = ItemsOf(type);
-        while (entries.Count < items.Count) entries.Add(_template.Make(_grids[kind].Node));
+        var (type, entries) = (CosmeticTabs[kind].Type, _entries[kind]);
+        var items = GetVisibleItems(type);
+        while (entries.Count < items.Count) entries.Add(_entryTemplate.Create(_grids[kind].Node));
         for (var i = 0; i < entries.Count; i++)
         {
             entries[i].SetActive(i < items.Count);
             if (i >= items.Count) continue;
             var item = items[i];
-            entries[i].SetData(type, item, User.IsCosmeticOwned(type, item.ID), OnCosmeticSelected);
+            entries[i].SetData(type, item, UserData.IsCosmeticOwned(type, item.ID), OnCosmeticSelected);
         }
-        ShowChosen(kind);
+        ShowSelectedItem(kind);
     }
 
-    private void ShowChosen(int kind)
+    private void ShowSelectedItem(int kind)
     {
-        foreach (var entry in _entries[kind]) entry.SetState(entry.Id == User.GetCosmeticDataID(Kinds[kind].Type), News.QueueHasItem(Kinds[kind].Type, entry.Id));
+        foreach (var entry in _entries[kind]) entry.SetState(entry.Id == UserData.GetCosmeticDataID(CosmeticTabs[kind].Type), News.QueueHasItem(CosmeticTabs[kind].Type, entry.Id));
     }
 
     private void SetupToggleLabels()
     {
-        for (var i = 0; i < Kinds.Length; i++)
+        for (var i = 0; i < CosmeticTabs.Length; i++)
         {
-            var type = Kinds[i].Type;
-            var items = ItemsOf(type);
-            ownedItemCountLabel[i].Text = $"{items.Count(item => User.IsCosmeticOwned(type, item.ID))}/{items.Count}";
+            var type = CosmeticTabs[i].Type;
+            var items = GetVisibleItems(type);
+            ownedItemCountLabel[i].Text = $"{items.Count(item => UserData.IsCosmeticOwned(type, item.ID))}/{items.Count}";
             newItems[i].Count = News.QueueCountForType(type);
         }
     }
@@ -152,8 +152,8 @@ public class EditProfileScreen : UIScreen
     /// <summary>Saves the choice at once, because the player may close the game on this page.</summary>
     public void OnCosmeticSelected(string id, CosmeticType type)
     {
-        User.SetCosmeticData(type, id);
-        User.SetMultipleCosmeticData([(int)type], [id]);
+        UserData.SetCosmeticData(type, id);
+        UserData.SetMultipleCosmeticData([(int)type], [id]);
         News.QueueRemoveItem(type, id);
         // The backgrounds and the team's own banner are drawn in the badge's colours, so they may look different now.
         Refresh();

@@ -13,7 +13,7 @@ public class EnterRecoveryKeyDialogBox : QuestionDialogBox
         dialog.Title(out title);
         dialog.Body(out text);
         dialog.Content.Input(out keyInputField, "XXXXX-XXXXX-XXXXX-XXXXX");
-        Answers(dialog);
+        AddAnswerButtons(dialog);
         keyInputField.Changed.AddPermanent(_ => continueButtonInteractable = Key != "");
     });
 
@@ -22,6 +22,6 @@ public class EnterRecoveryKeyDialogBox : QuestionDialogBox
         keyInputField.Text = "";
         continueButtonInteractable = false;
         base.Show(inCancelAction, inCancelID, inConfirmAction, inConfirmID, inTextID, inTitleID);
-        Input.Focus = keyInputField;
+        Input.FocusedControl = keyInputField;
     }
 }

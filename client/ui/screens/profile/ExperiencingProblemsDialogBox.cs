@@ -10,7 +10,7 @@ public class ExperiencingProblemsDialogBox : UIDialogBox
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Cancel).Button()];
-            getInContactButton = buttons.Main(Texts.GetInTouch).Button();
+            getInContactButton = buttons.MainButton(Texts.GetInTouch).Button();
         });
         getInContactButton.Clicked.AddPermanent(PreferencesScreen.OnGetInTouchButton);
     });

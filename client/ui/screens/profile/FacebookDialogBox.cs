@@ -16,10 +16,10 @@ public class FacebookDialogBox : UIDialogBox
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Title(Texts.LinkProfileTitle);
         dialog.Body(Texts.LinkProfileInfo);
-        dialog.Close(out var close);
-        backButtons = [close];
-        dialog.Content.Column(part => part.Text(out rewardAmount, "", TextStyles.NameL, TextColour.Amber)).As(out pressButtonPart);
-        dialog.Content.Row(part => part.TextLine(Texts.OneMoment)).Tall(56).As(out inProgressPart);
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
+        dialog.Content.Column(part => part.Text(out rewardAmount, "", TextStyles.NameLarge, TextColour.Amber)).As(out pressButtonPart);
+        dialog.Content.Row(part => part.TextLine(Texts.OneMoment)).Height(56).As(out inProgressPart);
         dialog.Action(out loginButton, Texts.BeSeen);
         dialog.Action(out claimButton, Texts.Collect);
         loginButton.Clicked.AddPermanent(OnLoginButton);
@@ -35,12 +35,12 @@ public class FacebookDialogBox : UIDialogBox
 
     public void Show(OpenMode mode)
     {
-        var (waits, reward) = (mode == OpenMode.DisplayProgress, FacebookRewardsManager.GetReward());
-        pressButtonPart.SetActive(!waits && reward != null && !Game.instance.userDataManager.hasPreviouslyLinkedFacebook);
-        inProgressPart.SetActive(waits);
+        var (isWaiting, reward) = (mode == OpenMode.DisplayProgress, FacebookRewardsManager.GetReward());
+        pressButtonPart.SetActive(!isWaiting && reward != null && !Game.instance.userDataManager.hasPreviouslyLinkedFacebook);
+        inProgressPart.SetActive(isWaiting);
         loginButton.Node.Parent!.SetActive(mode == OpenMode.LinkAccount);
         claimButton.Node.Parent!.SetActive(mode == OpenMode.ClaimReward);
-        (backButtonActive, backButtonInteractable) = (mode != OpenMode.ClaimReward, !waits);
+        (backButtonActive, backButtonInteractable) = (mode != OpenMode.ClaimReward, !isWaiting);
         rewardAmount.Text = $"{UIConstants.TOKEN_ICON} +{reward?.rewardValue:N0}";
         loginButton.Interactable = !Game.instance.raceQueueManager.isInQueue;
         claimButton.Interactable = true;
@@ -59,7 +59,7 @@ public class FacebookDialogBox : UIDialogBox
         Rewards.ClaimRewardPlayFab(payout =>
         {
             if (payout == null) Finish();
-            else payout.Fly(rewardAmount.Node, Finish, rewardAmount);
+            else payout.FlyToBalances(rewardAmount.Node, Finish, rewardAmount);
         });
     }
 

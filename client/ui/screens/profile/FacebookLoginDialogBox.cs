@@ -5,14 +5,14 @@ public class FacebookLoginDialogBox : UIDialogBox
     {
         dialog.Title(Texts.LinkProfileTitle);
         dialog.Body(Texts.LinkProfileInfo);
-        dialog.Close(out var close);
-        backButtons = [close];
-        dialog.Buttons(buttons => continueButton = buttons.Main(Texts.BeSeen).Button());
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
+        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.BeSeen).Button());
     });
 
     public void Show()
     {
-        continueButtonInteractable = UIGame.Current is { InRaceQueue: false };
+        continueButtonInteractable = UIGame.Current is { IsInRaceQueue: false };
         Open();
     }
 

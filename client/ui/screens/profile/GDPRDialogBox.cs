@@ -10,12 +10,12 @@ public class GDPRDialogBox : QuestionDialogBox
         dialog.Sign("cash", TextColour.Good).As(out MoneyIconObject);
         dialog.Title(out title);
         dialog.Body(out text);
-        Answers(dialog);
+        AddAnswerButtons(dialog);
     });
 
     public void Show(Type dialogType, Action? inCancelAction, Action? inConfirmAction)
     {
-        var (heading, words, confirm, cancel) = dialogType switch
+        var (heading, message, confirm, cancel) = dialogType switch
         {
             Type.Android => (Texts.DataUseTitle, Texts.DataUseInfo, Texts.Ok, ""),
             Type.TargetedAd => (Texts.AdsConsentTitle, Texts.AdsConsentInfo, Texts.Allow, Texts.NoThanks),
@@ -23,6 +23,6 @@ public class GDPRDialogBox : QuestionDialogBox
             _ => (Texts.AdsConsentTitle, Texts.AdsRevokeInfo, Texts.KeepIt, Texts.TurnOff),
         };
         MoneyIconObject.SetActive(dialogType != Type.Android);
-        Show(inCancelAction, cancel, inConfirmAction, confirm, words, heading);
+        Show(inCancelAction, cancel, inConfirmAction, confirm, message, heading);
     }
 }

@@ -4,15 +4,15 @@ using Career;
 public class GenericCosmeticEntry : UIElement
 {
     public Button button;
-    public LogoSign logo;
+    public LogoGraphic logo;
     public UIPlayerProfileBacking banner;
     public Label motto;
-    public Node notOwned;
+    public Node notOwnedOverlay;
     public UnlockHelpPopup unlockPopup;
     public Badge isNew;
-    private Graphic _ring = null!;
-    private bool _chosen;
-    private Action<string, CosmeticType> _onPick = (_, _) => { };
+    private Graphic _selectionRing = null!;
+    private bool _isSelected;
+    private Action<string, CosmeticType> _onSelected = (_, _) => { };
 
     public CosmeticType Type { get; private set; }
     public string Id { get; private set; } = "";
@@ -24,41 +24,41 @@ public class GenericCosmeticEntry : UIElement
             cell.Put("Banner", out banner).Fill();
             cell.Put("Logo", out logo).Fill(14, 14, 14, 14);
             cell.Name(out motto).Fill(16, 0, 44).ShrinkToFit(13);
-            cell.Put("Ring", out _ring).Fill();
+            cell.Put("Ring", out _selectionRing).Fill();
         }).Fill();
         button.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
-        ui.ClickableBox(out var ask, cell => cell.Box(plate => plate.Icon("lock", 16, TextColour.Soft).Fill(4, 4, 4, 4)).On(Surface.Well).Right(4, 4, 24, 24)).Fill().As(out notOwned);
-        Label way = null!;
-        ui.Box(bubble => bubble.Small(out way, "", TextColour.Bone).Fill(6, 4, 6, 4).ShrinkToFit(11), "Help").On(Surface.Dialog).As(out var help).Hidden();
-        (way.Wrap, way.Horizontal, way.Vertical) = (true, Align.Centre, Align.Centre);
-        unlockPopup = help.Add<UnlockHelpPopup>();
-        (unlockPopup.openButton, unlockPopup.unlockText) = (ask, way);
+        ui.ClickableBox(out var helpButton, cell => cell.Box(plate => plate.Icon("lock", 16, TextColour.Soft).Fill(4, 4, 4, 4)).On(Surface.Well).Right(4, 4, 24, 24)).Fill().As(out notOwnedOverlay);
+        Label helpText = null!;
+        ui.Box(bubble => bubble.Small(out helpText, "", TextColour.Bone).Fill(6, 4, 6, 4).ShrinkToFit(11), "Help").On(Surface.Dialog).As(out var helpBubble).Hidden();
+        (helpText.Wrap, helpText.Horizontal, helpText.Vertical) = (true, Align.Centre, Align.Centre);
+        unlockPopup = helpBubble.Add<UnlockHelpPopup>();
+        (unlockPopup.openButton, unlockPopup.unlockText) = (helpButton, helpText);
         ui.Badge(out isNew).Right(-4, -4, 20, 20);
-        _ring.CatchesTouches = false;
-        _ring.Painter = (canvas, rect) =>
+        _selectionRing.CatchesTouches = false;
+        _selectionRing.Painter = (canvas, rect) =>
         {
-            if (_chosen) canvas.Outline(rect, Theme.Bone, 3, Theme.PanelCorner);
+            if (_isSelected) canvas.Outline(rect, Theme.Bone, 3, Theme.PanelCorner);
         };
-        button.Clicked.Add(() => _onPick(Id, Type));
+        button.Clicked.Add(() => _onSelected(Id, Type));
     }
 
-    public void SetData(CosmeticType type, CosmeticContainer item, bool owned, Action<string, CosmeticType> onPick)
+    public void SetData(CosmeticType type, CosmeticContainer item, bool owned, Action<string, CosmeticType> onSelected)
     {
-        (Type, Id, _onPick) = (type, item.ID, onPick);
+        (Type, Id, _onSelected) = (type, item.ID, onSelected);
         logo.SetActive(type is CosmeticType.logo or CosmeticType.logobackground);
         banner.SetActive(type == CosmeticType.banner);
         motto.SetActive(type == CosmeticType.motto);
-        if (type == CosmeticType.banner) banner.Look = CosmeticLooks.Banner(item.ID, UICharacterPortraitBody.PlayersLogo());
+        if (type == CosmeticType.banner) banner.Banner = CosmeticLooks.Banner(item.ID, UICharacterPortraitBody.GetPlayersLogo());
         else if (type == CosmeticType.motto) motto.SetLocalisedText(item.data);
         else logo.Look = CosmeticLooks.Logo(type, item.ID);
-        notOwned.SetActive(!owned);
+        notOwnedOverlay.SetActive(!owned);
         unlockPopup.Setup(type, item.ID);
         button.Node.Rect.Fade = owned ? 1 : .55f;
     }
 
-    public void SetState(bool chosen, bool waits)
+    public void SetState(bool isSelected, bool isNewItem)
     {
-        (_chosen, isNew.Waiting) = (chosen, waits);
-        _ring.Repaint();
+        (_isSelected, isNew.Waiting) = (isSelected, isNewItem);
+        _selectionRing.Repaint();
     }
 }

@@ -5,31 +5,31 @@ public class HighActivityDialogBox : UIDialogBox
     {
         dialog.Title(Texts.LoginQueueTitle);
         dialog.Body(Texts.LoginQueueInfo);
-        dialog.Buttons(buttons => continueButton = buttons.Main(Texts.LeaveQueue).Button());
+        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.LeaveQueue).Button());
     });
 
     private Action? _onLeave;
 
-    /// <param name="leave">Runs when the player leaves the queue. Without it, he returns to the home screen and gets his fee back.</param>
-    public void Show(Action? leave = null)
+    /// <param name="onLeave">Runs when the player leaves the queue. Without it, he returns to the home screen and gets his fee back.</param>
+    public void Show(Action? onLeave = null)
     {
-        _onLeave = leave;
+        _onLeave = onLeave;
         Open();
     }
 
     /// <summary>Shows the dialog as long as the player is in the queue.</summary>
-    public static void ShowWhile(bool inQueue, Action leave)
+    public static void ShowWhile(bool inQueue, Action onLeave)
     {
         var dialogs = UIManager.instance.dialogBoxManager;
-        if (inQueue) dialogs.GetDialog<HighActivityDialogBox>()?.Show(leave);
+        if (inQueue) dialogs.GetDialog<HighActivityDialogBox>()?.Show(onLeave);
         else dialogs.TryGetCachedDialog<HighActivityDialogBox>()?.Hide();
     }
 
     public override void OnContinueButton()
     {
-        var leave = _onLeave ?? ServerMaintenanceDialogBox.BackHome;
+        var onLeave = _onLeave ?? ServerMaintenanceDialogBox.CancelRaceAndGoHome;
         _onLeave = null;
         Hide();
-        leave();
+        onLeave();
     }
 }

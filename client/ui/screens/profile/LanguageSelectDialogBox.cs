@@ -18,8 +18,8 @@ public class LanguageSelectDialogBox : UIDialogBox
             languageCounters = selection.pips[..Localisation.supportedLanguages.Count];
             for (var i = 0; i < selection.pipContainers.Length; i++) selection.pipContainers[i].SetActive(i < languageCounters.Length);
             selection.Enabled = false;
-        }).Tall(48);
-        dialog.Buttons(buttons => backButtons = [closeButton = buttons.Main(Texts.Continue).Button()]);
+        }).Height(48);
+        dialog.Buttons(buttons => backButtons = [closeButton = buttons.MainButton(Texts.Continue).Button()]);
         languageLeftButton.Clicked.AddPermanent(OnLanguageLeftButton);
         languageRightButton.Clicked.AddPermanent(OnLanguageRightButton);
     });

@@ -6,7 +6,7 @@ public class LegalScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
-        page.Ui.Put<TitlePicture>("Title", out _).Fill();
+        page.Ui.Put<TitleGraphic>("Title", out _).Fill();
         page.Ui.Body(out legalText).Centre(640, 120, 0, 60);
         legalText.Horizontal = Align.Centre;
     });

@@ -24,25 +24,25 @@ public class LoginScreen : UIScreen
     private PlayfabState mPreviousState;
     private State mState;
     private string currentLocID = "";
-    private float mUpdateBarTimer = .5f, mChangeLoadingTextTimer, mLastProgressValue, mReached;
+    private float mUpdateBarTimer = .5f, mChangeLoadingTextTimer, mLastProgressValue, mInitialProgress;
 
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
-        page.Ui.Put<TitlePicture>("Title", out _).Fill();
+        page.Ui.Put<TitleGraphic>("Title", out _).Fill();
         page.Ui.Column(box =>
         {
             box.Column(pages =>
             {
-                pages.Main(out newPlayerButton, Texts.NewPlayer);
+                pages.MainButton(out newPlayerButton, Texts.NewPlayer);
                 pages.Button(out continuePlayerButton, Texts.ReturningPlayer);
             }).As(out loginAccountBox);
             box.Column(pages =>
             {
-                pages.Main(out continueOnDeviceButton, Texts.OnThisMachine);
+                pages.MainButton(out continueOnDeviceButton, Texts.OnThisMachine);
                 pages.Button(out signInWithFacebook, Texts.WithFriendsAccount);
                 pages.Button(out signInWithApple, Texts.WithDeviceAccount);
-                pages.Quiet(out backButton, Texts.Back, "back");
+                pages.QuietButton(out backButton, Texts.Back, "back");
             }).As(out loginTypeBox);
         }).Centre(340, 180, 0, 110).As(out loginBox);
 
@@ -80,9 +80,9 @@ public class LoginScreen : UIScreen
 
         downloadProgressBar.Node.SetActive(false);
         TrySetRandomLoadingText(true);
-        var chooses = mPreviousState == PlayfabState.LoginPlayerChoice;
-        loginBox.SetActive(chooses);
-        SetInteractable(chooses);
+        var isChoosingLogin = mPreviousState == PlayfabState.LoginPlayerChoice;
+        loginBox.SetActive(isChoosingLogin);
+        SetInteractable(isChoosingLogin);
         ShowFirstPage();
         titleObject.SetActive(false);
         playfabIDContainer.SetActive(mPreviousState > PlayfabState.ConnectToPlayFab);
@@ -90,7 +90,7 @@ public class LoginScreen : UIScreen
 
         // After a restart of the game, this bar continues where the loading page's bar has stopped.
         var manager = UIManager.instance;
-        mReached = manager.previousScreenName == nameof(TitleLoadingScreen) ? manager.GetScreen<TitleLoadingScreen>()?.progressBar.Value ?? 0 : 0;
+        mInitialProgress = manager.previousScreenName == nameof(TitleLoadingScreen) ? manager.GetScreen<TitleLoadingScreen>()?.progressBar.Value ?? 0 : 0;
         (mUpdateBarTimer, mChangeLoadingTextTimer) = (barTimerUpdateIntervalSec, 0);
         mLastProgressValue = RandomUtility.GetRandom(0, mBootState?.loadingProgress01 ?? 0);
         progressFloat.SetValue(0, mLastProgressValue, AnimatedFloat.Animation.Animate, 0, barTimerUpdateIntervalSec, EasingUtility.Easing.InOutQuad);
@@ -130,9 +130,9 @@ public class LoginScreen : UIScreen
             TrySetRandomLoadingText(false);
             mChangeLoadingTextTimer = 0;
         }
-        var downloads = ShowDownload(boot);
-        titleObject.SetActive(!downloads && !loginBox.ActiveSelf);
-        downloadProgressBar.Node.SetActive(downloads);
+        var isDownloading = ShowDownloadProgress(boot);
+        titleObject.SetActive(!isDownloading && !loginBox.IsSwitchedOn);
+        downloadProgressBar.Node.SetActive(isDownloading);
     }
 
     /// <summary>
@@ -155,10 +155,10 @@ public class LoginScreen : UIScreen
 
     private void ShowFirstPage()
     {
-        var never = SignInService.Current.OpensOnce || !Preferences.Has(SHOW_LOGIN_BUTTONS_KEY);
-        loginAccountBox.SetActive(never);
-        loginTypeBox.SetActive(!never);
-        backButton.Node.SetActive(never);
+        var shouldAskForAccount = SignInService.Current.IsTokenNeededOnce || !Preferences.Has(SHOW_LOGIN_BUTTONS_KEY);
+        loginAccountBox.SetActive(shouldAskForAccount);
+        loginTypeBox.SetActive(!shouldAskForAccount);
+        backButton.Node.SetActive(shouldAskForAccount);
     }
 
     private void OnStateEntered(PlayfabState inState)
@@ -170,15 +170,15 @@ public class LoginScreen : UIScreen
                 ShowFirstPage();
                 SetInteractable(true);
                 break;
-            case PlayfabState.ConnectToPlayFab: MoveTo(progressFloat.value + .25f, 1, 3); break;
-            case PlayfabState.VerifyClientVersion: MoveTo(progressFloat.value + .25f, 3, 5); break;
+            case PlayfabState.ConnectToPlayFab: AnimateProgress(progressFloat.value + .25f, 1, 3); break;
+            case PlayfabState.VerifyClientVersion: AnimateProgress(progressFloat.value + .25f, 3, 5); break;
             case PlayfabState.CheckReconnect or PlayfabState.Finished_Frontend or PlayfabState.Finished_InRace or PlayfabState.Finished_PreTutorial:
-                MoveTo(1, .5f, 1.5f);
+                AnimateProgress(1, .5f, 1.5f);
                 break;
         }
 
-        void MoveTo(float value, float shortest, float longest) => progressFloat.SetValue(value, AnimatedFloat.Animation.Animate, 0,
-            RandomUtility.GetRandom(shortest, longest), EasingUtility.Easing.InOutQuad);
+        void AnimateProgress(float value, float minSeconds, float maxSeconds) => progressFloat.SetValue(value, AnimatedFloat.Animation.Animate, 0,
+            RandomUtility.GetRandom(minSeconds, maxSeconds), EasingUtility.Easing.InOutQuad);
     }
 
     private void OnStateLeft(PlayfabState inState)
@@ -191,13 +191,13 @@ public class LoginScreen : UIScreen
 
     private void SetProgress(float inValue01)
     {
-        var value = Math.Clamp(inValue01, mReached, 1);
+        var value = Math.Clamp(inValue01, mInitialProgress, 1);
         progressBar.Value = value;
         progressLabel.Text = string.Create(CultureInfo.InvariantCulture, $"{MathF.Round(value * 100):00}%");
     }
 
     /// <summary>Shows how much of the newer content has been downloaded; false if there is no download.</summary>
-    private bool ShowDownload(BootAppState boot)
+    private bool ShowDownloadProgress(BootAppState boot)
     {
         if (boot.assetBundlesState != AssetBundlesState.Downloading || AssetBundleManager.instance.state != AssetBundleManager.State.ReadyToDownload) return false;
         AssetBundleManager.instance.GetDownloadProgress(out var total, out var done);
@@ -226,15 +226,15 @@ public class LoginScreen : UIScreen
     }
 
     private void EnableButtons() => SetInteractable(true);
-    private void OnNewGame() => Choose(State.NewGame);
-    private void OnContinueGame() => Choose(State.Continue);
+    private void OnNewGame() => ChooseAccount(State.NewGame);
+    private void OnContinueGame() => ChooseAccount(State.Continue);
 
-    private void Choose(State state)
+    private void ChooseAccount(State state)
     {
         mState = state;
         // If careers are opened with recovery keys, there is nothing more to choose:
         // a new career begins on this machine, and an existing one asks for its key.
-        if (SignInService.Current.OpensOnce)
+        if (SignInService.Current.IsTokenNeededOnce)
         {
             if (state == State.NewGame) OnDeviceIdButton();
             else OnFacebookButton();
@@ -251,29 +251,29 @@ public class LoginScreen : UIScreen
     }
 
     /// <summary>Disables the buttons, because only one login can run at a time. Returns null if the game isn't starting any more.</summary>
-    private BootAppState? Begin()
+    private BootAppState? BeginLogin()
     {
         SetInteractable(false);
         return App.IsActive() ? App.instance.stateManager.currentState as BootAppState : null;
     }
 
-    private void OnDeviceIdButton() => Begin()?.OnPlayerChoiceDevice();
+    private void OnDeviceIdButton() => BeginLogin()?.OnPlayerChoiceDevice();
 
     private void OnFacebookButton()
     {
-        if (Begin() is not { } boot) return;
+        if (BeginLogin() is not { } boot) return;
         if (mState == State.NewGame) boot.OnPlayerChoiceFacebookLoginOrCreate(OnErrorFacebookLogin, OnCancelFacebookLogin);
         else boot.OnPlayerChoiceFacebook(OnErrorFacebookLogin, OnCancelFacebookLogin);
     }
 
     private void OnSignInWithAppleButton()
     {
-        if (Begin() is not { } boot) return;
+        if (BeginLogin() is not { } boot) return;
         if (mState == State.NewGame) boot.OnPlayerChoiceSignInWithAppleLoginOrCreate(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
         else boot.OnPlayerChoiceSignInWithApple(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
     }
 
-    private void OnErrorFacebookLogin() => ShowFailure(SignInService.Current.Failure);
+    private void OnErrorFacebookLogin() => ShowFailure(SignInService.Current.FailureText);
     private void OnErrorSignInWithAppleLogin() => ShowFailure(Texts.DeviceSignInFailed);
     private void OnCancelFacebookLogin() => EnableButtons();
     private void OnCancelSignInWithAppleLogin() => EnableButtons();
@@ -293,7 +293,7 @@ public sealed class UIDownloadProgress : UIWidget
         row.TextLine(out titleText);
         row.TextLine(out downloadSize);
         row.Bar(out progressBar).Grow();
-        row.Value(out pctComplete).Wide(56);
+        row.Value(out pctComplete).Width(56);
     }, 16).Fill();
 
     public void Setup(float inNormalizedProgress, ulong inTotalSize)

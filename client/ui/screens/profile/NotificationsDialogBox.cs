@@ -9,7 +9,7 @@ public class NotificationsDialogBox : UIDialogBox
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.NotNow).Button()];
-            continueButton = buttons.Main(Texts.RemindMe).Button();
+            continueButton = buttons.MainButton(Texts.RemindMe).Button();
         });
     });
 

@@ -20,22 +20,22 @@ public class PlayerScreen : UIScreen
         stage.car.Node.Rect.Fill(632, 88, 24, 296);
         page.Ui.Put<StageShade>("Shade", out _).Fill();
         page.Ui.Add(out profileWidget).At(24, 88, 584, 236);
-        page.Ui.Row(below =>
+        page.Ui.Row(buttonRow =>
         {
-            below.Row(average =>
+            buttonRow.Row(average =>
             {
-                average.Text(out averageFinshingText, "", TextStyles.NameL);
+                average.Text(out averageFinshingText, "", TextStyles.NameLarge);
                 average.TextLine(Texts.AverageFinish);
-            }, 8, name: "Average").Pad(16, 0, 16, 0).Fit(true, false).Tall(48).On(Surface.Row);
-            below.Button(out editBanner, Texts.EditCard, "edit");
-            below.Button(out manageAccountButton, Texts.AccountSecured, "check").As(out accountSecuredContainer);
-            below.Button(out secureAccountButton, Texts.SecureAccount, "warning").As(out accountNotSecuredContainer);
+            }, 8, name: "Average").Pad(16, 0, 16, 0).Fit(true, false).Height(48).On(Surface.Row);
+            buttonRow.Button(out editBanner, Texts.EditCard, "edit");
+            buttonRow.Button(out manageAccountButton, Texts.AccountSecured, "check").As(out accountSecuredContainer);
+            buttonRow.Button(out secureAccountButton, Texts.SecureAccount, "warning").As(out accountNotSecuredContainer);
         }, 8).At(24, 340, 760, 48);
         new Ui(editBanner.Node).Badge(out editBannerNotification).IgnoreLayout().Right(-8, -8, 24, 24);
         page.Ui.Box(career =>
         {
-            career.Grid(grid => rewardStatWidgets = grid.Many<UIPlayerRewardStat>((int)CareerStat.Count), 308, 128, 4, 0, stretch: true).Fill(0, 6, 0, 6);
-            career.Line().Share(0, .5f, 1, .5f, 1, padLeft: 16, padRight: 16);
+            career.Grid(grid => rewardStatWidgets = grid.AddMany<UIPlayerRewardStat>((int)CareerStat.Count), 308, 128, 4, 0, stretch: true).Fill(0, 6, 0, 6);
+            career.Line().Anchor(0, .5f, 1, .5f, 1, paddingLeft: 16, paddingRight: 16);
         }, "Career").AlongBottom(268, 16, 24, 24).On(Surface.Panel);
     });
 
@@ -52,9 +52,9 @@ public class PlayerScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        stage.Open(CarRenderManager.instance.GetLivery(GarageScreen.PlayerLivery));
-        stage.ShowSigns(UICharacterPortraitBody.PlayersLogo());
-        if (Game.IsActive()) CareerCounts.Refresh(UIManager.instance.RefreshCurrentPage);
+        stage.Open(CarRenderManager.instance.GetLivery(GarageScreen.PlayerLiveryId));
+        stage.ShowBadgeInGarage(UICharacterPortraitBody.GetPlayersLogo());
+        if (Game.IsActive()) CareerStatistics.Refresh(UIManager.instance.RefreshCurrentPage);
     }
 
     public override void Refresh()
@@ -75,10 +75,10 @@ public class PlayerScreen : UIScreen
 
     private void ShowCareer()
     {
-        profileWidget.Setup(CosmeticLooks.PlayersCard());
-        averageFinshingText.Text = $"{CareerCounts.AverageFinish:0.0}";
-        editBannerNotification.Count = CareerCounts.GetAchievementsToLevelUp();
-        for (var stat = CareerStat.Wins; stat < CareerStat.Count; stat++) rewardStatWidgets[(int)stat].Setup(CareerCounts.Of(stat));
+        profileWidget.Setup(CosmeticLooks.GetPlayersCard());
+        averageFinshingText.Text = $"{CareerStatistics.AveragePlace:0.0}";
+        editBannerNotification.Count = CareerStatistics.GetAchievementsToLevelUp();
+        for (var stat = CareerStat.Wins; stat < CareerStat.Count; stat++) rewardStatWidgets[(int)stat].Setup(CareerStatistics.GetStatReward(stat));
     }
 
     public static void OnManageAccountButton() => Services.Current.Preferences.ShowAccountManagement();
@@ -86,7 +86,7 @@ public class PlayerScreen : UIScreen
     /// <summary>Opens the page where the card is edited. Rewards that are ready are collected first, so that they can be used there.</summary>
     public void OnEditBanner()
     {
-        if (CareerCounts.GetAchievementsToLevelUp() == 0)
+        if (CareerStatistics.GetAchievementsToLevelUp() == 0)
         {
             UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen);
             return;
@@ -95,7 +95,7 @@ public class PlayerScreen : UIScreen
         rewards.CollectAllAchievements(done =>
         {
             if (!done) return;
-            rewards.collectedTokens!.Fly(editBanner.Node, () =>
+            rewards.collectedTokens!.FlyToBalances(editBanner.Node, () =>
             {
                 // If the player has opened another page meanwhile, he stays there.
                 if (Node.Active) UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen);
@@ -112,7 +112,7 @@ public class UIPlayerProfileCard : UIElement
     public Label userName, motto;
 
     /// <summary>The team's badge. It is small, and only shown in the corner of a profile picture, which replaces the large badge.</summary>
-    public LogoSign logo;
+    public LogoGraphic logo;
 
     /// <summary>Outlines of the card's parts, to mark the one that is being edited.</summary>
     public readonly Dictionary<CosmeticType, Node> highlightCosmeticContainers = [];
@@ -120,38 +120,38 @@ public class UIPlayerProfileCard : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Banner", out profileBacking).Fill();
-        ui.Add(out teamLogo).Share(0, .5f, 1, .5f, 144, 0, 24, 416);
+        ui.Add(out teamLogo).Anchor(0, .5f, 1, .5f, 144, 0, 24, 416);
         new Ui(teamLogo.Node).Put("Logo", out logo).BottomRight(-14, -14, 60, 60);
-        ui.Numeral(out userName).Share(0, .5f, 1, .5f, 84, 12, 188, 112);
-        ui.Text(out motto, "", TextStyles.Large).Share(0, .5f, 1, .5f, 26, -45, 190, 70);
-        new Placed(userName.Node).ShrinkToFit(32);
-        userName.Plain = userName.KeepsWords = motto.Plain = motto.KeepsWords = true;
-        Line(CosmeticType.banner, line => line.Fill());
-        foreach (var badge in new[] { CosmeticType.logo, CosmeticType.logobackground }) Line(badge, line => line.Share(0, .5f, 1, .5f, 160, 0, 16, 408));
-        Line(CosmeticType.motto, line => line.Share(0, .5f, 1, .5f, 38, -45, 178, 60));
+        ui.LargeText(out userName).Anchor(0, .5f, 1, .5f, 84, 12, 188, 112);
+        ui.Text(out motto, "", TextStyles.Large).Anchor(0, .5f, 1, .5f, 26, -45, 190, 70);
+        new PlacedElement(userName.Node).ShrinkToFit(32);
+        userName.IsPlainText = userName.ShouldAvoidInitials = motto.IsPlainText = motto.ShouldAvoidInitials = true;
+        Line(CosmeticType.banner, outline => outline.Fill());
+        foreach (var badge in new[] { CosmeticType.logo, CosmeticType.logobackground }) Line(badge, outline => outline.Anchor(0, .5f, 1, .5f, 160, 0, 16, 408));
+        Line(CosmeticType.motto, outline => outline.Anchor(0, .5f, 1, .5f, 38, -45, 178, 60));
 
-        void Line(CosmeticType type, Action<Placed> place)
+        void Line(CosmeticType type, Action<PlacedElement> place)
         {
-            var placed = ui.Put($"{type}", out Graphic line);
+            var placed = ui.Put($"{type}", out Graphic outline);
             place(placed);
             highlightCosmeticContainers[type] = placed.Hidden().Node;
-            line.CatchesTouches = false;
-            line.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCorner);
+            outline.CatchesTouches = false;
+            outline.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCorner);
         }
     }
 
     /// <summary>Shows the small badge together with the profile picture, which may take some time to load.</summary>
-    protected override void OnFrame() => logo.SetActive(!teamLogo.badge.Node.ActiveSelf);
+    protected override void OnFrame() => logo.SetActive(!teamLogo.badge.Node.IsSwitchedOn);
 
     /// <param name="type">What is being edited. If it isn't on the card, nothing is marked.</param>
     public void EnableHighlights(CosmeticType type)
     {
-        foreach (var (kind, line) in highlightCosmeticContainers) line.SetActive(kind == type);
+        foreach (var (kind, outline) in highlightCosmeticContainers) outline.SetActive(kind == type);
     }
 
     public void Setup(PlayerCard card)
     {
-        profileBacking.Look = card.Banner;
+        profileBacking.Banner = card.Banner;
         teamLogo.Setup(card);
         logo.Look = card.Logo;
         (userName.Text, motto.Text) = (card.Name, card.Motto);
@@ -174,81 +174,81 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
         {
             row.Add(out teamLogo).Size(36, 36);
             new Ui(teamLogo.Node).Put("Logo", out logo).BottomRight(-6, -6, 20, 20);
-            row.Column(words =>
+            row.Column(texts =>
             {
-                words.Heading(out userName).ShrinkToFit(15);
+                texts.Heading(out userName).ShrinkToFit(15);
                 // The font is narrow, so that long mottos are still large enough to be read.
-                words.Text(out motto, "", TextStyles.Small with { Width = 75, Weight = 600 }, TextColour.Soft).With<ShrinkingText>(text => (text.Smallest, text.OrNothing) = (12, true));
+                texts.Text(out motto, "", TextStyles.Small with { Width = 75, Weight = 600 }, TextColour.Soft).With<ShrinkingText>(text => (text.MinFontSize, text.ShouldHideIfTooLong) = (12, true));
             }, 0, Align.Centre).Grow();
         }, 12).Fill(12, 0, 44, 6);
-        userName.Plain = userName.KeepsWords = motto.Plain = motto.KeepsWords = true;
+        userName.IsPlainText = userName.ShouldAvoidInitials = motto.IsPlainText = motto.ShouldAvoidInitials = true;
     }
 }
 
 /// <summary>A banner in a team's colours, with the low sun at its right.</summary>
 public sealed class UIPlayerProfileBacking : CachedGraphic
 {
-    public const int Patterns = 6;
+    public const int PatternCount = 6;
 
-    public PlayerBannerData Look { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public PlayerBannerData Banner { get; set { if (field != value) { field = value; Invalidate(); } } }
 
-    protected override float Reach => 40;
+    protected override float OuterMargin => 40;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         Shadow.Panel.Draw(canvas, box);
         canvas.Save();
-        using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
+        using (var corners = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(corners, antialias: true);
         // Darkens the banner behind the texts, but a light banner only a little, because its texts are dark.
-        var shade = Look.backgroundGradient.IsLight() ? .12f : .45f;
-        canvas.Fill(box, Shapes.Across(box, Array.ConvertAll([1, .9f, .68f, 0], share => Theme.Mix(Look.backgroundGradient, Theme.Dark0, shade * share)), [0, .52f, .78f, 1]));
+        var shade = Banner.backgroundGradient.IsLight() ? .12f : .45f;
+        canvas.Fill(box, Shapes.HorizontalGradient(box, Array.ConvertAll([1, .9f, .68f, 0], share => Theme.Mix(Banner.backgroundGradient, Theme.Dark0, shade * share)), [0, .52f, .78f, 1]));
         var lean = box.Height * Theme.Lean / 2;
-        void Stripe(float at, float width, SKColor colour)
+        void DrawStripe(float leftX, float width, SKColor colour)
         {
-            using var stripe = Shapes.Polygon((at + lean, 0, 0), (at + width + lean, 0, 0), (at + width - lean, box.Height, 0), (at - lean, box.Height, 0));
+            using var stripe = Shapes.Polygon((leftX + lean, 0, 0), (leftX + width + lean, 0, 0), (leftX + width - lean, box.Height, 0), (leftX - lean, box.Height, 0));
             canvas.Fill(stripe, colour);
         }
         // Scales the shapes, so that small banners in a list look like the large card.
         var unit = box.Height / 236;
-        switch (Look.TiledTextureData)
+        switch (Banner.TiledTextureData)
         {
             case 0:
-                Stripe(box.Width - 44 * unit, 200 * unit, Look.GradientColourData);
-                Stripe(box.Width - 64 * unit, 10 * unit, Look.SlideColourData);
-                for (var i = 0; i < 4; i++) Stripe(box.Width - (88 + i * 22) * unit, (10 - i * 2) * unit, Look.SlideColourData.Alpha(.2f - i * .04f));
+                DrawStripe(box.Width - 44 * unit, 200 * unit, Banner.GradientColourData);
+                DrawStripe(box.Width - 64 * unit, 10 * unit, Banner.SlideColourData);
+                for (var i = 0; i < 4; i++) DrawStripe(box.Width - (88 + i * 22) * unit, (10 - i * 2) * unit, Banner.SlideColourData.Alpha(.2f - i * .04f));
                 break;
             case 1:
                 for (var i = 0; i < 3; i++)
                 {
-                    var (tip, half) = (box.Width - (30 + i * 46) * unit, box.Height / 2);
-                    using var arrow = Shapes.Polygon((tip - half, 0, 0), (tip - half + 26 * unit, 0, 0), (tip + 26 * unit, half, 0), (tip - half + 26 * unit, box.Height, 0), (tip - half, box.Height, 0), (tip, half, 0));
-                    canvas.Fill(arrow, (i == 0 ? Look.GradientColourData : Look.SlideColourData).Alpha(1 - i * .35f));
+                    var (tip, halfHeight) = (box.Width - (30 + i * 46) * unit, box.Height / 2);
+                    using var arrow = Shapes.Polygon((tip - halfHeight, 0, 0), (tip - halfHeight + 26 * unit, 0, 0), (tip + 26 * unit, halfHeight, 0), (tip - halfHeight + 26 * unit, box.Height, 0), (tip - halfHeight, box.Height, 0), (tip, halfHeight, 0));
+                    canvas.Fill(arrow, (i == 0 ? Banner.GradientColourData : Banner.SlideColourData).Alpha(1 - i * .35f));
                 }
                 break;
             case 2:
                 // These stripes are so low that they don't touch the texts on a small card.
-                canvas.Fill(Shapes.At(0, box.Height - 18 * unit, box.Width, 18 * unit), Look.GradientColourData);
-                canvas.Fill(Shapes.At(0, box.Height - 26 * unit, box.Width, 4 * unit), Look.SlideColourData);
+                canvas.Fill(Shapes.At(0, box.Height - 18 * unit, box.Width, 18 * unit), Banner.GradientColourData);
+                canvas.Fill(Shapes.At(0, box.Height - 26 * unit, box.Width, 4 * unit), Banner.SlideColourData);
                 break;
             case 3:
-                SkyArt.Rays(canvas, box, new(box.Right - 60 * unit, box.Bottom), Look.GradientColourData.Alpha(.3f), 21);
-                canvas.DrawCircle(box.Right - 60 * unit, box.Bottom, 74 * unit, new SKPaint { Color = Look.GradientColourData, IsAntialias = true });
+                SkyArt.DrawRays(canvas, box, new(box.Right - 60 * unit, box.Bottom), Banner.GradientColourData.Alpha(.3f), 21);
+                canvas.DrawCircle(box.Right - 60 * unit, box.Bottom, 74 * unit, new SKPaint { Color = Banner.GradientColourData, IsAntialias = true });
                 break;
             case 4:
                 for (var row = 0; row < 8; row++)
                     for (var column = 0; column < 5; column++)
                         if ((row + column) % 2 == 0)
-                            canvas.Fill(Shapes.At(box.Width - (column + 1) * box.Height / 8, row * box.Height / 8, box.Height / 8, box.Height / 8), Look.SlideColourData.Alpha(.9f - column * .17f));
+                            canvas.Fill(Shapes.At(box.Width - (column + 1) * box.Height / 8, row * box.Height / 8, box.Height / 8, box.Height / 8), Banner.SlideColourData.Alpha(.9f - column * .17f));
                 break;
             default:
-                Stripe(box.Width - 136 * unit, 66 * unit, Look.GradientColourData);
-                Stripe(box.Width - 62 * unit, 16 * unit, Look.SlideColourData);
-                Stripe(box.Width - 38 * unit, 7 * unit, Look.SlideColourData.Alpha(.6f));
+                DrawStripe(box.Width - 136 * unit, 66 * unit, Banner.GradientColourData);
+                DrawStripe(box.Width - 62 * unit, 16 * unit, Banner.SlideColourData);
+                DrawStripe(box.Width - 38 * unit, 7 * unit, Banner.SlideColourData.Alpha(.6f));
                 break;
         }
         canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Right, box.Bottom), box.Width * .65f, [Theme.SunCore.Alpha(.4f), Theme.SunRim.Alpha(.1f), Theme.SunRim.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
         canvas.Restore();
-        SurfaceGraphic.LastLight(canvas, box);
+        SurfaceGraphic.DrawEdgeLight(canvas, box);
     }
 }
 
@@ -256,7 +256,7 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
 public class UIPlayerRewardStat : UIElement
 {
     public Label titleLabel, levelLabel, progressValueLabel, progressCountLabel, rewardValueLabel;
-    public Icon sign;
+    public Icon statIcon;
     public Bar progressSlider;
     public Button collectRewardButton;
 
@@ -264,9 +264,9 @@ public class UIPlayerRewardStat : UIElement
     {
         ui.ClickableBox(out collectRewardButton, tile =>
         {
-            tile.Icon(out sign, "", 26, TextColour.Soft).At(16, 18, 26, 26);
+            tile.Icon(out statIcon, "", 26, TextColour.Soft).At(16, 18, 26, 26);
             tile.Text(out progressValueLabel, "", TextStyles.Title).At(54, 10, 170, 40).ShrinkToFit(24);
-            tile.Text(out levelLabel, "", TextStyles.NameS, TextColour.Soft, Align.End).Right(16, 20, 90, 18);
+            tile.Text(out levelLabel, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(16, 20, 90, 18);
             tile.TextLine(out titleLabel).At(54, 50, 200, 23);
             tile.Bar(out progressSlider, 8).AlongTop(8, 84, 16, 16);
             tile.Small(out progressCountLabel).At(16, 98, 130, 18);
@@ -276,13 +276,13 @@ public class UIPlayerRewardStat : UIElement
 
     public void Setup(StatRewardData stat)
     {
-        sign.Name = stat.Sign;
+        statIcon.Name = stat.Sign;
         titleLabel.SetLocalisedText(stat.Name);
         GameUtility.SetOptionalTextIntValue(progressValueLabel, stat.Progress, stat.Stat == CareerStat.MoneySpent ? GameUtility.NumberMode.Money : GameUtility.NumberMode.PlayerStat);
         levelLabel.SetLocalisedText(Texts.Level, stat.Level);
         progressSlider.Value = stat.Completed ? 1 : Math.Clamp(stat.Progress / (float)Math.Max(1, stat.Target), 0, 1);
         progressSlider.Color = stat.Ready ? Theme.Amber : Theme.Bone;
-        progressCountLabel.Text = stat.Completed ? "" : $"{CareerCounts.Amount(stat.Stat, stat.Progress)} / {CareerCounts.Amount(stat.Stat, stat.Target)}";
+        progressCountLabel.Text = stat.Completed ? "" : $"{CareerStatistics.Amount(stat.Stat, stat.Progress)} / {CareerStatistics.Amount(stat.Stat, stat.Target)}";
         if (stat.Ready) rewardValueLabel.Text = Localisation.Pair(Localisation.Localise(Texts.Collect), Localisation.Localise(stat.Reward));
         else rewardValueLabel.SetLocalisedText(stat.Completed ? Texts.AllReached : stat.Reward);
         rewardValueLabel.Color = stat.Ready ? Theme.Amber : Theme.Bone2;

@@ -6,11 +6,11 @@ public class PlayfabErrorDialogBox : UIDialogBox
     public Button contactUsButton;
 
     private Action? OnConfirm;
-    private Icon mSign = null!;
+    private Icon mIcon = null!;
 
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {
-        dialog.Sign(out mSign, "warning", TextColour.Bad);
+        dialog.Sign(out mIcon, "warning", TextColour.Bad);
         dialog.Title(Texts.ErrorTitle).As(out playfabErrorNormalHeader);
         dialog.Title(Texts.NoConnectionTitle).As(out playfabErrorInternetHeader);
         dialog.Body(out playfabErrorText);
@@ -18,7 +18,7 @@ public class PlayfabErrorDialogBox : UIDialogBox
         dialog.Buttons(buttons =>
         {
             contactUsButton = buttons.Second(Texts.GetInTouch).Button();
-            continueButton = buttons.Main().Label(out continueButtonLabel).Button();
+            continueButton = buttons.MainButton().Label(out continueButtonLabel).Button();
         });
         contactUsButton.Clicked.AddPermanent(PreferencesScreen.OnGetInTouchButton);
     });
@@ -28,7 +28,7 @@ public class PlayfabErrorDialogBox : UIDialogBox
     public void Show(string text, bool standard, Action? confirm, string label)
     {
         OnConfirm = confirm;
-        mSign.Name = standard ? "warning" : "radio";
+        mIcon.Name = standard ? "warning" : "radio";
         playfabErrorNormalHeader.SetActive(standard);
         playfabErrorInternetHeader.SetActive(!standard);
         continueButtonLabel.SetLocalisedText(label.Length > 0 ? label : Texts.Restart);

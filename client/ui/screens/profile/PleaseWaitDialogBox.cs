@@ -9,7 +9,7 @@ public class PleaseWaitDialogBox : UIDialogBox
     {
         ui.Waiting();
         animator = ui.Node.GetOrAdd<Animator>();
-        animator.Add("Enter", Motions.EnterGrowing);
+        animator.Add("Enter", Motions.SlideInGrowing);
         animator.DefaultState = "Enter";
     }
 
@@ -19,11 +19,11 @@ public class PleaseWaitDialogBox : UIDialogBox
     {
         (action, mAutoHide) = (inAction, inAutoHide);
         Open();
-        Run(Steps());
-        IEnumerator<Wait> Steps()
+        Run(WaitAndRunAction());
+        IEnumerator<Wait> WaitAndRunAction()
         {
             yield return Wait.EndOfFrame;
-            while (IsAnimating) yield return Wait.Frame;
+            while (IsAnimating) yield return Wait.NextFrame;
             var next = action;
             action = null;
 

@@ -42,8 +42,8 @@ public class PreferencesScreen : UIScreen
             rows.Switch(out sfxToggle, Texts.Effects);
             rows.Row(Texts.PictureQuality, row => row.Stepper(out qualitySelection), Texts.ChangesOnLeaving);
             rows.Button(out benchmarkButton, Texts.QualityForMachine, Texts.TryQuality).As(out benchmarkRow);
-            rows.Row(Texts.Vibration, row => Steps(row, out vibrationButtonLeft, out vibrationLevelLabel, out vibrationButtonRight, 4, out vibrationCounters)).As(out hapticOptions);
-            rows.Row(Texts.Language, row => Steps(row, out languageLeftButton, out languageLabel, out languageRightButton, 7, out languageCounters), Texts.ChangesOnLeaving).As(out languageContainer);
+            rows.Row(Texts.Vibration, row => LayoutStepper(row, out vibrationButtonLeft, out vibrationLevelLabel, out vibrationButtonRight, 4, out vibrationCounters)).As(out hapticOptions);
+            rows.Row(Texts.Language, row => LayoutStepper(row, out languageLeftButton, out languageLabel, out languageRightButton, 7, out languageCounters), Texts.ChangesOnLeaving).As(out languageContainer);
         });
         page.Section(Texts.Racing, "wheel", rows =>
         {
@@ -55,8 +55,8 @@ public class PreferencesScreen : UIScreen
         page.Section(Texts.Notifications, "news", rows =>
         {
             rows.Button(out notificationsButton, Texts.Notifications, "").Part(out notificationButtonText, "Button");
-            rows.Column.Small(out notificationSubTextOn, Texts.NotificationsAreOff).Tall(28);
-            rows.Column.Small(out notificationSubTextOff, Texts.NotificationsAreOn).Tall(28);
+            rows.Column.Small(out notificationSubTextOn, Texts.NotificationsAreOff).Height(28);
+            rows.Column.Small(out notificationSubTextOff, Texts.NotificationsAreOn).Height(28);
             rows.Switch(out devHqNotificationsToggle, Texts.NotifyFactory).As(out devHqNotificationContainer);
             rows.Switch(out sponsorNotificationsToggle, Texts.NotifySponsors).As(out sponsorNotificationContainer);
             rows.Switch(out tournamentNotificationsToggle, Texts.NotifyTournament).As(out tournamentNotificationContainer);
@@ -88,7 +88,7 @@ public class PreferencesScreen : UIScreen
         });
     });
 
-    private static void Steps(Ui row, out Button left, out Label label, out Button right, int count, out Node[] dots)
+    private static void LayoutStepper(Ui row, out Button left, out Label label, out Button right, int count, out Node[] dots)
     {
         row.Stepper(out var selection);
         (left, label, right) = (selection.decrementButton, selection.displayText[0], selection.incrementButton);
@@ -122,7 +122,7 @@ public class PreferencesScreen : UIScreen
         termsOfServiceButton.Clicked.Add(OnTermsOfServiceButton);
         dropRatesButton.Clicked.Add(OnDropRatesButton);
         enginePrivacyPolicy.Clicked.Add(OnEnginePrivacyPolicy);
-        usageToggle.Changed.Add(UsageConsent.Answer);
+        usageToggle.Changed.Add(UsageConsent.SetConsent);
         creditsButton.Clicked.Add(OnCreditsButton);
         benchmarkButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.BenchmarkScreen));
         facebookLoginButton.Clicked.Add(OnFaceBookLoginButton);
@@ -142,7 +142,7 @@ public class PreferencesScreen : UIScreen
     {
         base.OnEnter();
         // The language and the picture quality only change when the player leaves the page.
-        (mChanged, mLanguage, mCurrentQualitySetting) = (false, Localisation.currentLanguage, Backend.PictureQuality);
+        (mChanged, mLanguage, mCurrentQualitySetting) = (false, Localisation.currentLanguage, Backend.GraphicsQuality);
         qualitySelection.Setup(Enum.GetValues<Quality>(), OnPreferenceChanged, [Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh], (int)mCurrentQualitySetting - 1);
     }
 
@@ -158,7 +158,7 @@ public class PreferencesScreen : UIScreen
         SetVibrationLevel();
         versionLabel.Text = Backend.Version;
         playFabIDLabel.Text = UIGame.Current.PlayerId;
-        usageToggle.SetQuietly(UsageConsent.IsGiven);
+        usageToggle.SetWithoutEvent(UsageConsent.IsGiven);
         LoadTargetedAdsState();
         LoadNotificationStates();
         RefreshNotificationState();
@@ -167,8 +167,8 @@ public class PreferencesScreen : UIScreen
         SetupHideTeamInfo();
         ApplyMusicSettings();
         ApplySfxSettings();
-        languageContainer.SetActive(Backend.OffersLanguages);
-        HideWhatIsNotThere();
+        languageContainer.SetActive(Backend.HasLanguageChoice);
+        HideUnavailableSettings();
         securedContainer.SetActive(Backend.IsAccountSecured);
         notSecuredContainer.SetActive(!Backend.IsAccountSecured);
         recoverAccount.Interactable = secureAccount.Interactable = manageAccount.Interactable = !Backend.IsInLobby;
@@ -183,14 +183,14 @@ public class PreferencesScreen : UIScreen
 
     private void CheckApplyQualitySettings()
     {
-        var chosen = qualitySelection.GetValue<Quality>();
-        if (chosen == mCurrentQualitySetting) return;
-        Backend.PictureQuality = chosen;
-        Debug.Log($"Changed quality from {mCurrentQualitySetting} to {chosen}");
+        var selectedQuality = qualitySelection.GetValue<Quality>();
+        if (selectedQuality == mCurrentQualitySetting) return;
+        Backend.GraphicsQuality = selectedQuality;
+        Debug.Log($"Changed quality from {mCurrentQualitySetting} to {selectedQuality}");
     }
 
     /// <summary>Hides the settings for features that this machine doesn't have.</summary>
-    private void HideWhatIsNotThere()
+    private void HideUnavailableSettings()
     {
         recoverRow.SetActive(Backend.HasSignIn);
         dropRatesRow.SetActive(false);
@@ -212,36 +212,36 @@ public class PreferencesScreen : UIScreen
 
     // ---- Sound and racing ----
 
-    private void Save(string preference, bool on, Action apply)
+    private void SaveSwitch(string preferenceKey, bool on, Action apply)
     {
-        Preferences.SetInt(preference, on ? 1 : 0);
+        Preferences.SetInt(preferenceKey, on ? 1 : 0);
         OnPreferenceChanged();
         apply();
     }
 
-    private void OnMusicToggle(bool on) => Save(musicPreference, on, ApplyMusicSettings);
-    private void OnSfxToggle(bool on) => Save(sfxPreference, on, ApplySfxSettings);
-    private void OnAutoManageERSToggle(bool on) => Save(autoManageERSPreference, on, ApplyAutoManageERS);
-    private void OnAutoOpenRadioMessagesToggle(bool on) => Save(autoOpenRadioMessagesPreference, on, ApplyAutoOpenRadioMessages);
+    private void OnMusicToggle(bool on) => SaveSwitch(musicPreference, on, ApplyMusicSettings);
+    private void OnSfxToggle(bool on) => SaveSwitch(sfxPreference, on, ApplySfxSettings);
+    private void OnAutoManageERSToggle(bool on) => SaveSwitch(autoManageERSPreference, on, ApplyAutoManageERS);
+    private void OnAutoOpenRadioMessagesToggle(bool on) => SaveSwitch(autoOpenRadioMessagesPreference, on, ApplyAutoOpenRadioMessages);
     private void OnTutorialsToggle(bool on) => Backend.ResetSeenTooltips();
     private void OnHideTeamInfoValueChanged(bool on) => Backend.SetHideTeamInfo(on);
 
     private void SetupHideTeamInfo()
     {
         hideStrategiesObject.SetActive(UIGame.Current is { IsComplete: true, SeriesId: 6 });
-        hideStrategiesToggle.SetQuietly(Backend.HidesTeamInfo);
+        hideStrategiesToggle.SetWithoutEvent(Backend.IsTeamInfoHidden);
     }
 
-    private void ApplyMusicSettings() => Apply(musicPreference, 1, musicToggle, on => Backend.SetChannel(true, on));
-    private void ApplySfxSettings() => Apply(sfxPreference, 1, sfxToggle, on => Backend.SetChannel(false, on));
+    private void ApplyMusicSettings() => Apply(musicPreference, 1, musicToggle, on => Backend.SetSoundChannel(true, on));
+    private void ApplySfxSettings() => Apply(sfxPreference, 1, sfxToggle, on => Backend.SetSoundChannel(false, on));
     private void ApplyAutoManageERS() => Apply(autoManageERSPreference, 0, autoManageERSToggle);
     private void ApplyAutoOpenRadioMessages() => Apply(autoOpenRadioMessagesPreference, 0, autoOpenRadioMessagesToggle);
 
-    private static void Apply(string preference, int fallback, Toggle toggle, Action<bool>? then = null)
+    private static void Apply(string preferenceKey, int defaultValue, Toggle toggle, Action<bool>? then = null)
     {
-        var on = Preferences.GetInt(preference, fallback) == 1;
+        var on = Preferences.GetInt(preferenceKey, defaultValue) == 1;
         then?.Invoke(on);
-        toggle.SetQuietly(on);
+        toggle.SetWithoutEvent(on);
         Preferences.Save();
     }
 
@@ -254,13 +254,13 @@ public class PreferencesScreen : UIScreen
             VibrationLevel.High => Texts.High,
             _ => Texts.Medium,
         }, Texts.Vibration);
-        SaveLevel();
+        SaveVibrationLevel();
         vibrationButtonLeft.Interactable = mVibrationLevel > VibrationLevel.Off;
         vibrationButtonRight.Interactable = mVibrationLevel < VibrationLevel.High;
         GameUtility.SetActive(vibrationCounters, true, (int)mVibrationLevel);
     }
 
-    private void SaveLevel()
+    private void SaveVibrationLevel()
     {
         Preferences.SetInt(vibrationPreference, (int)mVibrationLevel);
         Preferences.Save();
@@ -301,7 +301,7 @@ public class PreferencesScreen : UIScreen
 
     // ---- Notifications ----
 
-    public void RefreshNotificationState() => SetNotificationsState(Backend.NotificationsReady, Backend.DesktopNotifies && Backend.NotificationsReady && Accepted);
+    public void RefreshNotificationState() => SetNotificationsState(Backend.AreNotificationsReady, Backend.CanShowNotifications && Backend.AreNotificationsReady && Accepted);
 
     private static bool Accepted
     {
@@ -316,8 +316,8 @@ public class PreferencesScreen : UIScreen
         notificationButtonText.SetLocalisedText(enabled ? Texts.NotificationsOff : Texts.NotificationsOn);
         notificationSubTextOff.SetActive(enabled);
         notificationSubTextOn.SetActive(!enabled);
-        notificationSubTextOn.SetLocalisedText(Backend.DesktopNotifies ? Texts.NotificationsAreOff : Texts.DesktopShowsNone);
-        notificationsButton.Interactable = Backend.DesktopNotifies;
+        notificationSubTextOn.SetLocalisedText(Backend.CanShowNotifications ? Texts.NotificationsAreOff : Texts.DesktopShowsNone);
+        notificationsButton.Interactable = Backend.CanShowNotifications;
         notificationsButton.Clicked.RemoveAll();
         notificationsButton.Clicked.Add(accepted ? OnNotificationToggle : OnEnableNotifications);
     }
@@ -331,20 +331,20 @@ public class PreferencesScreen : UIScreen
 
     private void OnNotificationToggle()
     {
-        var was = Accepted;
-        Accepted = !was;
+        var wasAccepted = Accepted;
+        Accepted = !wasAccepted;
         RefreshNotificationState();
-        if (!was) return;
+        if (!wasAccepted) return;
         Backend.SetNotifyFriendsOnline(false);
-        FriendsOnNotificationsToggle.SetQuietly(false);
+        FriendsOnNotificationsToggle.SetWithoutEvent(false);
     }
 
     private void LoadNotificationStates()
     {
-        devHqNotificationsToggle.SetQuietly(Preferences.GetInt(PreferenceKeys.HQNotifications, 1) == 1);
-        sponsorNotificationsToggle.SetQuietly(Preferences.GetInt(PreferenceKeys.SponsorNotifications, 1) == 1);
-        tournamentNotificationsToggle.SetQuietly(Preferences.GetInt(PreferenceKeys.TournamentNotifications, 1) == 1);
-        FriendsOnNotificationsToggle.SetQuietly(Backend.NotifiesFriendsOnline);
+        devHqNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.HQNotifications, 1) == 1);
+        sponsorNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.SponsorNotifications, 1) == 1);
+        tournamentNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.TournamentNotifications, 1) == 1);
+        FriendsOnNotificationsToggle.SetWithoutEvent(Backend.IsFriendsOnlineNotificationOn);
     }
 
     private void OnHqNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.HQ_NOTIFICATIONS_ENABLED, on);
@@ -352,7 +352,7 @@ public class PreferencesScreen : UIScreen
     private void OnTournamentNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.TOURNAMENT_NOTIFICATIONS_ENABLED, on);
     private void OnFriendsNotificationsValueChanged(bool on) => Backend.SetNotifyFriendsOnline(on);
 
-    private void LoadTargetedAdsState() => targetedAdsToggle.SetQuietly(false);
+    private void LoadTargetedAdsState() => targetedAdsToggle.SetWithoutEvent(false);
 
     private void OnTargetedAdsValueChange(bool on)
     {
@@ -366,14 +366,14 @@ public class PreferencesScreen : UIScreen
 
     private void UpdateFacebookButtonLabel()
     {
-        facebookLoginButton.Interactable = UIGame.Current is { IsActive: true, InRaceQueue: false };
+        facebookLoginButton.Interactable = UIGame.Current is { IsActive: true, IsInRaceQueue: false };
         facebookLoginButtonLabel.SetLocalisedText(Backend.IsFacebookLoggedIn ? Texts.HideMe : Texts.BeSeen);
     }
 
     private void SetupFBProfilePicToggle()
     {
         FBProfilePicObject.SetActive(Backend.IsFacebookLoggedIn);
-        toggleFBProfilePic.SetQuietly(Backend.ShowsFacebookPicture);
+        toggleFBProfilePic.SetWithoutEvent(Backend.IsFacebookPictureShown);
     }
 
     private void OnFBProfilePicValueChanged(bool on) => Backend.SetDisplayFacebookPicture(on);
@@ -386,23 +386,23 @@ public class PreferencesScreen : UIScreen
         UpdateFacebookButtonLabel();
     }
 
-    private static RequestDataDialogBox? Mail => UIManager.instance.dialogBoxManager.GetDialog<RequestDataDialogBox>();
+    private static RequestDataDialogBox? EmailDialog => UIManager.instance.dialogBoxManager.GetDialog<RequestDataDialogBox>();
 
     private void OnRequestDataButton() =>
-        Mail?.Show(null, Texts.Cancel, OnDataRequestEmail, Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
+        EmailDialog?.Show(null, Texts.Cancel, OnDataRequestEmail, Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
 
-    private void OnDataRequestEmail() => Backend.RequestExportData(Mail!.emailAddress, OnRequestDataConfirmed);
+    private void OnDataRequestEmail() => Backend.RequestExportData(EmailDialog!.emailAddress, OnRequestDataConfirmed);
 
     private void OnRequestDataConfirmed() =>
-        GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Both(Localisation.Format(Texts.RequestDataSent, Backend.ExportFile)), Texts.Confirm, OnEnginePrivacyPolicy);
+        GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Both(Localisation.Format(Texts.RequestDataSent, Backend.ExportFilePath)), Texts.Confirm, OnEnginePrivacyPolicy);
 
     private void OnDeleteAccountButton() =>
         GenericConfirmationDialogBox.Confirm(Texts.DeleteAccountTitle, Texts.DeleteAccountInfo, Texts.Continue, OnNextDeleteStep);
 
     private void OnNextDeleteStep() =>
-        Mail?.Show(null, Texts.Cancel, OnDeleteEmail, Texts.Delete, Texts.DeleteAccountMail, Texts.DeleteAccountTitle);
+        EmailDialog?.Show(null, Texts.Cancel, OnDeleteEmail, Texts.Delete, Texts.DeleteAccountMail, Texts.DeleteAccountTitle);
 
-    private void OnDeleteEmail() => Backend.RequestDeleteAccount(Mail!.emailAddress, OnDeleteConfirmed);
+    private void OnDeleteEmail() => Backend.RequestDeleteAccount(EmailDialog!.emailAddress, OnDeleteConfirmed);
 
     private void OnDeleteConfirmed() => GenericConfirmationDialogBox.ShowMessage(Texts.DeleteAccountTitle, Both(Texts.DeleteAccountDone), Texts.Confirm, OnFinalDeleteStep);
 

@@ -10,14 +10,14 @@ public class RateUsDialogBox : UIDialogBox
     {
         dialog.Title(Texts.RateTitle);
         dialog.Body(Texts.RateInfo);
-        dialog.Close(out var close);
+        dialog.Close(out var closeButton);
         dialog.Buttons(buttons =>
         {
-            backButtons = [close, buttons.Second(Texts.No).Button()];
+            backButtons = [closeButton, buttons.Second(Texts.No).Button()];
             continueButton = buttons.Second(Texts.Yes).Button();
         });
-        backButtons[1].Clicked.AddPermanent(OnNo);
-        backButtons = [close];
+        backButtons[1].Clicked.AddPermanent(OnNoButton);
+        backButtons = [closeButton];
     });
 
     public static bool HasAskedForReviewThisVersion() => Preferences.GetText(PreferenceKeys.RateUsVersion, "0.0") == VersionUtility.GetVersion();
@@ -43,15 +43,15 @@ public class RateUsDialogBox : UIDialogBox
     public override void OnContinueButton() => Answer(true);
     public override void OnBackButton() => Hide();
 
-    private void OnNo()
+    private void OnNoButton()
     {
         Answer(false);
         UIManager.instance.dialogBoxManager.GetDialog<ExperiencingProblemsDialogBox>()?.Show();
     }
 
-    private void Answer(bool liked)
+    private void Answer(bool likesGame)
     {
-        TallyhornManager.QueueTallyhornEvent(() => new Review { Liked = liked });
+        TallyhornManager.QueueTallyhornEvent(() => new Review { Liked = likesGame });
         Hide();
     }
 }

@@ -12,8 +12,8 @@ public class RecoverAccountDialogBox : UIDialogBox
     {
         dialog.Title(Texts.RecoverAccount);
         dialog.Body(Texts.RecoverInfo);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
         dialog.Action(out recoverFacebookButton, Texts.EnterKey).As(out recoverFacebookPanel);
         dialog.Action(out recoverSignInWithAppleButton, Texts.WithDeviceAccount).As(out recoverSignInWithApplePanel);
         recoverFacebookButton.Clicked.AddPermanent(OnRecoverFacebook);
@@ -37,17 +37,17 @@ public class RecoverAccountDialogBox : UIDialogBox
 
     private void OnRecoverFacebook()
     {
-        Begin(SecureAccountType.FACEBOOK);
+        BeginRecovery(SecureAccountType.FACEBOOK);
         Accounts.RecoverFacebookAccount(OnRecoverSuccess, OnRecoverError, OnRecoverCancel);
     }
 
     private void OnRecoverSignInWithApple()
     {
-        Begin(SecureAccountType.SIGNINWITHAPPLE);
+        BeginRecovery(SecureAccountType.SIGNINWITHAPPLE);
         Accounts.RecoverSignInWithAppleAccount(OnRecoverSuccess, OnRecoverError, OnRecoverCancel);
     }
 
-    private void Begin(SecureAccountType kind)
+    private void BeginRecovery(SecureAccountType kind)
     {
         mTryRecoverAccountType = kind;
         SetButtonsInteractable(false);
@@ -63,10 +63,10 @@ public class RecoverAccountDialogBox : UIDialogBox
     private void OnRecoverError()
     {
         Hide();
-        var (secured, tried) = (Accounts.GetSecureAccountType(), mTryRecoverAccountType);
-        var (text, confirm) = secured == SecureAccountType.NONE ? (Texts.RecoverNothingFound, Texts.LinkThisTeam)
-            : secured == tried ? (Texts.RecoverNothingFound, "")
-            : (secured == SecureAccountType.FACEBOOK ? Texts.RecoverFoundOnFriendsAccount : Texts.RecoverFoundOnDeviceAccount, Texts.LinkAsWell);
+        var (securedType, triedType) = (Accounts.GetSecureAccountType(), mTryRecoverAccountType);
+        var (text, confirm) = securedType == SecureAccountType.NONE ? (Texts.RecoverNothingFound, Texts.LinkThisTeam)
+            : securedType == triedType ? (Texts.RecoverNothingFound, "")
+            : (securedType == SecureAccountType.FACEBOOK ? Texts.RecoverFoundOnFriendsAccount : Texts.RecoverFoundOnDeviceAccount, Texts.LinkAsWell);
         GenericConfirmationDialogBox.Confirm(Texts.SignInFailedTitle, text, confirm, confirm == "" ? null : TryToLink);
     }
 
@@ -74,10 +74,10 @@ public class RecoverAccountDialogBox : UIDialogBox
 
     private void TryToLink()
     {
-        if (UIManager.instance.dialogBoxManager.GetDialog<SecureAccountManagementDialogBox>() is not { } secure) return;
-        secure.Show();
-        if (mTryRecoverAccountType == SecureAccountType.FACEBOOK) secure.LinkWithFacebook();
-        else secure.LinkWithSignInWithApple();
+        if (UIManager.instance.dialogBoxManager.GetDialog<SecureAccountManagementDialogBox>() is not { } secureDialog) return;
+        secureDialog.Show();
+        if (mTryRecoverAccountType == SecureAccountType.FACEBOOK) secureDialog.LinkWithFacebook();
+        else secureDialog.LinkWithSignInWithApple();
     }
 
     /// <summary>
@@ -86,7 +86,7 @@ public class RecoverAccountDialogBox : UIDialogBox
     /// </summary>
     internal static IEnumerator<Wait> DelayLoginState(UIDialogBox dialog)
     {
-        yield return Wait.Frame;
+        yield return Wait.NextFrame;
         App.instance.stateManager.GetState<BootAppState>()?.SetIsReloggingIn(true);
         dialog.Hide();
         App.instance.RestartGame(false, true);

@@ -11,12 +11,12 @@ public class RecoveryKeyDialogBox : UIDialogBox
     {
         dialog.Title(out title);
         dialog.Body(out text);
-        dialog.Content.Box(box => box.Text(out key, "", TextStyles.NameL, TextColour.Amber, Align.Centre).Fill(12, 0, 12, 0)).Tall(64).On(Surface.Row);
-        (key.Plain, key.Wrap, key.MaxLines) = (true, true, 2);
+        dialog.Content.Box(box => box.Text(out key, "", TextStyles.NameLarge, TextColour.Amber, Align.Centre).Fill(12, 0, 12, 0)).Height(64).On(Surface.Row);
+        (key.IsPlainText, key.Wrap, key.MaxLines) = (true, true, 2);
         dialog.Buttons(buttons =>
         {
             copyButton = buttons.Second(Texts.Copy).Button();
-            continueButton = buttons.Main(Texts.Done).Button();
+            continueButton = buttons.MainButton(Texts.Done).Button();
         });
         copyButton.Clicked.AddPermanent(OnCopy);
     });
@@ -26,17 +26,17 @@ public class RecoveryKeyDialogBox : UIDialogBox
 
     public void ShowFolder(string folder) => Show(Texts.CareerFolderTitle, Texts.CareerFolderInfo, folder, null);
 
-    private void Show(string titleID, string textID, string words, Action? then)
+    private void Show(string titleID, string textID, string keyText, Action? then)
     {
         title.SetLocalisedText(titleID);
         text.SetLocalisedText(textID);
-        key.Text = words;
+        key.Text = keyText;
         SetCopyText(Texts.Copy);
         (mOnClosed, mPlayer) = (then, UIGame.Current.PlayerId);
         Open();
     }
 
-    private void SetCopyText(string words) => copyButton.Label.SetLocalisedText(words);
+    private void SetCopyText(string buttonText) => copyButton.Label.SetLocalisedText(buttonText);
 
     private void OnCopy()
     {

@@ -12,7 +12,7 @@ public class RequestDataDialogBox : QuestionDialogBox
         dialog.Title(out title);
         dialog.Body(out text);
         dialog.Content.Input(out emailInputField, "name@example.com");
-        Answers(dialog);
+        AddAnswerButtons(dialog);
         emailInputField.Changed.AddPermanent(OnEmailChanged);
     });
 
@@ -21,7 +21,7 @@ public class RequestDataDialogBox : QuestionDialogBox
         emailInputField.Text = "";
         OnEmailChanged("");
         base.Show(inCancelAction, inCancelID, inConfirmAction, inConfirmID, inTextID, inTitleID);
-        Input.Focus = emailInputField;
+        Input.FocusedControl = emailInputField;
     }
 
     private void OnEmailChanged(string email) => continueButtonInteractable = IsEmailValid(email);

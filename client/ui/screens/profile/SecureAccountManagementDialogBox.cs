@@ -18,7 +18,7 @@ public class SecureAccountTypeWidget : UIElement
             row.Row(secured =>
             {
                 secured.Icon("check", 22, TextColour.Good);
-                secured.Quiet(out logoutButton, Texts.SignOut);
+                secured.QuietButton(out logoutButton, Texts.SignOut);
             }, 8).As(out logoutPanel);
         }, 12).Fill();
     }
@@ -53,13 +53,13 @@ public class SecureAccountManagementDialogBox : UIDialogBox
         dialog.Body(out info);
         dialog.Rows(rows =>
         {
-            securePlatforms = rows.Many<SecureAccountTypeWidget>(2);
-            foreach (var platform in securePlatforms) new Placed(platform.Node).Tall(56);
+            securePlatforms = rows.AddMany<SecureAccountTypeWidget>(2);
+            foreach (var platform in securePlatforms) new PlacedElement(platform.Node).Height(56);
         });
         dialog.Buttons(buttons =>
         {
             newKeyButton = buttons.Second(Texts.NewKey).Button();
-            continueButton = buttons.Main(Texts.Done).Button();
+            continueButton = buttons.MainButton(Texts.Done).Button();
         });
         (securePlatforms[0].type, securePlatforms[1].type) = (SecureAccountType.FACEBOOK, SecureAccountType.SIGNINWITHAPPLE);
         newKeyButton.Clicked.AddPermanent(LinkWithFacebook);
@@ -79,7 +79,7 @@ public class SecureAccountManagementDialogBox : UIDialogBox
     private void Setup(SecureAccountType kind)
     {
         info.SetLocalisedText(kind == SecureAccountType.NONE ? Texts.SecureKeyInfo : Texts.SecuredKeyInfo);
-        newKeyButton.Node.SetActive(kind != SecureAccountType.NONE && SignInService.Current.OpensOnce);
+        newKeyButton.Node.SetActive(kind != SecureAccountType.NONE && SignInService.Current.IsTokenNeededOnce);
         foreach (var platform in securePlatforms)
         {
             platform.nameLabel.SetLocalisedText(platform.type == SecureAccountType.FACEBOOK ? SignInService.Current.Title : Texts.WithDeviceAccount);
@@ -88,24 +88,24 @@ public class SecureAccountManagementDialogBox : UIDialogBox
             if (kind == platform.type) platform.SetAsSelected();
             else if (kind == SecureAccountType.NONE) platform.SetAsSecurable();
             else platform.SetAsSwappable();
-            Action link = platform.type == SecureAccountType.FACEBOOK ? LinkWithFacebook : LinkWithSignInWithApple;
-            platform.secureButton.Clicked.Add(link);
-            platform.swapButton.Clicked.Add(link);
+            Action onLink = platform.type == SecureAccountType.FACEBOOK ? LinkWithFacebook : LinkWithSignInWithApple;
+            platform.secureButton.Clicked.Add(onLink);
+            platform.swapButton.Clicked.Add(onLink);
             platform.logoutButton.Clicked.Add(platform.type == SecureAccountType.FACEBOOK ? OnLogoutFacebookButton : OnLogoutSignInWithAppleButton);
         }
     }
 
     public void LinkWithFacebook() => Accounts.LinkAccountWithFacebook(OnAccountLinked, OnFacebookLinkFailed, static () => { });
     public void LinkWithSignInWithApple() => Accounts.LinkAccountWithSignInWithApple(OnAccountLinked, OnSignInWithAppleLinkFailed, static () => { });
-    private void OnAccountLinked(bool linked) => Refresh();
+    private void OnAccountLinked(bool isLinked) => Refresh();
 
     private void OnFacebookLinkFailed() => AskToRecover(() => Accounts.RecoverFacebookAccount(OnRecoverSuccess, OnRecoverError, static () => { }));
     private void OnSignInWithAppleLinkFailed() => AskToRecover(() => Accounts.RecoverSignInWithAppleAccount(OnRecoverSuccess, OnRecoverError, static () => { }));
 
-    private void AskToRecover(Action recover)
+    private void AskToRecover(Action onRecover)
     {
         Hide();
-        GenericConfirmationDialogBox.Confirm(Texts.LinkFailedTitle, Texts.LinkFailedInfo, Texts.LoadOtherTeam, recover);
+        GenericConfirmationDialogBox.Confirm(Texts.LinkFailedTitle, Texts.LinkFailedInfo, Texts.LoadOtherTeam, onRecover);
     }
 
     private void OnRecoverSuccess(PlayerLoginResponse response)

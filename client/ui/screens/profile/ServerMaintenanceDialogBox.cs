@@ -16,7 +16,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
         dialog.Body(out descriptionLabel);
         dialog.Body(out secondaryDescriptionLabel);
         dialog.Content.Small(out errorCodeLabel);
-        dialog.Buttons(buttons => continueButton = buttons.Main().Label(out continueButtonText).Button());
+        dialog.Buttons(buttons => continueButton = buttons.MainButton().Label(out continueButtonText).Button());
     });
 
     public void SetAction(Action? inAction) => mAction = inAction;
@@ -36,7 +36,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     public void Show(MatchMakingError inError, ButtonMode inMode)
     {
         Show(inMode, DialogTextType.UnableToFindMatchText);
-        if (inError == MatchMakingError.ServerResolver_Timeout && IsOnlyRaceSilent) descriptionLabel.SetLocalisedText(Texts.RacePortSilent);
+        if (inError == MatchMakingError.ServerResolver_Timeout && IsOnlyMatchServerUnreachable) descriptionLabel.SetLocalisedText(Texts.RacePortSilent);
         errorCodeLabel.Text = inError.ToString();
     }
 
@@ -44,12 +44,12 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     {
         Show(inMode, DialogTextType.UnableToLoginText);
         titleLabel.SetLocalisedText(Texts.LobbyErrorTitle);
-        descriptionLabel.SetLocalisedText(WhatHappened(inError, inIsJoining));
+        descriptionLabel.SetLocalisedText(GetErrorText(inError, inIsJoining));
     }
 
-    public static string WhatHappened(PlayWithFriendsError error, bool joining) => error switch
+    public static string GetErrorText(PlayWithFriendsError error, bool isJoining) => error switch
     {
-        <= PlayWithFriendsError.Login_LoginInProgress => joining ? Texts.JoinFailed : Texts.CreateFailed,
+        <= PlayWithFriendsError.Login_LoginInProgress => isJoining ? Texts.JoinFailed : Texts.CreateFailed,
         PlayWithFriendsError.Create_Failed_ServiceFull or PlayWithFriendsError.Create_Failed_Playfab
             or PlayWithFriendsError.Create_Failed_ServerInternalError => Texts.CreateFailed,
         PlayWithFriendsError.Join_Failed_GroupNotFound => Texts.JoinNotFound,
@@ -59,18 +59,18 @@ public class ServerMaintenanceDialogBox : UIDialogBox
         PlayWithFriendsError.Join_Failed_Banned => Texts.JoinBanned,
         PlayWithFriendsError.Join_Failed_ServerInternalError => Texts.JoinServerError,
         PlayWithFriendsError.Join_Failed_Client_InvalidCode => Texts.JoinInvalidCode,
-        _ => IsOnlyRaceSilent ? Texts.RacePortSilent : Texts.JoinTimedOut,
+        _ => IsOnlyMatchServerUnreachable ? Texts.RacePortSilent : Texts.JoinTimedOut,
     };
 
     /// <summary>Whether the backend replies but the match server has never done so. In this case it doesn't help to try again.</summary>
-    private static bool IsOnlyRaceSilent => Services.Current.Backend is Backend.HttpBackend { IsReachable: true } && MultiplayerClient.instance.managers.resolver.isPortSilent;
+    private static bool IsOnlyMatchServerUnreachable => Services.Current.Backend is Backend.HttpBackend { IsReachable: true } && MultiplayerClient.instance.managers.resolver.hasNoServerReplied;
 
     /// <summary>
     /// Says why the game couldn't bring the player back into his room by
     /// itself. He hasn't entered a code, so the text doesn't speak of one.
     /// </summary>
-    public static string WhyNotBack(PlayWithFriendsError error) => error is PlayWithFriendsError.Join_Failed_Client_InvalidCode or PlayWithFriendsError.Join_Failed_GroupNotFound
-        ? Texts.RoomIsClosed : WhatHappened(error, true);
+    public static string GetReconnectErrorText(PlayWithFriendsError error) => error is PlayWithFriendsError.Join_Failed_Client_InvalidCode or PlayWithFriendsError.Join_Failed_GroupNotFound
+        ? Texts.RoomIsClosed : GetErrorText(error, true);
 
     public void ShowQueue(int inPosition)
     {
@@ -91,7 +91,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
                 return;
             case ButtonMode.OK:
                 Hide();
-                BackHome();
+                CancelRaceAndGoHome();
                 return;
             default:
                 var action = mAction;
@@ -103,10 +103,10 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     }
 
     /// <summary>Cancels the race: the player gets his entry fee back, and returns to the home screen.</summary>
-    public static void BackHome()
+    public static void CancelRaceAndGoHome()
     {
         MultiplayerClient.instance.ResetData();
-        Game.instance.raceQueueManager.ShowRefund(Texts.RaceFeeReturned);
+        Game.instance.raceQueueManager.QueueRefundNotification(Texts.RaceFeeReturned);
         Game.instance.stateManager.SetState(EGameState.Frontend);
     }
 }

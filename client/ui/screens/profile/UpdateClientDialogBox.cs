@@ -10,19 +10,19 @@ public class UpdateClientDialogBox : UIDialogBox
     private Mode mMode;
     private bool? mIsServiceOlder;
 
-    private bool HasPage => mIsServiceOlder != true && ClientVersionManager.StorePage.Length > 0;
+    private bool HasStorePage => mIsServiceOlder != true && ClientVersionManager.DownloadPage.Length > 0;
 
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {
         dialog.Title(out title);
         dialog.Body(out text);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
         dialog.Buttons(buttons =>
         {
             skipButton = buttons.Second(Texts.NotNow).Button();
-            updateNowButton = buttons.Main(Texts.UpdateNow).Button();
-            continueButton = buttons.Main(Texts.Continue).Button();
+            updateNowButton = buttons.MainButton(Texts.UpdateNow).Button();
+            continueButton = buttons.MainButton(Texts.Continue).Button();
         });
         updateNowButton.Clicked.AddPermanent(OnUpdateNow);
         skipButton.Clicked.AddPermanent(OnContinueButton);
@@ -32,19 +32,19 @@ public class UpdateClientDialogBox : UIDialogBox
     public void Show(Mode inMode, Action? inIgnoreAction, bool? isServiceOlder = false)
     {
         (mMode, mIgnoreAction, mIsServiceOlder) = (inMode, inIgnoreAction, isServiceOlder);
-        var (heading, words) = (inMode, isServiceOlder) switch
+        var (heading, message) = (inMode, isServiceOlder) switch
         {
             (Mode.SoftUpdateReward, _) => (Texts.UpdateThanks, Texts.UpdateReward),
             (Mode.HardUpdate, true) => (Texts.ServiceIsOlder, Texts.ServiceNeedsUpdate),
             (Mode.HardUpdate, null) => (Texts.VersionsDiffer, Texts.OneNeedsUpdate),
             (Mode.HardUpdate, _) => (Texts.UpdateReady, Texts.UpdateNeeded),
-            _ => (Texts.UpdateReady, HasPage ? Texts.UpdateOffered : Texts.UpdateWhereYouGotIt),
+            _ => (Texts.UpdateReady, HasStorePage ? Texts.UpdateOffered : Texts.UpdateWhereYouGotIt),
         };
         title.SetLocalisedText(heading);
-        text.SetLocalisedText(words);
+        text.SetLocalisedText(message);
         // If the player must update and there is no page with the new version, he can only quit.
-        updateNowButton.Node.SetActive(inMode == Mode.HardUpdate || inMode == Mode.SoftUpdate && HasPage);
-        updateNowButton.Label.SetLocalisedText(HasPage ? Texts.UpdateNow : Texts.Quit);
+        updateNowButton.Node.SetActive(inMode == Mode.HardUpdate || inMode == Mode.SoftUpdate && HasStorePage);
+        updateNowButton.Label.SetLocalisedText(HasStorePage ? Texts.UpdateNow : Texts.Quit);
         skipButton.Node.SetActive(inMode == Mode.SoftUpdate);
         backButtonActive = inMode != Mode.HardUpdate;
         continueButton!.Node.SetActive(inMode == Mode.SoftUpdateReward);
@@ -53,16 +53,16 @@ public class UpdateClientDialogBox : UIDialogBox
 
     private void OnUpdateNow()
     {
-        if (mMode != Mode.SoftUpdate) GoToStore();
-        else BackendCalls.Send(server => server.Version_SetSoftUpdateRewardData(), _ => GoToStore());
+        if (mMode != Mode.SoftUpdate) OpenStorePage();
+        else BackendCalls.Send(server => server.Version_SetSoftUpdateRewardData(), _ => OpenStorePage());
     }
 
     /// <summary>
     /// Opens the page with the new version, and quits the game. If no browser opens, the game continues, unless the player must update.
     /// </summary>
-    private void GoToStore()
+    private void OpenStorePage()
     {
-        if (HasPage && !App.instance.clientVersionManager.OpenAppStore() && mMode != Mode.HardUpdate) OnContinueButton();
+        if (HasStorePage && !App.instance.clientVersionManager.OpenAppStore() && mMode != Mode.HardUpdate) OnContinueButton();
         else App.QuitGame();
     }
 

@@ -1,13 +1,13 @@
 /// <summary>Asks once whether the game may record how it is played. Both buttons look alike, so that neither answer is favoured.</summary>
 public class UsageDialogBox : UIDialogBox
 {
-    public Label keeper;
+    public Label dataKeeperLabel;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         dialog.Title(Texts.UsageQuestion);
         dialog.Body(Texts.UsageInfo);
-        dialog.Body(out keeper);
+        dialog.Body(out dataKeeperLabel);
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.No).Button()];
@@ -17,16 +17,16 @@ public class UsageDialogBox : UIDialogBox
 
     public void Show()
     {
-        keeper.SetLocalisedText(UsageConsent.Keeper);
+        dataKeeperLabel.SetLocalisedText(UsageConsent.StorageInfo);
         Open();
     }
 
     public override void OnContinueButton() => Answer(true);
     public override void OnBackButton() => Answer(false);
 
-    private void Answer(bool yes)
+    private void Answer(bool isAllowed)
     {
-        UsageConsent.Answer(yes);
+        UsageConsent.SetConsent(isAllowed);
         Hide();
     }
 }

@@ -11,13 +11,13 @@ public class CalendarScreen : UIScreen
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
-    public override bool hasRaceClock => true;
+    public override bool hasRaceCountdown => true;
 
     protected override void Layout(Ui ui) => ui.Ladder(page =>
     {
         screenName = Texts.Calendar;
         navBarSettings = new() { showContinueButton = false };
-        page.Standing(row =>
+        page.ProgressRow(row =>
         {
             row.Add(out standing).Grow();
             row.Button(out prizesButton, Texts.RulesAndPrizes, "info");
@@ -27,8 +27,8 @@ public class CalendarScreen : UIScreen
         races = new CalendarScreenRace[8];
         page.Next(panel =>
         {
-            panel.Add(out CalendarPoleRace pole).Fill();
-            races[0] = pole;
+            panel.Add(out CalendarPoleRace poleRace).Fill();
+            races[0] = poleRace;
         });
         page.Grid(out _, slots =>
         {
@@ -63,10 +63,10 @@ public class CalendarScreen : UIScreen
         base.Refresh();
         championshipWidget.Setup(CareerProgress.currentChampionship);
         seriesWidget.Setup(CareerProgress.currentSeries);
-        var waitsFor = Queue.queuedMode;
-        backButtonInteractable = waitsFor == null;
-        enteredRace.SetActive(waitsFor != null);
-        if (waitsFor is { } mode)
+        var queuedMode = Queue.queuedMode;
+        backButtonInteractable = queuedMode == null;
+        enteredRace.SetActive(queuedMode != null);
+        if (queuedMode is { } mode)
         {
             enteredRace.Setup(Queue.GetEnteredCircuit(), (int)mode);
             foreach (var race in races) race.SetActive(false);
@@ -85,13 +85,13 @@ public class CalendarScreen : UIScreen
         var tutorial = championship.IsTutorialChampionship();
         for (var k = 0; k < races.Length; k++)
         {
-            var shown = tutorial ? k < 2 : k <= count;
-            races[k].SetActive(shown);
-            if (!shown) continue;
+            var isShown = tutorial ? k < 2 : k <= count;
+            races[k].SetActive(isShown);
+            if (!isShown) continue;
 
             // The tutorial always shows the same two races: first the second one, then the first.
-            var (race, shownRace) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
-            races[k].Setup(championship.Races[shownRace], (int)GameModes.Championship, CareerProgress.entryFee, championship.RaceEntryFeeTokens, race,
+            var (race, shownRaceIndex) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
+            races[k].Setup(championship.Races[shownRaceIndex], (int)GameModes.Championship, CareerProgress.entryFee, championship.RaceEntryFeeTokens, race,
                 max, k == 0, tutorial ? 1 - k : k);
         }
     }

@@ -1,11 +1,11 @@
 /// <summary>The race that the player has entered, until it starts.</summary>
 public class CalendarScreenEnteredRace : UIElement
 {
-    private const int FirstWithStrategies = 2;
+    private const int FirstChampionshipWithStrategies = 2;
     private const string ANIM_BOOL = "Reveal";
 
     public Label trackName, prizeMoneyLabel, raceCountdown;
-    public CircuitSign trackImage;
+    public CircuitOutlineGraphic trackImage;
     public Flag flag;
     public Animator animator;
     public CalendarScreenDriverStrategy drivers1, drivers2;
@@ -13,7 +13,7 @@ public class CalendarScreenEnteredRace : UIElement
     public Button cancelButton;
     public UIHomeScreenCircuitDetails circuitDetails;
     private RaceScene mScene = null!;
-    private Node mPlace = null!;
+    private Node mCircuitInfo = null!;
     private GameModes mMode;
     private bool mUpdate;
 
@@ -21,7 +21,7 @@ public class CalendarScreenEnteredRace : UIElement
     public Action Left { get; set; } = () => { };
 
     /// <summary>The width of the image of the circuit; 0 on pages that already show another image.</summary>
-    protected virtual float Picture => 480;
+    protected virtual float ImageWidth => 480;
 
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
@@ -32,58 +32,58 @@ public class CalendarScreenEnteredRace : UIElement
         circuitDetails = ui.Node.Add<UIHomeScreenCircuitDetails>();
         ui.Box(place =>
         {
-            place.Put<FieldGraphic>("Sky", out var sky).Fill();
-            (sky.Kind, sky.Radius, sky.Sinks) = (Field.Dusk, Theme.PanelCorner, 60);
+            place.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
+            (sky.Kind, sky.CornerRadius, sky.FadeHeight) = (Field.Dusk, Theme.PanelCorner, 60);
             place.Put("Race", out mScene).Fill();
-            mScene.Sinks = 130;
+            mScene.DarkHeight = 130;
             place.Put("Circuit", out trackImage).Fill(80, 80, 80, 160);
             trackImage.Next = true;
             place.Flag(out flag, 40).At(24, 24, 40, 28);
             place.Title(out trackName).AlongBottom(40, 88, 24, 24);
             place.TextLine(Texts.RaceStartsByItself).AlongBottom(23, 58, 24, 24);
         }).AlongLeft(480).As(out var picture);
-        picture.SetActive(Picture > 0);
+        picture.SetActive(ImageWidth > 0);
         ui.Column(column =>
         {
-            if (Picture == 0) column.TextLine(Texts.RaceStartsByItself).ShrinkToFit(13);
+            if (ImageWidth == 0) column.TextLine(Texts.RaceStartsByItself).ShrinkToFit(13);
             column.Row(row =>
             {
                 row.Column(time =>
                 {
                     time.Small(Texts.StartsIn);
-                    time.Clock(out raceCountdown);
+                    time.Countdown(out raceCountdown);
                 }, 0).Grow();
                 row.Column(prize =>
                 {
                     prize.Small(Texts.FirstPlace);
                     prize.Name(out prizeMoneyLabel);
                 }, 0);
-            }).Tall(60);
-            column.Row(circuitDetails.LayOutDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(78).As(out mPlace);
-            column.Add(out drivers1).Tall(76);
-            column.Add(out drivers2).Tall(76);
+            }).Height(60);
+            column.Row(circuitDetails.LayoutRaceDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Height(78).As(out mCircuitInfo);
+            column.Add(out drivers1).Height(76);
+            column.Add(out drivers2).Height(76);
             column.Column(tips =>
             {
-                tips.Body(out var about, "", TextColour.Bone);
-                circuitDetails.trackBio = [about];
+                tips.Body(out var description, "", TextColour.Bone);
+                circuitDetails.trackBio = [description];
                 tips.Space(8);
                 tips.Row(tip =>
                 {
                     tip.Icon("info", 20, TextColour.Faint);
                     tip.Body(out circuitDetails.trackTip, "", TextColour.Bone).Grow();
-                }, 12).Tall(40);
-                tips.Add(out CalendarTutorialTip advice).Tall(52);
+                }, 12).Height(40);
+                tips.Add(out CalendarTutorialTip advice).Height(52);
                 advice.tips = [new("tyres", Texts.TyresTip, "tyre"), new("style", Texts.StyleTip, "speed"), new("engine", Texts.EngineTip, "engine")];
             }).Fit().As(out tipContainer);
             column.Space();
-            column.Row(row => row.Button(out cancelButton, Texts.LeaveQueue), along: Align.End).Tall(48);
-        }, 12).Pad(24).Fill(Picture);
+            column.Row(row => row.Button(out cancelButton, Texts.LeaveQueue), alignment: Align.End).Height(48);
+        }, 12).Pad(24).Fill(ImageWidth);
     }
 
     public void Setup(Circuit? circuit, int inMode)
     {
         (mMode, mUpdate) = ((GameModes)inMode, true);
-        mPlace.SetActive(circuit != null);
+        mCircuitInfo.SetActive(circuit != null);
         circuitDetails.Setup(circuit, mMode == GameModes.Event ? Game.instance.eventManager.GetEventChampionshipData() : null);
         animator.SetBool(ANIM_BOOL, true);
         flag.SetActive(circuit != null);
@@ -104,16 +104,16 @@ public class CalendarScreenEnteredRace : UIElement
         prizeMoneyLabel.Text = ChampionshipLooks.FirstPrize(mMode);
         prizeMoneyLabel.Node.Parent!.SetActive(prizeMoneyLabel.Text.Length > 0);
 
-        var beginner = CareerProgress.currentChampionshipID < FirstWithStrategies;
-        GameUtility.SetActive([drivers1.Node, drivers2.Node], !beginner);
-        tipContainer.SetActive(beginner);
+        var isBeginner = CareerProgress.currentChampionshipID < FirstChampionshipWithStrategies;
+        GameUtility.SetActive([drivers1.Node, drivers2.Node], !isBeginner);
+        tipContainer.SetActive(isBeginner);
         OnFrame();
-        if (beginner) return;
+        if (isBeginner) return;
         // If an event lends the player a team, its drivers and strategies race, not the player's own.
-        if (EventTeams.HasTeamSelect && Game.instance.eventManager.GetEventTeamData(Game.instance.eventManager.selectedTeamID) is { } lent)
+        if (EventTeams.CanSelectTeam && Game.instance.eventManager.GetEventTeamData(Game.instance.eventManager.selectedTeamID) is { } lentTeam)
         {
-            drivers1.Setup(lent.driversCar1[0], lent.strategyCar1);
-            drivers2.Setup(lent.driversCar2[0], lent.strategyCar2);
+            drivers1.Setup(lentTeam.driversCar1[0], lentTeam.strategyCar1);
+            drivers2.Setup(lentTeam.driversCar2[0], lentTeam.strategyCar2);
             return;
         }
         drivers1.Setup(0);
@@ -126,7 +126,7 @@ public class CalendarScreenEnteredRace : UIElement
     {
         if (!mUpdate) return;
         var queue = Game.instance.raceQueueManager;
-        if (queue.isInQueue) raceCountdown.Text = RaceClock.Text(queue.GetTimeTo(mMode));
+        if (queue.isInQueue) raceCountdown.Text = RaceClock.Text(queue.GetTimeToNextStart(mMode));
         else Left();
     }
 }
@@ -135,7 +135,7 @@ public class CalendarScreenEnteredRace : UIElement
 public class CalendarScreenDriverStrategy : UIElement
 {
     public UIDriver driver;
-    public Icon sign;
+    public Icon strategyIcon;
     public Label strategy, effect;
     public Button changeStrategyButton;
     private int mCarIndex;
@@ -147,19 +147,19 @@ public class CalendarScreenDriverStrategy : UIElement
         ui.Put("Head", out driver.head).AlongLeft(108);
         ui.Row(row =>
         {
-            row.Column(words =>
+            row.Column(texts =>
             {
-                words.Heading(out driver.lastName);
-                words.Row(card =>
+                texts.Heading(out driver.lastName);
+                texts.Row(card =>
                 {
-                    card.Icon(out sign, "", 16);
-                    card.Text(out strategy, "", TextStyles.NameS).Grow().ShrinkToFit(11);
-                }, 6).Tall(18);
-                words.Small(out effect).ShrinkToFit(11);
+                    card.Icon(out strategyIcon, "", 16);
+                    card.Text(out strategy, "", TextStyles.NameSmall).Grow().ShrinkToFit(11);
+                }, 6).Height(18);
+                texts.Small(out effect).ShrinkToFit(11);
             }, 0).Grow();
             row.Button(out changeStrategyButton, Texts.Change, "swap");
         }).Fill(124, 0, 16);
-        driver.lastName.Plain = true;
+        driver.lastName.IsPlainText = true;
         changeStrategyButton.Clicked.AddPermanent(OnStrategyButton);
     }
 
@@ -174,17 +174,17 @@ public class CalendarScreenDriverStrategy : UIElement
     }
 
     /// <summary>Shows a driver whom an event lends. The player can't change his strategy.</summary>
-    public void Setup(string guest, string guestsStrategy)
+    public void Setup(string driverID, string strategyID)
     {
-        driver.Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(guest));
-        Show(Game.instance.inventoryManager.GetStrategyOrDefaultCard(guestsStrategy));
+        driver.Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(driverID));
+        Show(Game.instance.inventoryManager.GetStrategyOrDefaultCard(strategyID));
         changeStrategyButton.SetActive(false);
     }
 
     private void Show(StrategyInventoryItem? card)
     {
         if (card?.data is not { trait: { } trait } data) return;
-        (sign.Name, sign.Color) = (trait.iconName, Theme.Quality(Math.Min(data.UnlockSeries, 5)).Light);
+        (strategyIcon.Name, strategyIcon.Color) = (trait.iconName, Theme.Quality(Math.Min(data.UnlockSeries, 5)).Light);
         strategy.SetLocalisedText(trait.name);
         effect.SetLocalisedText(trait.cardDescription, trait.SetupLocalisation());
     }

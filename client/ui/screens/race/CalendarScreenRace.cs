@@ -8,7 +8,7 @@ public class CalendarScreenRace : UIElement
     public Button detailsButton;
     public Node[] lockedObjects, openObjects;
     public Node[] upcomingRaceObjects = [];
-    public CircuitSign lockedTrackImage, openTrackImage;
+    public CircuitOutlineGraphic lockedTrackImage, openTrackImage;
     [NotBuilt("Only the next race can be entered.")] public UIPurchaseButton? enterRaceButton;
     [NotBuilt("Only the next race can be entered.")] public Label? enterRaceTimer, raceCountdown;
     [NotBuilt("The next race has its fee on the button.")] public Label? entryFeeLabel, tokenFeeLabel;
@@ -19,18 +19,18 @@ public class CalendarScreenRace : UIElement
     private Circuit? mCircuit;
     private int mRaceIndex, mLastSecond, mMode;
     private TimeSpan mAdditionalSeconds;
-    private bool mIsNextRace, mIsInQueue, mReady;
+    private bool mIsNextRace, mIsInQueue, mIsReady;
 
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<GridSlotLook>("Slot", out _).Fill();
+        ui.Put<EmptyGridSlot>("Slot", out _).Fill();
         ui.ClickableBox(out detailsButton, _ => { }).Fill(6, 6, 0, 6);
         ui.Text(out position, "", TextStyles.Clock).At(18, 12, 60, 40);
         ui.Flag(out flag, 28).Right(14, 16, 28, 19.6f);
-        ui.Text(out pointsLabel, "", TextStyles.NameS, TextColour.Soft, Align.End).Right(54, 17, 100, 18);
+        ui.Text(out pointsLabel, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(54, 17, 100, 18);
         ui.Column(money =>
         {
             money.Text(out _, Texts.FirstPlace, TextStyles.Small, TextColour.Soft, Align.End);
@@ -68,7 +68,7 @@ public class CalendarScreenRace : UIElement
     public void Setup(ChampionshipData.CircuitAndLayout race, int inMode, int entry_fee, int token_entry_fee, int race_index,
         int total_available_points, bool is_next_race, int offset)
     {
-        (mMode, mRaceIndex, mIsNextRace, mLastSecond, mIsInQueue, mReady) = (inMode, race_index, is_next_race, int.MinValue, Queue.isInQueue, true);
+        (mMode, mRaceIndex, mIsNextRace, mLastSecond, mIsInQueue, mIsReady) = (inMode, race_index, is_next_race, int.MinValue, Queue.isInQueue, true);
         mCircuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
         GameUtility.SetActive(upcomingRaceObjects, !is_next_race);
         GameUtility.SetActive(enterRaceObjects, is_next_race && !mIsInQueue);
@@ -76,22 +76,22 @@ public class CalendarScreenRace : UIElement
         if (inMode == (int)GameModes.Event) SetupEvent(offset);
         else SetupChampionship(race_index, offset);
         // In a series that isn't raced online, only the next race has a start time.
-        if (inMode == (int)GameModes.Championship && Queue.hasOwnOrder) GameUtility.SetActive(upcomingRaceObjects, false);
+        if (inMode == (int)GameModes.Championship && Queue.hasOwnRaceOrder) GameUtility.SetActive(upcomingRaceObjects, false);
         // The tutorial's races start when the player enters them, so they show no start time.
-        var isTrial = CareerProgress.currentChampionship?.IsTutorialChampionship() == true;
-        if (isTrial) (enterRaceTimer ?? upcomingTimer).Node.Parent!.SetActive(false);
+        var isTutorial = CareerProgress.currentChampionship?.IsTutorialChampionship() == true;
+        if (isTutorial) (enterRaceTimer ?? upcomingTimer).Node.Parent!.SetActive(false);
 
         // In the tutorial, the next race has the larger offset, but is still number 1.
-        position.Text = $"{(isTrial ? 2 - offset : offset + 1)}";
+        position.Text = $"{(isTutorial ? 2 - offset : offset + 1)}";
         pointsLabel.SetLocalisedText(Texts.MaximumPoints, total_available_points);
         if (mCircuit != null)
         {
             trackName.SetLocalisedText(mCircuit.Name);
             flag.SetNationality(mCircuit.Country);
             openTrackImage.Outline = lockedTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
-            SayDetails(mCircuit, CircuitLooks.Laps(mCircuit, CareerProgress.currentChampionship?.RaceLength ?? 0));
+            ShowDetails(mCircuit, CircuitLooks.GetLapCount(mCircuit, CareerProgress.currentChampionship?.RaceLength ?? 0));
             // A later race says which one it follows; otherwise it would look as if it could be entered now.
-            if (inMode == (int)GameModes.Championship && !is_next_race && Queue.hasOwnOrder && !isTrial) SayWhatComesBefore(details);
+            if (inMode == (int)GameModes.Championship && !is_next_race && Queue.hasOwnRaceOrder && !isTutorial) ShowPreviousRace(details);
         }
         if (CareerProgress.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipLooks.FirstPrize(current), true));
         GameUtility.SetOptionalText(entryFeeLabel, GameUtility.Cash(entry_fee));
@@ -105,7 +105,7 @@ public class CalendarScreenRace : UIElement
         UpdateCountdown();
     }
 
-    protected virtual void SayDetails(Circuit circuit, int laps) => details.SetLocalisedText(Texts.LapCount, laps);
+    protected virtual void ShowDetails(Circuit circuit, int laps) => details.SetLocalisedText(Texts.LapCount, laps);
 
     private void SetupChampionship(int inRaceIndex, int inOffset)
     {
@@ -114,14 +114,14 @@ public class CalendarScreenRace : UIElement
         var locked = !championship.IsTutorialChampionship() && CareerProgress.IsRaceLockedInCurrentChampionship(inRaceIndex);
         ShowLock(locked);
         // A locked race says which race has to be driven first.
-        if (locked) SayWhatComesBefore(lockedText);
+        if (locked) ShowPreviousRace(lockedText);
     }
 
-    private void SayWhatComesBefore(Label text)
+    private void ShowPreviousRace(Label text)
     {
         var races = CareerProgress.currentChampionship!.Races;
-        var before = races[(mRaceIndex + races.Count - 1) % races.Count];
-        text.Text = Localisation.Format(Texts.AfterRace, Localisation.TextOf(Game.instance.circuitManager.GetCircuitByLocationNameLayout(before.circuit, before.layout)?.Name ?? ""));
+        var previousRace = races[(mRaceIndex + races.Count - 1) % races.Count];
+        text.Text = Localisation.Format(Texts.AfterRace, Localisation.TextOf(Game.instance.circuitManager.GetCircuitByLocationNameLayout(previousRace.circuit, previousRace.layout)?.Name ?? ""));
     }
 
     private void SetupEvent(int inOffset)
@@ -134,14 +134,14 @@ public class CalendarScreenRace : UIElement
     {
         GameUtility.SetActive(lockedObjects, locked);
         GameUtility.SetActive(openObjects, !locked);
-        Node.Pale(locked ? .62f : 1);
+        Node.SetGraphicsAlpha(locked ? .62f : 1);
     }
 
     protected override void OnFrame() => UpdateCountdown();
 
     private void UpdateCountdown()
     {
-        if (!mReady) return;
+        if (!mIsReady) return;
         var left = mMode == (int)GameModes.Event ? Queue.GetRaceEventCountdownSeconds() : Queue.GetCalendarCountdownSeconds();
         if (!left.IsNewSecond(ref mLastSecond)) return;
         if (!mIsNextRace) GameUtility.FormatTimeSpan(left + mAdditionalSeconds, upcomingTimer);
@@ -149,7 +149,7 @@ public class CalendarScreenRace : UIElement
         else if (enterRaceTimer != null)
         {
             GameUtility.FormatTimeSpan(mMode == (int)GameModes.Event ? left : Queue.GetTimeToOpenRace(), enterRaceTimer);
-            enterRaceButton?.ShowEntry((GameModes)mMode);
+            enterRaceButton?.ShowRaceEntry((GameModes)mMode);
         }
     }
 
@@ -168,7 +168,7 @@ public class CalendarScreenRace : UIElement
         Queue.PayForRace((GameModes)mMode, OnPaidForRace);
     }
 
-    public void OnPaidForRace() => Queue.Enter((GameModes)mMode);
+    public void OnPaidForRace() => Queue.EnterRace((GameModes)mMode);
 
     public void OnDetailsButton()
     {
@@ -187,15 +187,15 @@ public static class RaceClock
 
     /// <summary>Shows on an entry button whether the race can be entered. If not, the text says why, or when entries open.</summary>
     /// <returns>Whether a race can be entered now.</returns>
-    public static bool SayEntry(Label title, GameModes mode)
+    public static bool ShowEntryState(Label title, GameModes mode)
     {
         var queue = Game.instance.raceQueueManager;
-        var wait = queue.GetTimeToEntry(mode);
+        var secondsToEntry = queue.GetSecondsToEntry(mode);
         if (queue.isInQueue) title.SetLocalisedText(Texts.InAnotherRace);
-        else if (wait == 0) title.SetLocalisedText(Texts.EnterRace);
-        else if (wait is { } seconds) title.SetLocalisedText(Texts.EntriesOpenIn, seconds);
+        else if (secondsToEntry == 0) title.SetLocalisedText(Texts.EnterRace);
+        else if (secondsToEntry is { } seconds) title.SetLocalisedText(Texts.EntriesOpenIn, seconds);
         else title.SetLocalisedText(Texts.EntriesClosed);
-        return wait == 0 && !queue.isInQueue;
+        return secondsToEntry == 0 && !queue.isInQueue;
     }
 }
 
@@ -205,39 +205,39 @@ public static class RaceClock
 /// </summary>
 public sealed class CalendarPoleRace : CalendarScreenRace
 {
-    private Label mStartsIn = null!;
+    private Label mStartsInLabel = null!;
 
     protected override void Layout(Ui ui)
     {
         ui.Box(picture =>
         {
-            picture.Put<FieldGraphic>("Sky", out var sky).Fill();
-            (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 46, .72f);
+            picture.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
+            (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (Field.Dusk, true, 46, .72f);
             picture.Put("Circuit", out openTrackImage).Fill(78, 66, 78, 46);
             openTrackImage.Next = true;
         }).Fill(0, 0, 0, 222);
         ui.ClickableBox(out detailsButton, _ => { }).Fill(0, 0, 0, 222);
-        ui.Text(out position, "", TextStyles.Board with { Lean = Theme.Lean }).At(20, 12, 110, 84);
+        ui.Text(out position, "", TextStyles.HugeName with { Slant = Theme.Lean }).At(20, 12, 110, 84);
         ui.Flag(out flag, 40).Right(20, 20, 40, 28);
-        ui.Text(out pointsLabel, "", TextStyles.NameS, TextColour.Soft, Align.End).Right(76, 25, 120, 18);
+        ui.Text(out pointsLabel, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(76, 25, 120, 18);
         ui.Title(out trackName).AlongBottom(40, 210, 24, 24);
         ui.Body(out details).AlongBottom(46, 163, 24, 24);
 
         Label timer = null!;
-        ui.Box(wait =>
+        ui.Box(countdown =>
         {
-            wait.Small(out mStartsIn, Texts.StartsIn).AlongTop(18).ShrinkToFit(11);
-            wait.Title(out timer).AlongBottom(40);
+            countdown.Small(out mStartsInLabel, Texts.StartsIn).AlongTop(18).ShrinkToFit(11);
+            countdown.Title(out timer).AlongBottom(40);
         }).BottomLeft(24, 93, 236, 57).As(out var starts);
-        ui.Clock(out raceCountdown).BottomLeft(24, 93, 200, 40).As(out var queued);
+        ui.Countdown(out raceCountdown).BottomLeft(24, 93, 200, 40).As(out var queued);
         enterRaceTimer = timer;
         ui.Small(Texts.FirstPlace).BottomRight(24, 132, 104, 18);
         ui.Name(out prizeMoneyLabel).BottomRight(24, 102, 104, 22);
         ui.Add(out UIMainPurchaseButton pay).AlongBottom(56, 16, 16, 6);
-        ui.Row(closed =>
+        ui.Row(lockedRow =>
         {
-            closed.Icon("lock", 18, TextColour.Soft);
-            closed.TextLine(out lockedText).Grow().ShrinkToFit(13);
+            lockedRow.Icon("lock", 18, TextColour.Soft);
+            lockedRow.TextLine(out lockedText).Grow().ShrinkToFit(13);
         }, 12).Pad(20, 0, 20, 0).AlongBottom(56, 16, 16, 16).On(Surface.Well).Hidden().As(out var locked);
         enterRaceButton = pay;
         (enterRaceObjects, raceCountdownObjects) = ([starts, pay.Node], [queued]);
@@ -250,21 +250,21 @@ public sealed class CalendarPoleRace : CalendarScreenRace
     protected override void ShowLock(bool locked)
     {
         base.ShowLock(locked);
-        Node.Pale(1);
+        Node.SetGraphicsAlpha(1);
         openTrackImage.Locked = locked;
-        if (locked) mStartsIn.Text = Localisation.Format(Texts.CircuitStartsIn, Localisation.TextOf(Game.instance.raceQueueManager.GetNextCircuit()?.Name ?? ""));
-        else mStartsIn.SetLocalisedText(Texts.StartsIn);
+        if (locked) mStartsInLabel.Text = Localisation.Format(Texts.CircuitStartsIn, Localisation.TextOf(Game.instance.raceQueueManager.GetNextOpenCircuit()?.Name ?? ""));
+        else mStartsInLabel.SetLocalisedText(Texts.StartsIn);
     }
 
-    protected override void SayDetails(Circuit circuit, int laps) => details.SetLocalisedText(Texts.LapsAndTip, laps, circuit.Tip);
+    protected override void ShowDetails(Circuit circuit, int laps) => details.SetLocalisedText(Texts.LapsAndTip, laps, circuit.Tip);
 }
 
 /// <summary>An empty slot on the starting grid.</summary>
-public sealed class GridSlotLook : Graphic
+public sealed class EmptyGridSlot : Graphic
 {
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
         canvas.Fill(new SkiaSharp.SKRect(6, 6, rect.Width, rect.Height - 6), Theme.Dark0.Alpha(.42f * Color.Alpha / 255));
-        canvas.GridLine(rect, Theme.Bone.Alpha(.86f * Color.Alpha / 255));
+        canvas.DrawGridSlotMarking(rect, Theme.Bone.Alpha(.86f * Color.Alpha / 255));
     }
 }

@@ -1,54 +1,54 @@
 /// <summary>Shows the circuit from the air before a race, and the place that the sponsor wants the team to reach.</summary>
 public class CircuitOverviewScreen : UIScreen
 {
-    private const float Stays = 5;
+    private const float DisplaySeconds = 5;
 
     public Button nextScreenButton;
     public Node bonusObjective;
     public Flag locationFlag;
     public Label eventNameText, bonusObjectiveLabel, layoutText, tip;
-    public CircuitSign outline;
+    public CircuitOutlineGraphic outline;
     public UIFrontendCircuitTyreOptions tyres;
-    private Node mTournament = null!;
+    private Node mTournamentPlate = null!;
     private float mScreenTimer;
     private bool mTutorialControlled;
-    private Node mPlace = null!;
+    private Node mCircuitPanel = null!;
 
     protected override void Layout(Ui ui)
     {
         backgroundType = UIBackground.Type.TrackTour;
         ui.RaceOverlay(page =>
         {
-            navBarSettings = PreRace.Bars(timer: true, title: false);
+            navBarSettings = PreRace.GetBarSettings(timer: true, title: false);
             navBarSettings.showRaceInfo = false;
             page.Ui.Box(place =>
             {
                 place.Put("Circuit", out outline).AlongLeft(240, 24, 20, 20);
                 outline.Next = true;
-                place.Column(words =>
+                place.Column(texts =>
                 {
-                    words.Row(head =>
+                    texts.Row(head =>
                     {
                         head.Flag(out locationFlag, 36);
                         head.TextLine(out layoutText).Grow();
-                        head.Plate(out _, Texts.Tournament).As(out mTournament).With<UIEnableForGameMode>(static only => (only.checkForGameMode, only.gameMode) = (true, (int)GameModes.Tournament));
-                    }, 12).Tall(28);
-                    words.Title(out eventNameText).ShrinkToFit(24);
-                    words.TextLine(out tip);
-                    words.Space(2);
-                    words.Add(out tyres);
+                        head.Plate(out _, Texts.Tournament).As(out mTournamentPlate).With<UIEnableForGameMode>(static modeFilter => (modeFilter.checkForGameMode, modeFilter.gameMode) = (true, (int)GameModes.Tournament));
+                    }, 12).Height(28);
+                    texts.Title(out eventNameText).ShrinkToFit(24);
+                    texts.TextLine(out tip);
+                    texts.Space(2);
+                    texts.Add(out tyres);
                 }, 6).Fill(288, 20, 24, 12);
-            }, "Place").BottomLeft(24, 24, 780, 190).On(Surface.Panel).As(out mPlace);
+            }, "Place").BottomLeft(24, 24, 780, 190).On(Surface.Panel).As(out mCircuitPanel);
             page.Ui.Row(row =>
             {
                 row.Icon("target", 28);
-                row.Column(words =>
+                row.Column(texts =>
                 {
-                    words.Small(Texts.SponsorsTarget);
-                    words.Heading(out bonusObjectiveLabel);
+                    texts.Small(Texts.SponsorsTarget);
+                    texts.Heading(out bonusObjectiveLabel);
                 }, 0).Grow();
             }, 16).Pad(20, 12, 20, 12).BottomRight(24, 100, 320, 76).On(Surface.Panel).As(out bonusObjective);
-            page.Main(out nextScreenButton, Texts.StartingTyres);
+            page.MainButton(out nextScreenButton, Texts.StartingTyres);
         });
     }
 
@@ -63,16 +63,16 @@ public class CircuitOverviewScreen : UIScreen
         var (mode, tutorial) = (MultiplayerClient.instance.data.mGameMode, Game.instance.tutorialManager);
         mTutorialControlled = tutorial is { tutorialsActive: true, sessionTutorialId: 0 };
         navBarSettings.showTopBar = !mTutorialControlled;
-        mPlace.SetActive(!mTutorialControlled);
+        mCircuitPanel.SetActive(!mTutorialControlled);
         nextScreenButton.SetActive(!mTutorialControlled);
         bonusObjective.SetActive(!tutorial.tutorialFirstCoreLoop && mode is not (GameModes.Event or GameModes.PlayWithFriends) && Game.instance.localSimManager.quickRace == null);
         base.OnEnter();
-        mTournament.SetActive(mode != GameModes.NotSet);
+        mTournamentPlate.SetActive(mode != GameModes.NotSet);
         AudioManager.instance.sessionIntro.Play();
         if (mTutorialControlled) return;
         SetupUI();
         dontAddToBackStack = true;
-        mScreenTimer = Stays;
+        mScreenTimer = DisplaySeconds;
     }
 
     public void SetupUI()
@@ -85,7 +85,7 @@ public class CircuitOverviewScreen : UIScreen
         tip.SetLocalisedText(circuit.Tip);
         tyres.Setup();
         outline.Outline = CircuitLooks.OutlineOf(circuit);
-        if (bonusObjective.ActiveSelf) bonusObjectiveLabel.Text = GameUtility.OrdinalString(Game.instance.sessionManager.target.position);
+        if (bonusObjective.IsSwitchedOn) bonusObjectiveLabel.Text = GameUtility.OrdinalString(Game.instance.sessionManager.target.position);
     }
 
     public override void OnUpdate()
@@ -101,7 +101,7 @@ public class CircuitOverviewScreen : UIScreen
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (PostRace.CanGoOn) UIManager.instance.ChangeScreen(UIScreenType.TyreSelectScreen);
+        if (PostRace.CanContinue) UIManager.instance.ChangeScreen(UIScreenType.TyreSelectScreen);
         return NavigationButtonEvent.HandledByScreen;
     }
 }

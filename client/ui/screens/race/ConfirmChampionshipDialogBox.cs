@@ -7,12 +7,12 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
     public Node[] joinObjects;
     public UIMiniTrackEntry[] tracks;
     private ChampionshipData? mChampionship;
-    private Node mBox = null!;
+    private Node mPanel = null!;
 
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
-        mBox = dialog.Panel.Node;
-        mBox.Rect.Size = new(680, 520);
+        mPanel = dialog.Panel.Node;
+        mPanel.Rect.Size = new(680, 520);
         var card = championshipWidget = dialog.Panel.Node.Add<UIChampionship>();
         dialog.Picture(picture =>
         {
@@ -21,18 +21,18 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
             picture.Title(out card.championshipName).At(24, 88, 420, 40).ShrinkToFit(24);
             picture.TextLine(out card.carCategory, "", TextColour.Bone).At(24, 128, 400, 23);
         }, 176);
-        dialog.Close(out var close);
+        dialog.Close(out var closeButton);
         var content = dialog.Content;
         content.Space(144);
         content.Row(columns =>
         {
             columns.Column(prizes =>
             {
-                prizes.Fact(out card.firstPlaceReward, Texts.FirstPlace);
-                prizes.Fact(out card.raceFee, Texts.EntryFee);
-                prizes.Fact(out card.promotionBonus, Texts.PromotionBonus).As(out var bonus);
+                prizes.ValueRow(out card.firstPlaceReward, Texts.FirstPlace);
+                prizes.ValueRow(out card.raceFee, Texts.EntryFee);
+                prizes.ValueRow(out card.promotionBonus, Texts.PromotionBonus).As(out var bonus);
                 card.careerProgressionObject = [bonus];
-                prizes.Fact(out card.difficulty, Texts.Difficulty);
+                prizes.ValueRow(out card.difficulty, Texts.Difficulty);
             }, 6).Grow();
             columns.Column(rules =>
             {
@@ -41,23 +41,23 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
                     row.TextLine(out card.pointsDistribution, "", TextColour.Bone);
                     row.TextLine("·", TextColour.Faint);
                     row.TextLine(out card.pointsDistributionDescription, "", TextColour.Bone).ShrinkToFit(12);
-                }, 6).Tall(26);
-                rules.TextLine(out card.qualifying, "", TextColour.Bone).Tall(26);
-                rules.TextLine(out card.safetyCar, "", TextColour.Bone).Tall(26);
+                }, 6).Height(26);
+                rules.TextLine(out card.qualifying, "", TextColour.Bone).Height(26);
+                rules.TextLine(out card.safetyCar, "", TextColour.Bone).Height(26);
                 rules.Row(row =>
                 {
                     row.TextLine(out card.tyreCompounds, "", TextColour.Bone);
                     row.TextLine("·", TextColour.Faint);
                     row.TextLine(out card.refueling, "", TextColour.Bone);
-                }, 6).Tall(26);
+                }, 6).Height(26);
             }, 6).Grow();
-        }, 40, stretch: true).Tall(124);
+        }, 40, stretch: true).Height(124);
         content.Line();
-        content.Grid(grid => tracks = grid.Many<UIMiniTrackEntry>(8), 148, 64, 4, 12, true).Grow();
+        content.Grid(grid => tracks = grid.AddMany<UIMiniTrackEntry>(8), 148, 64, 4, 12, true).Grow();
         dialog.Buttons(buttons =>
         {
-            backButtons = [close, buttons.Second(Texts.Close).Button()];
-            continueButton = buttons.Main(Texts.Join).Button();
+            backButtons = [closeButton, buttons.Second(Texts.Close).Button()];
+            continueButton = buttons.MainButton(Texts.Join).Button();
         });
         joinObjects = [continueButton!.Node];
     });
@@ -69,21 +69,21 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
         championshipWidget.Setup(championship);
         Ui.Fill(tracks, championship.Races, (track, race) => track.Setup(race));
         GameUtility.SetActive(joinObjects, can_join);
-        mBox.Rect.Height = championship.Races.Count > 4 ? 600 : 524;
+        mPanel.Rect.Height = championship.Races.Count > 4 ? 600 : 524;
     }
 
     protected override void OnDeactivate() => mChampionship = null;
 
-    public override void OnContinueButton() => Join(mChampionship, this);
+    public override void OnContinueButton() => JoinChampionship(mChampionship, this);
 
     /// <summary>Joins a championship. The open dialog stays until the player has joined.</summary>
-    public static void Join(ChampionshipData? championship, UIDialogBox asked)
+    public static void JoinChampionship(ChampionshipData? championship, UIDialogBox openDialog)
     {
         if (championship == null) return;
         Game.instance.player.playerChampionshipData.JoinChampionship(championship, () =>
         {
             UIManager.instance.dialogBoxManager.GetDialog<PleaseWaitDialogBox>()?.Show(OnWaitComplete);
-            asked.Hide();
+            openDialog.Hide();
         });
     }
 
@@ -100,7 +100,7 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
 /// <summary>A circuit in a list of races: its outline, name and flag.</summary>
 public class UIMiniTrackEntry : UIElement
 {
-    public CircuitSign outline;
+    public CircuitOutlineGraphic outline;
     public Label trackName;
     public Flag flag;
 
@@ -109,7 +109,7 @@ public class UIMiniTrackEntry : UIElement
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Put("Outline", out outline).AlongLeft(60, 6, 8, 8);
         ui.Flag(out flag, 20).At(74, 12, 20, 14);
-        ui.Text(out trackName, "", TextStyles.NameS).AlongTop(18, 34, 74, 4).ShrinkToFit(11);
+        ui.Text(out trackName, "", TextStyles.NameSmall).AlongTop(18, 34, 74, 4).ShrinkToFit(11);
     }
 
     public void Setup(ChampionshipData.CircuitAndLayout race)

@@ -16,7 +16,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
     public Button continueButton, cancelButton;
     private readonly bool[] pitStagesComplete = new bool[(int)PitStep.Count];
     private readonly Node[] mSteps = new Node[(int)PitStep.Count];
-    private Label mContinue = null!;
+    private Label mContinueLabel = null!;
     private bool mPitReady;
 
     public static void SetVehicle(ICarView vehicle) => mVehicle = vehicle;
@@ -29,17 +29,17 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
             page.Add(out driverDetailsWidget).AlongTop(72);
             page.Scroll(out var scroll, steps =>
             {
-                steps.Add(out tyreSelectionWidget).Tall(144).As(out mSteps[(int)PitStep.Tyres]);
-                steps.Add(out carConditionWidget).Tall(48).As(out mSteps[(int)PitStep.Condition]);
-                steps.Add(out fuelWidget).Tall(48).As(out mSteps[(int)PitStep.Fuel]);
+                steps.Add(out tyreSelectionWidget).Height(144).As(out mSteps[(int)PitStep.Tyres]);
+                steps.Add(out carConditionWidget).Height(48).As(out mSteps[(int)PitStep.Condition]);
+                steps.Add(out fuelWidget).Height(48).As(out mSteps[(int)PitStep.Fuel]);
                 steps.Space(260);
             }, 24).Fill(0, 96, 0, 84);
             stagedScroll = scroll.Node.Add<UIStagedScroll>();
-            page.Text(out pitStopTime, "", TextStyles.LiveL).BottomLeft(16, 12, 240, 44);
+            page.Text(out pitStopTime, "", TextStyles.LiveLarge).BottomLeft(16, 12, 240, 44);
             page.Row(row =>
             {
                 row.Button(out cancelButton, Texts.Cancel).Size(200, 56);
-                row.Main(out continueButton, Texts.Confirm).Size(240, 56).Label(out mContinue);
+                row.MainButton(out continueButton, Texts.Confirm).Size(240, 56).Label(out mContinueLabel);
             }, 12).BottomRight(0, 8, 452, 56);
         }).Centre(900, 640);
     }
@@ -49,9 +49,9 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
         base.OnStart();
         continueButton.Clicked.Add(() => OnContinueButton());
         cancelButton.Clicked.Add(Leave);
-        tyreSelectionWidget.Changed = () => OnPitOptionChanged(PitStep.Tyres);
-        carConditionWidget.Changed = () => OnPitOptionChanged(PitStep.Condition);
-        fuelWidget.Changed = () => OnPitOptionChanged(PitStep.Fuel);
+        tyreSelectionWidget.OnChanged = () => OnPitOptionChanged(PitStep.Tyres);
+        carConditionWidget.OnChanged = () => OnPitOptionChanged(PitStep.Condition);
+        fuelWidget.OnChanged = () => OnPitOptionChanged(PitStep.Fuel);
     }
 
     public override void OnEnter()
@@ -93,15 +93,15 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
 
     private void UpdateContinueLabel()
     {
-        mContinue.SetLocalisedText(mVehicle is { IsGoingToPit: true } ? Texts.Cancel : mPitReady ? Texts.Pit : Texts.Confirm);
-        pitStopTime.Text = GameUtility.SecondsText(mVehicle?.Orders?.PitTime ?? 0);
+        mContinueLabel.SetLocalisedText(mVehicle is { IsGoingToPit: true } ? Texts.Cancel : mPitReady ? Texts.Pit : Texts.Confirm);
+        pitStopTime.Text = GameUtility.FormatSeconds(mVehicle?.Orders?.PitTime ?? 0);
     }
 
     public override NavigationButtonEvent OnContinueButton()
     {
         if (mVehicle is not { Orders: { } orders } car || GoToNextPitState()) return NavigationButtonEvent.HandledByScreen;
         if (car.IsGoingToPit) orders.CancelPit();
-        else orders.Pit(tyreSelectionWidget.chosen, carConditionWidget.repairToggle.On, fuelWidget.HasChange ? fuelWidget.TargetLaps : null);
+        else orders.Pit(tyreSelectionWidget.chosenCompound, carConditionWidget.repairToggle.On, fuelWidget.HasChange ? fuelWidget.TargetLaps : null);
         Leave();
         return NavigationButtonEvent.HandledByScreen;
     }

@@ -7,13 +7,13 @@ public class EndGameDialogBox : UIDialogBox
     {
         dialog.Panel.Icon("crown", 120).AlongTop(120, 72).IgnoreLayout();
         dialog.Content.Space(276);
-        dialog.Title(Texts.EndGameTitle, centred: true);
+        dialog.Title(Texts.EndGameTitle, isCentred: true);
         dialog.Body(out info);
         dialog.Action(out continueButton, Texts.Continue);
     });
 
     /// <summary>Makes the dialog open the next time the player is on the home screen, unless he has already seen it.</summary>
-    public static void Announce()
+    public static void ScheduleIfNotSeen()
     {
         if (Preferences.GetInt(PlayerChampionship.HAS_SHOWN_END_GAME) != 1) Preferences.SetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME, 1);
     }
@@ -24,7 +24,7 @@ public class EndGameDialogBox : UIDialogBox
     /// Remembers that the player has seen this explanation. <see
     /// cref="WelcomeToEndgameDialogBox"/> also calls this, because it shows the same text.
     /// </summary>
-    public static void NoteTold()
+    public static void MarkAsSeen()
     {
         Preferences.SetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME, 0);
         Preferences.SetInt(PlayerChampionship.HAS_SHOWN_END_GAME, 1);
@@ -33,7 +33,7 @@ public class EndGameDialogBox : UIDialogBox
 
     public void Show()
     {
-        NoteTold();
+        MarkAsSeen();
         var ranks = Game.instance.playerRank;
         var (own, next) = (ranks.GetCurrentEndGameRank(), ranks.GetNextEndGameRank());
         info.Text = Localisation.Format(Texts.EndGameInfo, own == null ? "" : Ranks.Name(own), next == null ? "" : Ranks.Name(next));

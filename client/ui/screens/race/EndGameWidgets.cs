@@ -3,7 +3,7 @@ using Career;
 /// <summary>A rank of the top tier: its badge, and below it its name where there is room.</summary>
 public class UIRankBadge : UIElement
 {
-    private const float Lettered = 60;
+    private const float MinHeightForName = 60;
 
     public RankBadge baseImage;
     public Label numberImage;
@@ -11,16 +11,16 @@ public class UIRankBadge : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Badge", out baseImage).Fill();
-        ui.Text(out numberImage, "", TextStyles.NameS, align: Align.Centre).AlongBottom(18).ShrinkToFit(11);
+        ui.Text(out numberImage, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(18).ShrinkToFit(11);
     }
 
     public void Setup(RankData? rank)
     {
         if (rank == null) return;
-        var lettered = Node.Rect.Height >= Lettered;
-        baseImage.Node.Rect.Fill(0, 0, 0, lettered ? 18 : 0);
+        var hasName = Node.Rect.Height >= MinHeightForName;
+        baseImage.Node.Rect.Fill(0, 0, 0, hasName ? 18 : 0);
         Ranks.Show(baseImage, rank);
-        numberImage.Text = lettered ? Ranks.Name(rank) : "";
+        numberImage.Text = hasName ? Ranks.Name(rank) : "";
     }
 }
 
@@ -75,6 +75,6 @@ public class UIEndGameWidget : UIElement
     public void SetupSliders(int minimum, int maximum, GameEnums.RankGroup group)
     {
         var points = Game.instance.playerRank.endGameRankPoints;
-        foreach (var slider in pointsSliders) (slider.Value, slider.Color) = (Math.Clamp((points - minimum) / (float)Math.Max(1, maximum - minimum), 0, 1), Ranks.Metal(group));
+        foreach (var slider in pointsSliders) (slider.Value, slider.Color) = (Math.Clamp((points - minimum) / (float)Math.Max(1, maximum - minimum), 0, 1), Ranks.GetMetalColour(group));
     }
 }

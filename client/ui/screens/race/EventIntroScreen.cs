@@ -1,10 +1,10 @@
 /// <summary>Shows for a moment what kind of race follows. Any key or click skips it.</summary>
 public class EventIntroScreen : UIScreen
 {
-    private const string Showing = "Showing";
-    private const float ShownFor = 2.5f;
+    private const string AnimationName = "Showing";
+    private const float DurationSeconds = 2.5f;
 
-    private Animator _show = null!;
+    private Animator _animator = null!;
 
     public Node careerLogo, WMCLogo, exhibitionLogo, eventLogo, playWithFriendsLogo;
 
@@ -19,7 +19,7 @@ public class EventIntroScreen : UIScreen
         eventLogo = Logo(page, "star");
         playWithFriendsLogo = Logo(page, "friends");
         page.Ui.Box(_ => { }).Fill().As(out var show);
-        _show = show.Add<Animator>().Add(Showing, new(ShownFor, static (_, _) => { })).At(Showing, 1, show.Add<EventIntroScreenAnimListener>().ChangeScreen);
+        _animator = show.Add<Animator>().Add(AnimationName, new(DurationSeconds, static (_, _) => { })).At(AnimationName, 1, show.Add<EventIntroScreenAnimListener>().ChangeScreen);
     });
 
     private static Node Logo(LoadingPage page, string iconName)
@@ -36,13 +36,13 @@ public class EventIntroScreen : UIScreen
             logo.SetActive(mode == Mode);
         CarRenderManager.instance.CleanupTextureCache(null);
         AudioManager.instance.rewardingJingle.Play();
-        _show.Play(Showing);
+        _animator.Play(AnimationName);
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (Input.Pressed && !UIManager.instance.isChangingScreen) ChangeScreen();
+        if (Input.WasPointerPressed && !UIManager.instance.isChangingScreen) ChangeScreen();
     }
 
     public static void ChangeScreen()

@@ -8,13 +8,13 @@ public class EventsScreen : UIScreen
 {
     private const int MaxFeatures = 4, MaxDays = 7;
 
-    public Label trackName, dayText, descriptionLabel, endTime, points, position, prizeName, prizeProgress, waitsFor;
+    public Label trackName, dayText, descriptionLabel, endTime, points, position, prizeName, prizeProgress, countdownTitle;
     public Label[] raceTimers;
     public UIEventFeatureBoxEntry[] featureBoxes;
     public UIDayEntry[] dayEntries;
     public Icon logo;
     public Flag flag;
-    public CircuitSign circuitImage;
+    public CircuitOutlineGraphic circuitImage;
     public CarViewImage carRender;
     public Node teamContainer, teamSelection, race, entered, disabled;
     public Button changeTeamButton, selectTeamButton, cancelButton, prizesButton, storeButton, leaderboardButton;
@@ -22,12 +22,12 @@ public class EventsScreen : UIScreen
     public CalendarScreenEnteredRace enteredRace;
     private Node mHub = null!;
     private int mLastSecond;
-    private EventData? mShown;
+    private EventData? mShownEvent;
 
     private static EventManager Event => Game.instance.eventManager;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
-    public override bool hasRaceClock => Queue.queuedMode == GameModes.Event;
+    public override bool hasRaceCountdown => Queue.queuedMode == GameModes.Event;
 
     protected override void Layout(Ui ui) => ui.Hub(page =>
     {
@@ -47,17 +47,17 @@ public class EventsScreen : UIScreen
                 head.TextLine(Texts.EndsIn);
                 head.Name(out endTime);
             }, 12).At(24, 92, 700, 24);
-            hub.Numeral(out trackName).At(24, 116, 820, 84).ShrinkToFit(56);
-            hub.Column(about =>
+            hub.LargeText(out trackName).At(24, 116, 820, 84).ShrinkToFit(56);
+            hub.Column(descriptionColumn =>
             {
-                about.Body(out descriptionLabel, "", TextColour.Bone);
-                about.Space(2);
-                featureBoxes = about.Many<UIEventFeatureBoxEntry>(MaxFeatures);
+                descriptionColumn.Body(out descriptionLabel, "", TextColour.Bone);
+                descriptionColumn.Space(2);
+                featureBoxes = descriptionColumn.AddMany<UIEventFeatureBoxEntry>(MaxFeatures);
                 for (var i = 0; i < featureBoxes.Length; i++) featureBoxes[i].featureBoxID = i;
             }, 4).At(24, 216, 400, 300);
-            dayEntries = hub.WeekDays(MaxDays);
-            hub.WeekStanding(out leaderboardButton, out points, out position);
-            hub.WeekPrize(out carRender, out prizeName, prize =>
+            dayEntries = hub.LayoutWeekDays(MaxDays);
+            hub.LayoutStanding(out leaderboardButton, out points, out position);
+            hub.LayoutPrize(out carRender, out prizeName, prize =>
             {
                 prize.Name(out prizeProgress, "", TextColour.Soft).AlongBottom(22, 20, 24, 150).ShrinkToFit(13);
                 prize.Button(out prizesButton, Texts.TournamentPrizes).BottomRight(16, 18, 108, 48);
@@ -66,12 +66,12 @@ public class EventsScreen : UIScreen
             hub.Row(team =>
             {
                 team.Icon("clock", 16, TextColour.Soft);
-                team.TextLine(out waitsFor);
+                team.TextLine(out countdownTitle);
                 team.Name(out var timer);
                 raceTimers = [timer];
             }, 8, Align.End).BottomRight(24, 84, 352, 24).As(out teamContainer);
             hub.Add(out raceButton).BottomRight(24, 16, 352, 56).As(out race);
-            hub.Main(out selectTeamButton, Texts.ChooseTeam).BottomRight(24, 16, 352, 56).As(out teamSelection);
+            hub.MainButton(out selectTeamButton, Texts.ChooseTeam).BottomRight(24, 16, 352, 56).As(out teamSelection);
             hub.Button(out changeTeamButton, Texts.ChooseTeam, "swap").Fit(true, false).BottomLeft(24, 172, 300, 48);
             hub.TextLine(Texts.NoEvent).BottomRight(24, 16, 352, 56).As(out disabled);
         }, "Hub").Fill().As(out mHub);
@@ -104,19 +104,19 @@ public class EventsScreen : UIScreen
             UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
             return;
         }
-        Event.TryRefreshLeaderboardsAsync(fetched =>
+        Event.TryRefreshLeaderboardsAsync(isFetched =>
         {
-            if (fetched && UIManager.instance.currentScreen == this) ShowStanding();
+            if (isFetched && UIManager.instance.currentScreen == this) ShowStanding();
         }, false);
-        Game.instance.storeManager.OpenEventStore();
-        Game.instance.storeManager.Changed += ShowPrize;
+        Game.instance.storeManager.LoadEventStore();
+        Game.instance.storeManager.ItemsChanged += ShowPrize;
     }
 
     public override void Refresh()
     {
         base.Refresh();
         if (!Event.IsEventRunning() || Event.GetCircuit() is not { } circuit) return;
-        (mShown, mLastSecond) = (Event.GetEventData(), int.MinValue);
+        (mShownEvent, mLastSecond) = (Event.GetEventData(), int.MinValue);
         SetupDetails();
         SetupRaceDetails(circuit);
         SetupRace();
@@ -127,19 +127,19 @@ public class EventsScreen : UIScreen
     {
         base.OnExit();
         carRender.Release();
-        if (Game.IsActive()) Game.instance.storeManager.Changed -= ShowPrize;
+        if (Game.IsActive()) Game.instance.storeManager.ItemsChanged -= ShowPrize;
     }
 
     public void SetupDetails()
     {
-        var about = Event.GetEventLocalData();
-        if (about != null) logo.Name = about.logo;
-        descriptionLabel.SetLocalisedText(about?.description_LocID ?? "");
-        foreach (var box in featureBoxes)
+        var localData = Event.GetEventLocalData();
+        if (localData != null) logo.Name = localData.logo;
+        descriptionLabel.SetLocalisedText(localData?.description_LocID ?? "");
+        foreach (var featureBox in featureBoxes)
         {
-            var shown = about?.featureBoxIDs.IndexOf(box.featureBoxID) ?? -1;
-            box.SetActive(shown >= 0);
-            if (shown >= 0) box.Setup(about!.features_LocID.ElementAtOrDefault(shown) ?? "");
+            var featureIndex = localData?.featureBoxIDs.IndexOf(featureBox.featureBoxID) ?? -1;
+            featureBox.SetActive(featureIndex >= 0);
+            if (featureIndex >= 0) featureBox.Setup(localData!.features_LocID.ElementAtOrDefault(featureIndex) ?? "");
         }
     }
 
@@ -171,51 +171,51 @@ public class EventsScreen : UIScreen
     /// <summary>Shows how far the player is from the livery: in points, in stars, or the place that he has to reach.</summary>
     private void ShowPrize()
     {
-        var (prize, id) = (Event.GetPrize(), Event.GetEventData()!.data.id);
+        var (prize, id) = (Event.GetMainPrize(), Event.GetEventData()!.data.id);
         carRender.Setup(prize);
         prizeName.SetLocalisedText(prize?.NameCVNID ?? "");
         var stars = Game.instance.financeManager.eventCurrency;
-        var sells = Event.GetEventChampionshipData() is { rewardStructure: EventRewardStructureType.Store };
-        storeButton.SetActive(sells);
-        prizesButton.SetActive(!sells);
+        var hasStore = Event.GetEventChampionshipData() is { rewardStructure: EventRewardStructureType.Store };
+        storeButton.SetActive(hasStore);
+        prizesButton.SetActive(!hasStore);
         if (prize != null && InventoryManager.IsLiveryOwned(prize.ID)) prizeProgress.SetLocalisedText(Texts.Yours);
-        else if (sells) prizeProgress.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0}{(EventManager.PriceOf(prize) is { } price ? $" / {price:N0}" : "")}";
+        else if (hasStore) prizeProgress.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0}{(EventManager.GetPriceInStars(prize) is { } price ? $" / {price:N0}" : "")}";
         else if (Event.GetEventLadder(id) is { levels: [.., var last] }) prizeProgress.Text = $"{Event.leaderboardPlayer?.StatValue ?? 0} / {Localisation.Format(Texts.MaximumPoints, last.pointsRequired)}";
-        else if (Event.GetEventBrackets(id)?.LastOrDefault(bracket => bracket.rewards.Exists(item => item.type == EventRewardType.Livery)) is { } bracket) prizeProgress.Text = EventManager.NameOf(bracket.bracketType);
+        else if (Event.GetEventBrackets(id)?.LastOrDefault(bracket => bracket.rewards.Exists(item => item.type == EventRewardType.Livery)) is { } bracket) prizeProgress.Text = EventManager.GetBracketName(bracket.bracketType);
         else prizeProgress.Text = "";
     }
 
     public void SetupRace()
     {
         var data = Event.GetEventChampionshipData();
-        var chosen = data is { hasTeamSelect: false } || Event.selectedTeamID >= 0;
+        var isTeamChosen = data is { hasTeamSelect: false } || Event.selectedTeamID >= 0;
         var queued = Queue.queuedMode == GameModes.Event;
         if (Event.GetEventData() is { state: EventData.State.Disabled }) data = null;
         disabled.SetActive(data == null);
-        teamSelection.SetActive(data != null && !chosen);
-        teamContainer.SetActive(data != null && chosen);
-        changeTeamButton.SetActive(data is { hasTeamSelect: true } && chosen && !queued);
+        teamSelection.SetActive(data != null && !isTeamChosen);
+        teamContainer.SetActive(data != null && isTeamChosen);
+        changeTeamButton.SetActive(data is { hasTeamSelect: true } && isTeamChosen && !queued);
         if (Event.GetEventTeamData(Event.selectedTeamID) is { } team) changeTeamButton.Label.SetLocalisedText(team.teamName);
-        race.SetActive(data != null && chosen && !queued);
-        entered.SetActive(data != null && chosen && queued);
-        mHub.SetActive(!entered.ActiveSelf);
-        backButtonInteractable = !entered.ActiveSelf;
-        if (race.ActiveSelf)
+        race.SetActive(data != null && isTeamChosen && !queued);
+        entered.SetActive(data != null && isTeamChosen && queued);
+        mHub.SetActive(!entered.IsSwitchedOn);
+        backButtonInteractable = !entered.IsSwitchedOn;
+        if (race.IsSwitchedOn)
         {
-            var stars = data!.StarsFor(Game.instance.userDataManager.HasRacedInEventToday());
+            var stars = data!.GetFeeInStars(Game.instance.userDataManager.HasRacedInEventToday());
             raceButton.Setup(new() { title = Texts.EnterRace, money = data.feeMoney, tokens = data.isEventCurrencyPayment ? 0 : data.feeTokens, eventCurrency = stars }, OnEnterRace, true);
             raceButton.OverrideShowFinanceDialogBox(false);
-            raceButton.ShowEntry(GameModes.Event);
+            raceButton.ShowRaceEntry(GameModes.Event);
         }
-        else if (entered.ActiveSelf) enteredRace.Setup(Event.GetCircuit(), (int)GameModes.Event);
+        else if (entered.IsSwitchedOn) enteredRace.Setup(Event.GetCircuit(), (int)GameModes.Event);
     }
 
     public void OnEnterRace()
     {
-        if (RaceEventsScreen.HasTeam()) Queue.PayForRace(GameModes.Event, OnPaidForRace);
+        if (RaceEventsScreen.HasCompleteTeam()) Queue.PayForRace(GameModes.Event, OnPaidForRace);
     }
 
-    private static void OnPaidForRace() => Queue.Enter(GameModes.Event);
+    private static void OnPaidForRace() => Queue.EnterRace(GameModes.Event);
 
     public override void OnUpdate()
     {
@@ -223,18 +223,18 @@ public class EventsScreen : UIScreen
         if (!Event.IsEventRunning())
         {
             // The event is over, so its page closes, unless the player still waits for its last race.
-            if (Queue.queuedMode != GameModes.Event) StepBack();
+            if (Queue.queuedMode != GameModes.Event) ReturnToPreviousPage();
             return;
         }
         // On a new day, the event moves to another circuit.
-        if (Event.GetEventData() != mShown) Refresh();
-        var start = Event.GetTimeToStart();
+        if (Event.GetEventData() != mShownEvent) Refresh();
+        var start = Event.GetTimeToNextRace();
         var left = start ?? Event.GetEventEndTimeSpan();
         if (!left.IsNewSecond(ref mLastSecond)) return;
-        waitsFor.SetLocalisedText(start == null ? Texts.EndsIn : Texts.NextStartIn);
+        countdownTitle.SetLocalisedText(start == null ? Texts.EndsIn : Texts.NextStartIn);
         GameUtility.SetOptionalText(raceTimers, GameUtility.FormatTimeSpan(left));
         GameUtility.FormatTimeSpan(Event.GetEventEndTimeSpan(), endTime);
-        raceButton.ShowEntry(GameModes.Event);
+        raceButton.ShowRaceEntry(GameModes.Event);
     }
 
     private void OnCancelRaceButton()

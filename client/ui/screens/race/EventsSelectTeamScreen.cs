@@ -11,7 +11,7 @@ public class EventsSelectTeamScreen : UIScreen
     public Label teamDescriptionLabel, teamLiveryNameLabel;
     public Button chooseButton, otherDriversButton;
     private EventSelectTeamData? mSelectedTeam;
-    private int mFirstDriver;
+    private int mFirstCarDriverIndex;
 
     private static EventManager Event => Game.instance.eventManager;
 
@@ -22,17 +22,17 @@ public class EventsSelectTeamScreen : UIScreen
         page.Ui.Add(out teamCar).Fill();
         page.Ui.Column(list =>
         {
-            entries = list.Many<EventsSelectTeamEntry>(6);
+            entries = list.AddMany<EventsSelectTeamEntry>(6);
             list.Node.Add<ToggleGroup>();
             Ui.JoinGroup(list.Node);
         }, 8).Fill(24, 88, 496, 24);
-        page.Detail(panel => panel.Column(column =>
+        page.DetailPanel(panel => panel.Column(column =>
         {
             column.Row(name =>
             {
                 name.Icon(out teamLogo, "star", 28, TextColour.Soft);
                 name.Heading(out teamLiveryNameLabel).Grow();
-            }, 12).Tall(36);
+            }, 12).Height(36);
             column.Body(out teamDescriptionLabel, "", TextColour.Bone);
             teamDrivers = new UIDriver[2];
             for (var i = 0; i < 2; i++)
@@ -44,14 +44,14 @@ public class EventsSelectTeamScreen : UIScreen
                     row.Put("Head", out driver.head).Size(72, 64);
                     row.Heading(out driver.fullName).Grow();
                     row.Title(out driver.overall);
-                    driver.fullName.Plain = true;
-                }, 16).Tall(64);
-                column.Add(out driver.permanentTrait).Tall(44).Drops();
+                    driver.fullName.IsPlainText = true;
+                }, 16).Height(64);
+                column.Add(out driver.permanentTrait).Height(44).HideInLowWindow();
             }
-            teamStrategies = column.Many<UIStrategy>(2);
+            teamStrategies = column.AddMany<UIStrategy>(2);
         }, 8).Pad(20).Fill());
         page.Ui.Button(out otherDriversButton, Texts.Drivers).BottomRight(268, 20, 180, 48);
-        page.Main(out chooseButton, Texts.Use, "check");
+        page.MainButton(out chooseButton, Texts.Use, "check");
     });
 
     public override void OnStart()
@@ -74,8 +74,8 @@ public class EventsSelectTeamScreen : UIScreen
     public void OnOtherDriversButton()
     {
         if (mSelectedTeam is not { driversCar1.Length: > 1 } team) return;
-        mFirstDriver = (mFirstDriver + 1) % team.driversCar1.Length;
-        ShowDriver(0, team.driversCar1[mFirstDriver]);
+        mFirstCarDriverIndex = (mFirstCarDriverIndex + 1) % team.driversCar1.Length;
+        ShowDriver(0, team.driversCar1[mFirstCarDriverIndex]);
     }
 
     /// <summary>
@@ -96,9 +96,9 @@ public class EventsSelectTeamScreen : UIScreen
             return;
         }
         var teams = Event.GetEventTeams();
-        var chosen = teams.Find(team => team.teamID == Event.selectedTeamID) ?? teams.FirstOrDefault();
-        teamCar.OpenAtFactory(LiveryOf(chosen));
-        DoSelectTeam(chosen);
+        var selectedTeam = teams.Find(team => team.teamID == Event.selectedTeamID) ?? teams.FirstOrDefault();
+        teamCar.OpenAtFactory(GetLivery(selectedTeam));
+        DoSelectTeam(selectedTeam);
     }
 
     public override void Refresh()
@@ -111,7 +111,7 @@ public class EventsSelectTeamScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (!Event.IsEventRunning()) StepBack();
+        if (!Event.IsEventRunning()) ReturnToPreviousPage();
     }
 
     public override void OnExit()
@@ -120,13 +120,13 @@ public class EventsSelectTeamScreen : UIScreen
         base.OnExit();
     }
 
-    private static LiveryPropertiesEntry? LiveryOf(EventSelectTeamData? team) => CarRenderManager.instance.liveryData?.Find(entry => entry.ID == team?.liveryID);
+    private static LiveryPropertiesEntry? GetLivery(EventSelectTeamData? team) => CarRenderManager.instance.liveryData?.Find(entry => entry.ID == team?.liveryID);
 
     public void SelecTeam(EventSelectTeamData? team) => DoSelectTeam(team);
 
     public void DoSelectTeam(EventSelectTeamData? team)
     {
-        (mSelectedTeam, mFirstDriver) = (team, 0);
+        (mSelectedTeam, mFirstCarDriverIndex) = (team, 0);
         chooseButton.Interactable = team != null;
         if (team == null) return;
         teamDescriptionLabel.SetLocalisedText(team.descriptionID);
@@ -136,7 +136,7 @@ public class EventsSelectTeamScreen : UIScreen
         teamStrategies[0].Setup(Game.instance.inventoryManager.GetStrategyOrDefaultCard(team.strategyCar1));
         teamStrategies[1].Setup(Game.instance.inventoryManager.GetStrategyOrDefaultCard(team.strategyCar2));
         if (Event.GetEventLocalTeamData(team.teamID) is { } card) teamLogo.Name = card.logo;
-        var livery = LiveryOf(team);
+        var livery = GetLivery(team);
         teamLiveryNameLabel.SetLocalisedText(livery?.NameCVNID ?? "");
         teamCar.Show(livery);
     }
@@ -169,6 +169,6 @@ public class EventsSelectTeamEntry : UIElement
         mTeamData = team;
         teamName.SetLocalisedText(team.teamName);
         if ((CarRenderManager.instance.GetLivery(team.liveryID) ?? CarRenderManager.instance.GetDefaultLivery()) is { } livery) carImage.Livery = CarLooks.Of(livery);
-        toggle.SetQuietly(selected);
+        toggle.SetWithoutEvent(selected);
     }
 }

@@ -1,24 +1,24 @@
 /// <summary>The entry for exhibition races, in which the player only races for money.</summary>
-public class UIExhibitionRace : RaceKind
+public class UIExhibitionRace : RaceKindCard
 {
-    public Label nextRaceTimer => clock;
+    public Label nextRaceTimer => countdownText;
     public Button raceButton => button;
 
-    protected override (string For, TimeSpan Left) Waits => (Texts.StartsIn, Queue.GetExhibitionCountdownSeconds());
+    protected override (string For, TimeSpan Left) Countdown => (Texts.StartsIn, Queue.GetExhibitionCountdownSeconds());
 
     protected override void OnCreate() => button.Clicked.AddPermanent(OnRaceButton);
 
     public void Refresh()
     {
-        var (series, opens) = (Game.instance.player.playerChampionshipData.currentSeriesID, Game.instance.titleDataManager.balanceDataTable.exhibitionUnlockTier);
-        Setup("cash", Texts.ExhibitionRace, Texts.ExhibitionInfo, null, series >= opens, ExhibitionRaceScreen.BestResult());
-        prizeFor.SetLocalisedText(Texts.BestResult);
-        if (series < opens) text.SetLocalisedText(Texts.HomeOpensInTier, opens + 1);
+        var (series, unlockTier) = (Game.instance.player.playerChampionshipData.currentSeriesID, Game.instance.titleDataManager.balanceDataTable.exhibitionUnlockTier);
+        Setup("cash", Texts.ExhibitionRace, Texts.ExhibitionInfo, null, series >= unlockTier, ExhibitionRaceScreen.GetBestResultPrizeText());
+        prizeTitle.SetLocalisedText(Texts.BestResult);
+        if (series < unlockTier) text.SetLocalisedText(Texts.HomeOpensInTier, unlockTier + 1);
     }
 
     public static void OnRaceButton()
     {
-        if (UIHomeScreenRaceButton.IsTeamReady() && !UIHomeScreenRaceButton.IsRespecNeeded() && RaceEventsScreen.HasTeam()) UIManager.instance.ChangeScreen(UIScreenType.ExhibitionRaceScreen);
+        if (UIHomeScreenRaceButton.IsTeamReady() && !UIHomeScreenRaceButton.IsRespecNeeded() && RaceEventsScreen.HasCompleteTeam()) UIManager.instance.ChangeScreen(UIScreenType.ExhibitionRaceScreen);
     }
 }
 
@@ -28,7 +28,7 @@ public class ExhibitionRaceScreen : UIScreen
     private const float PanelWidth = 480;
 
     /// <summary>The places whose prizes are shown, counted from 0.</summary>
-    private static readonly int[] Shown = [0, 1, 5, 10, 15];
+    private static readonly int[] ShownPlaces = [0, 1, 5, 10, 15];
 
     public CarStage stage;
     public UIMainPurchaseButton raceButton;
@@ -36,14 +36,14 @@ public class ExhibitionRaceScreen : UIScreen
     public Label[] brackets;
     public CalendarScreenEnteredRace enteredRace;
     public Button cancelButton;
-    private readonly Label[] mPlaces = new Label[Shown.Length];
+    private readonly Label[] mPlaceLabels = new Label[ShownPlaces.Length];
     private Node mEntry = null!;
     private int mLastSecond;
 
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
-    public override bool hasRaceClock => Queue.queuedMode == GameModes.Exhibition;
+    public override bool hasRaceCountdown => Queue.queuedMode == GameModes.Exhibition;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
@@ -56,19 +56,19 @@ public class ExhibitionRaceScreen : UIScreen
             panel.TextLine(Texts.BestResult).AlongTop(23, 66, 24, 24);
             panel.Column(list =>
             {
-                brackets = new Label[Shown.Length];
-                for (var i = 0; i < Shown.Length; i++)
+                brackets = new Label[ShownPlaces.Length];
+                for (var i = 0; i < ShownPlaces.Length; i++)
                     list.Row(row =>
                     {
-                        row.Name(out mPlaces[i]).Grow();
+                        row.Name(out mPlaceLabels[i]).Grow();
                         row.Value(out brackets[i]);
-                    }).Tall(38);
+                    }).Height(38);
             }, 0).Fill(24, 106, 24, 168);
             panel.Small(Texts.StartsIn).BottomLeft(24, 132, 150, 18);
             panel.Title(out enterRaceTimer).BottomLeft(24, 93, 200, 40);
             panel.Add(out raceButton).AlongBottom(56, 16, 16, 6);
         }).BottomRight(24, 24, PanelWidth, 472).On(Surface.Panel).As(out mEntry);
-        page.Add(out ExhibitionEntry entry).BottomRight(24, 24, PanelWidth, 436).Hidden();
+        page.Add(out EnteredExhibitionRace entry).BottomRight(24, 24, PanelWidth, 436).Hidden();
         enteredRace = entry;
         cancelButton = enteredRace.cancelButton;
     });
@@ -118,22 +118,22 @@ public class ExhibitionRaceScreen : UIScreen
         OnUpdate();
     }
 
-    private static List<int> Payments => CareerProgress.currentSeries is { } series ? Game.instance.seriesManager.GetPerRacePayments(series) ?? [] : [];
+    private static List<int> PaymentsByPlace => CareerProgress.currentSeries is { } series ? Game.instance.seriesManager.GetPerRacePayments(series) ?? [] : [];
 
-    public static string FirstPrize() => GameUtility.Cash(Payments.FirstOrDefault(), true);
+    public static string GetFirstPrizeText() => GameUtility.Cash(PaymentsByPlace.FirstOrDefault(), true);
 
     /// <summary>The prize money if the team's cars finish first and second.</summary>
-    public static string BestResult() => GameUtility.Cash(Payments.Take(2).Sum(), true);
+    public static string GetBestResultPrizeText() => GameUtility.Cash(PaymentsByPlace.Take(2).Sum(), true);
 
     public void SetupRewards()
     {
-        var pay = Payments;
+        var pay = PaymentsByPlace;
         for (var i = 0; i < brackets.Length; i++)
         {
-            brackets[i].Text = GameUtility.Cash(pay.ElementAtOrDefault(Shown[i]), true);
-            mPlaces[i].Text = GameUtility.OrdinalString(Shown[i] + 1);
+            brackets[i].Text = GameUtility.Cash(pay.ElementAtOrDefault(ShownPlaces[i]), true);
+            mPlaceLabels[i].Text = GameUtility.OrdinalString(ShownPlaces[i] + 1);
         }
-        maxReward.Text = BestResult();
+        maxReward.Text = GetBestResultPrizeText();
     }
 
     public void ShowTravelArrangements()
@@ -146,10 +146,10 @@ public class ExhibitionRaceScreen : UIScreen
 
     public void OnEnterRace()
     {
-        if (RaceEventsScreen.HasTeam()) Queue.PayForRace(GameModes.Exhibition, OnPaidForRace);
+        if (RaceEventsScreen.HasCompleteTeam()) Queue.PayForRace(GameModes.Exhibition, OnPaidForRace);
     }
 
-    public static void OnPaidForRace() => Queue.Enter(GameModes.Exhibition);
+    public static void OnPaidForRace() => Queue.EnterRace(GameModes.Exhibition);
 
     public override void OnUpdate()
     {
@@ -157,7 +157,7 @@ public class ExhibitionRaceScreen : UIScreen
         var left = Queue.GetExhibitionCountdownSeconds();
         if (!left.IsNewSecond(ref mLastSecond)) return;
         GameUtility.FormatTimeSpan(left, enterRaceTimer);
-        raceButton.ShowEntry(GameModes.Exhibition);
+        raceButton.ShowRaceEntry(GameModes.Exhibition);
     }
 
     public void OnCancelRaceButton()
@@ -167,7 +167,7 @@ public class ExhibitionRaceScreen : UIScreen
 }
 
 /// <summary>The entered exhibition race. It has no image of its own, because the page already shows the player's car.</summary>
-public sealed class ExhibitionEntry : CalendarScreenEnteredRace
+public sealed class EnteredExhibitionRace : CalendarScreenEnteredRace
 {
-    protected override float Picture => 0;
+    protected override float ImageWidth => 0;
 }

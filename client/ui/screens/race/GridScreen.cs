@@ -24,15 +24,15 @@ public class GridScreen : UIScreen
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
         screenName = Texts.StartingGrid;
-        navBarSettings = PreRace.Bars(timer: true);
-        evening = SkyArt.Evening.Grid;
-        page.Ui.Box(grid => gridEntry = grid.Many<UIGridScreenGridEntry>(Cars), "Grid").At(24, 92, EntryWidth * 2 + 16, 600).As(out gridEntryRoot);
-        for (var i = 0; i < Cars; i++) gridEntry[i].Node.Rect.TopLeft(i % 2 * (EntryWidth + 16), i * Step, EntryWidth, 48);
-        driverResult = page.Ui.Many<UIGridScreenDriverResult>(2);
-        for (var i = 0; i < 2; i++) driverResult[i].Node.Rect.AlongTop(ResultHeight, 92 + i * (ResultHeight + 12), EntryWidth * 2 + 64, 24);
+        navBarSettings = PreRace.GetBarSettings(timer: true);
+        eveningSky = SkyArt.EveningSky.Grid;
+        page.Ui.Box(grid => gridEntry = grid.AddMany<UIGridScreenGridEntry>(Cars), "Grid").At(24, 92, EntryWidth * 2 + 16, 600).As(out gridEntryRoot);
+        for (var i = 0; i < Cars; i++) gridEntry[i].Node.Rect.PlaceTopLeft(i % 2 * (EntryWidth + 16), i * Step, EntryWidth, 48);
+        driverResult = page.Ui.AddMany<UIGridScreenDriverResult>(2);
+        for (var i = 0; i < 2; i++) driverResult[i].Node.Rect.PlaceAlongTop(ResultHeight, 92 + i * (ResultHeight + 12), EntryWidth * 2 + 64, 24);
         page.Ui.Add(out bonusObjective).AlongTop(56, 92 + 2 * (ResultHeight + 12), EntryWidth * 2 + 64, 24);
         page.Ui.TextLine(out gridRule).AlongTop(23, 104 + 2 * (ResultHeight + 12) + 56, EntryWidth * 2 + 84, 24);
-        page.Main(out continueButton, Texts.StartTheRace);
+        page.MainButton(out continueButton, Texts.StartTheRace);
     });
 
     public override void OnStart()
@@ -52,7 +52,7 @@ public class GridScreen : UIScreen
         CarRenderManager.instance.Enable();
         gridRule.SetLocalisedText(TeamAppearance.GridRule);
         SetupTeams();
-        Run(DriveBy());
+        Run(PlayCarSounds());
     }
 
     public override void OnExit()
@@ -61,7 +61,7 @@ public class GridScreen : UIScreen
         CarRenderManager.instance.Disable();
     }
 
-    private static IEnumerator<Wait> DriveBy()
+    private static IEnumerator<Wait> PlayCarSounds()
     {
         yield return Wait.Seconds(.3f);
         AudioManager.instance.PlayCarsDriveBy();
@@ -74,11 +74,11 @@ public class GridScreen : UIScreen
         // Puts hidden teams behind all others, so that the visible places have no gaps.
         var entries = Game.instance.sessionManager.eventResultsManager.GetQualifyingResults().OfType<QualifyingResultsEntry>()
             .OrderBy(entry => TeamAppearance.IsHidden(entry.team)).ToArray();
-        var power = TeamAppearance.Rules?.UsesQualifyingPower() ?? true;
+        var hasQualifyingPower = TeamAppearance.Rules?.UsesQualifyingPower() ?? true;
         for (var i = 0; i < Cars; i++)
         {
             gridEntry[i].SetActive(i < entries.Length);
-            if (i < entries.Length) gridEntry[i].Setup(entries[i], i + 1, power);
+            if (i < entries.Length) gridEntry[i].Setup(entries[i], i + 1, hasQualifyingPower);
         }
 
         Array.Fill(mPlayerDriverIndex, -1);
@@ -88,25 +88,25 @@ public class GridScreen : UIScreen
         for (var i = 0; i < 2; i++)
         {
             driverResult[i].SetActive(i < pdiIndex);
-            if (i < pdiIndex) driverResult[i].Setup(entries[mPlayerDriverIndex[i]], mPlayerDriverIndex[i] + 1, power);
+            if (i < pdiIndex) driverResult[i].Setup(entries[mPlayerDriverIndex[i]], mPlayerDriverIndex[i] + 1, hasQualifyingPower);
         }
     }
 
     /// <summary>The compound on which the car starts; soft if that isn't known.</summary>
-    internal static int TyreOf(QualifyingResultsEntry entry) =>
+    internal static int GetStartingCompound(QualifyingResultsEntry entry) =>
         entry.team.simTeamData?.GetSimulationDriver(entry.carID) is { } driver && Game.instance.vehicleManager.GetVehicle(driver) is { } car
             ? (int)car.vehicleData.tyreSet.GetCompound() : (int)Compound.Soft;
 
-    internal static int PowerOf(QualifyingResultsEntry entry) => entry.carID == 0 ? entry.team.Q1 : entry.team.Q2;
+    internal static int GetQualifyingPower(QualifyingResultsEntry entry) => entry.carID == 0 ? entry.team.Q1 : entry.team.Q2;
 }
 
 /// <summary>A place on the grid: the car's driver, team and tyres. The rival's place is marked.</summary>
 public class UIGridScreenGridEntry : UIElement
 {
-    public HeadPicture portrait;
+    public HeadPortrait portrait;
     public UITeamLogo teamLogo;
     public StripeGraphic teamColorSlash;
-    public TyreSign tyreImage;
+    public TyreIcon tyreImage;
     public Label positionLabel, driverLastNameLabel, teamNameLabel, qualifyingPowerLabel;
     public Node qualifyingParent, rivalHighlight;
     public Button rivalButton;
@@ -115,26 +115,26 @@ public class UIGridScreenGridEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Box(name: "Back").Fill().On(Surface.Row).As(out var usual);
+        ui.Box(name: "Back").Fill().On(Surface.Row).As(out var standardBacking);
         ui.Put("Rival", out Graphic rival).Fill().As(out rivalHighlight);
-        rival.Painter = BoardRowLook.MarkRival;
+        rival.Painter = BoardRowBackground.PaintRivalBackground;
         ui.Put("Own", out PlateGraphic own).Fill().As(out var highlight);
-        (standardBackings, highlightedBackings) = ([usual], [highlight]);
+        (standardBackings, highlightedBackings) = ([standardBacking], [highlight]);
         own.Color = Theme.Bone;
         ui.ClickableBox(out rivalButton, static _ => { }).Fill();
         rivalButton.Clicked.Add(RivalScreen.Open);
-        ui.Text(out positionLabel, "", TextStyles.LiveM, align: Align.Centre).At(2, 11, 40, 26).ShrinkToFit(14);
+        ui.Text(out positionLabel, "", TextStyles.LiveMedium, alignment: Align.Centre).At(2, 11, 40, 26).ShrinkToFit(14);
         ui.Put("Colour", out teamColorSlash).At(48, 12, 8, 24);
         ui.Put("Head", out portrait).At(62, 4, 40, 40);
-        ui.Text(out driverLastNameLabel, "", TextStyles.NameM).AlongTop(22, 4, 112, 102).ShrinkToFit(15);
+        ui.Text(out driverLastNameLabel, "", TextStyles.NameMedium).AlongTop(22, 4, 112, 102).ShrinkToFit(15);
         ui.Text(out teamNameLabel, "", TextStyles.Small, TextColour.Soft).AlongTop(18, 26, 112, 102).ShrinkToFit(11);
         ui.Add(out teamLogo).Right(70, 12, 24, 24);
-        ui.Text(out qualifyingPowerLabel, "", TextStyles.NameS, TextColour.Soft, Align.End).Right(38, 15, 28, 18).As(out qualifyingParent);
+        ui.Text(out qualifyingPowerLabel, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(38, 15, 28, 18).As(out qualifyingParent);
         ui.Put("Tyre", out tyreImage).Right(8, 11, 26, 26);
-        driverLastNameLabel.Plain = teamNameLabel.Plain = true;
+        driverLastNameLabel.IsPlainText = teamNameLabel.IsPlainText = true;
     }
 
-    public void Setup(QualifyingResultsEntry entry, int position, bool usesPower)
+    public void Setup(QualifyingResultsEntry entry, int position, bool hasQualifyingPower)
     {
         this.SetActive(!TeamAppearance.IsHidden(entry.team));
         if (TeamAppearance.IsHidden(entry.team)) return;
@@ -146,14 +146,14 @@ public class UIGridScreenGridEntry : UIElement
         positionLabel.Text = GameUtility.OrdinalString(position);
         driverLastNameLabel.Text = entry.driver?.lastName ?? "";
         teamNameLabel.Text = entry.team.teamName;
-        qualifyingPowerLabel.Text = $"{GridScreen.PowerOf(entry)}";
-        qualifyingParent.SetActive(usesPower);
+        qualifyingPowerLabel.Text = $"{GridScreen.GetQualifyingPower(entry)}";
+        qualifyingParent.SetActive(hasQualifyingPower);
         positionLabel.Color = driverLastNameLabel.Color = own ? lightTextColor : darkTextColor;
         teamNameLabel.Color = qualifyingPowerLabel.Color = own ? Theme.OnBone2 : Theme.Bone2;
         teamColorSlash.Color = TeamAppearance.ColourOf(entry.team).carColor;
         teamLogo.Setup(entry.team);
         portrait.Show(entry.team, entry.driver);
-        tyreImage.Compound = GridScreen.TyreOf(entry);
+        tyreImage.Compound = GridScreen.GetStartingCompound(entry);
     }
 }
 
@@ -163,8 +163,8 @@ public class UIGridScreenDriverResult : UIElement
     public Label positionLabel, driverFirstNameLabel, driverLastNameLabel, qualifyingPowerLabel;
     public StripeGraphic teamColorImage;
     public Node qualifyingParent;
-    public HeadPicture portrait;
-    public TyreSign tyreIcon, tyreIconAllWeather;
+    public HeadPortrait portrait;
+    public TyreIcon tyreIcon, tyreIconAllWeather;
     public GridCarImage carRender;
     public Flag flag;
 
@@ -172,7 +172,7 @@ public class UIGridScreenDriverResult : UIElement
     {
         ui.Node.Add<SurfaceGraphic>();
         ui.Add(out carRender).Fill(190, 92, 16, 16);
-        ui.Text(out positionLabel, "", TextStyles.Board with { Lean = Theme.Lean }).BottomLeft(24, 12, 200, 84);
+        ui.Text(out positionLabel, "", TextStyles.HugeName with { Slant = Theme.Lean }).BottomLeft(24, 12, 200, 84);
         ui.Put("Head", out portrait).At(20, 20, 72, 72);
         ui.Row(name =>
         {
@@ -186,22 +186,22 @@ public class UIGridScreenDriverResult : UIElement
         ui.Column(power =>
         {
             power.Text(out _, Texts.QualifyingPower, TextStyles.Small, TextColour.Soft, Align.End);
-            power.Text(out qualifyingPowerLabel, "", TextStyles.NameL, align: Align.End);
+            power.Text(out qualifyingPowerLabel, "", TextStyles.NameLarge, alignment: Align.End);
         }, 0).Right(76, 24, 150, 46).As(out qualifyingParent);
-        driverFirstNameLabel.Plain = driverLastNameLabel.Plain = true;
+        driverFirstNameLabel.IsPlainText = driverLastNameLabel.IsPlainText = true;
     }
 
-    public void Setup(QualifyingResultsEntry entry, int position, bool usesPower)
+    public void Setup(QualifyingResultsEntry entry, int position, bool hasQualifyingPower)
     {
         portrait.Show(entry.team, entry.driver);
-        flag.SetNationality(entry.driver == null ? "" : DriverFaces.Of(entry.driver).Country);
+        flag.SetNationality(entry.driver == null ? "" : DriverCards.CreateCardData(entry.driver).Country);
         driverFirstNameLabel.Text = entry.driver?.firstName ?? "";
         driverLastNameLabel.Text = entry.driver?.lastName ?? "";
         positionLabel.Text = GameUtility.OrdinalString(position);
-        qualifyingPowerLabel.Text = $"{GridScreen.PowerOf(entry)}";
-        qualifyingParent.SetActive(usesPower);
+        qualifyingPowerLabel.Text = $"{GridScreen.GetQualifyingPower(entry)}";
+        qualifyingParent.SetActive(hasQualifyingPower);
         teamColorImage.Color = TeamColours.instance.playerColour.carColor;
-        var tyre = tyreIcon.Compound = tyreIconAllWeather.Compound = GridScreen.TyreOf(entry);
+        var tyre = tyreIcon.Compound = tyreIconAllWeather.Compound = GridScreen.GetStartingCompound(entry);
         tyreIcon.SetActive(tyre != (int)Compound.AllWeather);
         tyreIconAllWeather.SetActive(tyre == (int)Compound.AllWeather);
         carRender.Setup(entry.team, entry.carID + 1);

@@ -41,7 +41,7 @@ public class UISessionTeamInfo : UIElement
         ui.Node.Rect.Height = 32;
         ui.Add(out teamLogo).AlongLeft(32);
         ui.Name(out teamName).Fill(44);
-        teamName.Plain = true;
+        teamName.IsPlainText = true;
     }
 
     public void Setup(Team team)
@@ -73,7 +73,7 @@ public class UIGridScreenTeamEntry : UIElement
             row.Icon("attack", 20, TextColour.Bad).Right(48, 14, 20, 20).As(out rivalHighlight);
             row.Icon("check", 20, TextColour.Good).Right(16, 14, 20, 20).As(out readyObject);
         }).Fill();
-        teamName.Plain = true;
+        teamName.IsPlainText = true;
     }
 
     public void Setup(GridScreen.TeamQualifyingResult result, int index)
@@ -103,7 +103,7 @@ public class RaceGridCarWidget : UIElement
         ui.Node.Rect.Size = new(300, 220);
         ui.Node.Add<SurfaceGraphic>();
         ui.Add(out team).AlongTop(32, 12, 16, 70);
-        ui.Text(out positionText, "", TextStyles.LiveL, align: Align.End).Right(16, 14, 60, 26);
+        ui.Text(out positionText, "", TextStyles.LiveLarge, alignment: Align.End).Right(16, 14, 60, 26);
         ui.Put("Car", out carRender).Fill(16, 52, 16, 84);
         ui.Name(out driverName).AlongBottom(22, 54, 16, 90);
         ui.Small(out teamNameText).AlongBottom(18, 34, 16, 90);
@@ -117,7 +117,7 @@ public class RaceGridCarWidget : UIElement
             row.Icon("check", 16, TextColour.Good).As(out playerTag);
             row.Icon("attack", 16, TextColour.Bad).As(out rivalTag);
         }, 6).AlongBottom(22, 8, 16, 16);
-        driverName.Plain = teamNameText.Plain = true;
+        driverName.IsPlainText = teamNameText.IsPlainText = true;
     }
 
     public void Setup(QualifyingResultsEntry entry, int position, float gap)

@@ -8,7 +8,7 @@ public class LeagueIntroScreen : UIScreen
     public Icon classMedal;
     public Button onButton;
     private double mEndTime;
-    private bool mUpdate, mStudio;
+    private bool mUpdate, mHasStudio;
     private Node mSky = null!;
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
@@ -20,24 +20,24 @@ public class LeagueIntroScreen : UIScreen
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(.82f), Theme.Dark0.Alpha(0)));
         page.Ui.Add(out car).Fill(120, 320, 120, 80);
-        page.Ui.Column(words =>
+        page.Ui.Column(texts =>
         {
-            words.Row(sign => sign.ChampionshipLogo(out championship.championshipLogo).Size(112, 112), 0, Align.Centre).Tall(112);
-            words.Text(out _, Texts.WelcomeTo, TextStyles.Large, TextColour.Bone, Align.Centre);
-            words.Text(out championship.championshipName, "", TextStyles.Board, align: Align.Centre);
-            words.Space(12);
-            words.Row(place =>
+            texts.Row(logoRow => logoRow.ChampionshipLogo(out championship.championshipLogo).Size(112, 112), 0, Align.Centre).Height(112);
+            texts.Text(out _, Texts.WelcomeTo, TextStyles.Large, TextColour.Bone, Align.Centre);
+            texts.Text(out championship.championshipName, "", TextStyles.HugeName, alignment: Align.Centre);
+            texts.Space(12);
+            texts.Row(place =>
             {
                 place.Put("Class", out championship.classBackground).Size(72, 52);
                 place.Icon(out classMedal, "medal", 44);
                 place.Heading(out championship.carCategory);
-            }, 16, Align.Centre).Tall(56).As(out careerObject);
-            words.Row(rank =>
+            }, 16, Align.Centre).Height(56).As(out careerObject);
+            texts.Row(rank =>
             {
                 rank.Add(out championship.endGameWidget).Size(420, 48);
-            }, 16, Align.Centre).Tall(56).As(out endGameObject);
+            }, 16, Align.Centre).Height(56).As(out endGameObject);
         }, 0).AlongTop(352, 24, 40, 40);
-        page.Main(out onButton, Texts.Continue);
+        page.MainButton(out onButton, Texts.Continue);
     });
 
     public override void OnStart()
@@ -46,10 +46,10 @@ public class LeagueIntroScreen : UIScreen
         onButton.Clicked.Add(GoHome);
 
         // Shows the car in 3D if this machine can, otherwise an image of it.
-        mStudio = CarStage.IsLive;
-        if (mStudio) backgroundType = UIBackground.Type.Scene;
-        car.SetActive(!mStudio);
-        mSky.SetActive(!mStudio);
+        mHasStudio = CarStage.IsLive;
+        if (mHasStudio) backgroundType = UIBackground.Type.Scene;
+        car.SetActive(!mHasStudio);
+        mSky.SetActive(!mHasStudio);
     }
 
     public override void OnEnter()
@@ -57,19 +57,19 @@ public class LeagueIntroScreen : UIScreen
         base.OnEnter();
         if (!Game.IsActiveAndComplete()) return;
         dontAddToBackStack = true;
-        if (mStudio && CarRenderManager.instance is { carDisplay: { } display } cars)
+        if (mHasStudio && CarRenderManager.instance is { carDisplay: { } display } cars)
         {
             cars.ShowPlayersCar();
             display.camera.Shift = new(0, -.22f);
         }
-        if (!mStudio) car.carImage.Show(Game.instance.player.team, car.carImage.Number);
+        if (!mHasStudio) car.carImage.Show(Game.instance.player.team, car.carImage.Number);
         AudioManager.instance.rewardingJingle.Play();
-        var joined = Game.instance.player.playerChampionshipData.currentChampionship;
-        championship.Setup(joined);
-        if (joined != null) classMedal.Color = Medals.Colour(joined.Class);
-        var ranked = Game.instance.playerRank.IsInEndGame();
-        careerObject.SetActive(!ranked);
-        endGameObject.SetActive(ranked);
+        var currentChampionship = Game.instance.player.playerChampionshipData.currentChampionship;
+        championship.Setup(currentChampionship);
+        if (currentChampionship != null) classMedal.Color = Medals.Colour(currentChampionship.Class);
+        var isInEndGame = Game.instance.playerRank.IsInEndGame();
+        careerObject.SetActive(!isInEndGame);
+        endGameObject.SetActive(isInEndGame);
         (mUpdate, mEndTime) = (true, Clock.Time + secondsTilClose);
     }
 
@@ -81,7 +81,7 @@ public class LeagueIntroScreen : UIScreen
 
     public override void OnExit()
     {
-        if (mStudio && CarRenderManager.instance is { carDisplay: { } display } cars)
+        if (mHasStudio && CarRenderManager.instance is { carDisplay: { } display } cars)
         {
             display.camera.Shift = default;
             cars.Disable();

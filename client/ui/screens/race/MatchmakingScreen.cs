@@ -3,10 +3,10 @@ public class MatchmakingScreen : UIScreen
 {
     public Button cancelButton;
     public MatchmakingSearchingList searchingList;
-    public Label found;
+    public Label teamsFoundLabel;
     private MatchMakingError mError;
     private double mTimeOnEnter;
-    private int mShown;
+    private int mShownTeamCount;
 
     protected override void Layout(Ui ui)
     {
@@ -14,13 +14,13 @@ public class MatchmakingScreen : UIScreen
         ui.Showcase(page =>
         {
             screenName = Texts.FindingField;
-            navBarSettings = PreRace.Bars();
+            navBarSettings = PreRace.GetBarSettings();
             navBarSettings.showRaceInfo = false;
             page.Ui.Row(row =>
             {
-                row.Name(out found).Wide(260);
-                row.Add(out searchingList).Tall(44).Grow();
-                row.Button(out cancelButton, Texts.Cancel).Wide(160);
+                row.Name(out teamsFoundLabel).Width(260);
+                row.Add(out searchingList).Height(44).Grow();
+                row.Button(out cancelButton, Texts.Cancel).Width(160);
             }, 24).Pad(24, 0, 16, 0).AlongBottom(80, 24, 24, 24).On(Surface.Panel);
         });
     }
@@ -36,16 +36,16 @@ public class MatchmakingScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         UIManager.instance.dialogBoxManager.TryGetCachedDialog<RaceStartDialogBox>()?.Hide();
-        (mError, mTimeOnEnter, mShown) = (MatchMakingError.None, Clock.Time, -1);
+        (mError, mTimeOnEnter, mShownTeamCount) = (MatchMakingError.None, Clock.Time, -1);
         searchingList.Setup(Game.instance.stateManager.currentState is LocalSimMatchmakingState ? LocalSimMatchmakingState.Seconds : null);
         cancelButton.Interactable = true;
         // A guided race can't be cancelled, because the tutorial continues after this page.
-        cancelButton.SetActive(!Game.instance.localSimManager.isTrial);
+        cancelButton.SetActive(!Game.instance.localSimManager.isTrialRace);
         var cars = CarRenderManager.instance;
         cars.Enable();
         cars.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, Game.instance.player.team.GetLiveryData(), null, false);
         cars.carDisplay?.SetWeather(0);
-        cars.carDisplay?.SetBackdrop((int)FrontendCarDisplay.BackdropOf(Game.instance.player.playerChampionshipData.currentSeriesID));
+        cars.carDisplay?.SetBackdrop((int)FrontendCarDisplay.GetBackdropOfSeries(Game.instance.player.playerChampionshipData.currentSeriesID));
         cars.carDisplay?.ApplySignUITextures(Sign());
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.FindingPlayers);
     }
@@ -77,9 +77,9 @@ public class MatchmakingScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (searchingList.Found == mShown) return;
-        mShown = searchingList.Found;
-        found.SetLocalisedText(Texts.TeamsFound, mShown, MatchmakingSearchingList.Count);
+        if (searchingList.FoundTeamCount == mShownTeamCount) return;
+        mShownTeamCount = searchingList.FoundTeamCount;
+        teamsFoundLabel.SetLocalisedText(Texts.TeamsFound, mShownTeamCount, MatchmakingSearchingList.Count);
     }
 
     /// <summary>Only the first error counts; the others follow from it.</summary>
@@ -110,9 +110,9 @@ public class MatchmakingScreen : UIScreen
     public void OnCancelQueueButton()
     {
         cancelButton.Interactable = false;
-        var search = Game.instance.stateManager.currentState;
-        (search as MultiplayerMatchmakingState)?.Cancel();
-        (search as LocalSimMatchmakingState)?.Cancel();
+        var searchState = Game.instance.stateManager.currentState;
+        (searchState as MultiplayerMatchmakingState)?.Cancel();
+        (searchState as LocalSimMatchmakingState)?.Cancel();
     }
 
     public override NavigationButtonEvent OnBackButton() => NavigationButtonEvent.HandledByScreen;

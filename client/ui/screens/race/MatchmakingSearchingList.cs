@@ -4,40 +4,40 @@
 /// </summary>
 public class MatchmakingSearchingList : UIElement
 {
-    private const int Places = 10;
+    private const int MaxPlaces = 10;
 
     private SearchingForPlayerWidget[] _places = [];
 
-    public int Found => _places.Count(place => place.isReady);
-    public static int Count => Places;
+    public int FoundTeamCount => _places.Count(place => place.isReady);
+    public static int Count => MaxPlaces;
 
-    protected override void Layout(Ui ui) => ui.Row(row => _places = row.Many<SearchingForPlayerWidget>(Places), 8).Fill();
+    protected override void Layout(Ui ui) => ui.Row(row => _places = row.AddMany<SearchingForPlayerWidget>(MaxPlaces), 8).Fill();
 
-    /// <param name="within">Seconds within which the grid fills up; null if that isn't known yet.</param>
-    public void Setup(float? within = null)
+    /// <param name="secondsLeft">Seconds within which the grid fills up; null if that isn't known yet.</param>
+    public void Setup(float? secondsLeft = null)
     {
         for (var i = 0; i < _places.Length; i++) _places[i].Setup(i + 1);
         StopRoutines();
-        Run(within is { } seconds ? FillUp(seconds) : Search());
+        Run(secondsLeft is { } seconds ? FillUp(seconds) : AnimateSearch());
     }
 
-    public void Complete(float within)
+    public void Complete(float secondsLeft)
     {
         StopRoutines();
-        Run(FillUp(within));
+        Run(FillUp(secondsLeft));
     }
 
     private IEnumerator<Wait> FillUp(float seconds)
     {
-        var pause = seconds * .8f / Math.Max(1, _places.Length - Found);
-        for (var i = Found; i < _places.Length; i++)
+        var secondsPerPlace = seconds * .8f / Math.Max(1, _places.Length - FoundTeamCount);
+        for (var i = FoundTeamCount; i < _places.Length; i++)
         {
             SetReady(i);
-            yield return Wait.Seconds(pause);
+            yield return Wait.Seconds(secondsPerPlace);
         }
     }
 
-    private static int Seed()
+    private static int GetSeed()
     {
         var now = Services.Current.Clock.UtcNow;
         var progress = Game.instance.player.playerChampionshipData;
@@ -49,10 +49,10 @@ public class MatchmakingSearchingList : UIElement
         };
     }
 
-    private IEnumerator<Wait> Search()
+    private IEnumerator<Wait> AnimateSearch()
     {
         SetReady(0);
-        var random = new Random(Seed());
+        var random = new Random(GetSeed());
         var initial = RandomUtility.GetRandomInc(0, 3, random);
         for (var i = 1; i < initial; i++) SetReady(i);
 
@@ -69,7 +69,7 @@ public class MatchmakingSearchingList : UIElement
             }
             yield return Pause((0, 4));
         }
-        yield return Wait.Frame;
+        yield return Wait.NextFrame;
         for (var target = playerCount - 1; target < _places.Length; target++)
         {
             yield return Pause((2, 4));
@@ -88,18 +88,18 @@ public class SearchingForPlayerWidget : UIElement
     public Label[] numberLabels;
     public Node readyState;
 
-    public bool isReady => readyState.ActiveSelf;
+    public bool isReady => readyState.IsSwitchedOn;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(44, 44);
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
-        ui.Text(out var waiting, "", TextStyles.LiveM, TextColour.Soft, Align.Centre).Fill();
+        ui.Text(out var freeNumber, "", TextStyles.LiveMedium, TextColour.Soft, Align.Centre).Fill();
         ui.Box(ready =>
         {
             ready.Put<PlateGraphic>("Plate", out _).Fill();
-            ready.Text(out var taken, "", TextStyles.LiveM, TextColour.OnBone, Align.Centre).Fill();
-            numberLabels = [waiting, taken];
+            ready.Text(out var takenNumber, "", TextStyles.LiveMedium, TextColour.OnBone, Align.Centre).Fill();
+            numberLabels = [freeNumber, takenNumber];
         }).Fill().As(out readyState).Hidden();
     }
 

@@ -2,7 +2,7 @@
 public class NextRaceScreen : UIScreen
 {
     public UIHomeScreenCircuitDetails circuitDetails;
-    public PlacesMap map;
+    public CircuitsMap map;
     public Node replayKit;
     public Button replayKitButton;
 

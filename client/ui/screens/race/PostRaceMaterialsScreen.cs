@@ -5,10 +5,10 @@ public class PostRaceMaterialsScreen : UIScreen
 {
     public const int SLOT_COUNT = 18;
 
-    private const float FirstPause = 1, ScrollTime = .5f;
-    private const int Fitting = 3;
-    private const float CardWidth = 192, CardHeight = 292, Margin = 24, Top = 80, Middle = 180;
-    private static readonly float[] Pauses = [.35f, .35f, .5f];
+    private const float FirstPauseSeconds = 1, ScrollSeconds = .5f;
+    private const int MaxVisibleCards = 3;
+    private const float CardWidth = 192, CardHeight = 292, Margin = 24, Top = 80, CentredTop = 180;
+    private static readonly float[] PausesByRarity = [.35f, .35f, .5f];
 
     public static readonly string[] ENGINEER_STRINGS =
         [Texts.EngineerFoundMaterials1, Texts.EngineerFoundMaterials2, Texts.EngineerFoundMaterials3, Texts.EngineerFoundMaterials4, Texts.EngineerFoundMaterials5];
@@ -31,17 +31,17 @@ public class PostRaceMaterialsScreen : UIScreen
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
         screenName = Texts.Materials;
-        navBarSettings = PostRace.Bars(title: true);
+        navBarSettings = PostRace.GetBarSettings(title: true);
         page.Ui.Box(strip => strip.ScrollRow(out materialsScrollRect, row => row.Add(out UIMaterialReward template).Hidden().As(out devItemTemplate), 16).Fill(), "Materials")
             .AlongTop(CardHeight, Top, 24).With(out materialsCanvasGroup).As(out materialContainer);
-        page.Ui.Row(footer => footer.Box(people =>
+        page.Ui.Row(footer => footer.Box(engineerPanel =>
         {
-            engineer = people.Node.Add<UIEngineer>();
-            people.Add(out engineer.portrait).BottomLeft(4, 0, 206, 206);
+            engineer = engineerPanel.Node.Add<UIEngineer>();
+            engineerPanel.Add(out engineer.portrait).BottomLeft(4, 0, 206, 206);
             engineer.portrait.body.picture.Crop = Crop.Bust;
-            people.Heading(out engineer.lastName).At(214, 26, 400, 26);
-            people.Small(out engineer.role).At(214, 52, 400, 18);
-            people.Body(out engineerText, "", TextColour.Bone).At(214, 80, 420, 50);
+            engineerPanel.Heading(out engineer.lastName).At(214, 26, 400, 26);
+            engineerPanel.Small(out engineer.role).At(214, 52, 400, 18);
+            engineerPanel.Body(out engineerText, "", TextColour.Bone).At(214, 80, 420, 50);
         }, "Engineer").Size(656, 148).On(Surface.Panel).As(out mEngineer), 16, Align.Centre, name: "Foot").AlongBottom(148, 96, 24, 24);
         page.Ui.Box(pass =>
         {
@@ -53,7 +53,7 @@ public class PostRaceMaterialsScreen : UIScreen
                 without.TextLine(Texts.PassBringsMaterials).Grow().ShrinkToFit(13);
             }, 12).Fill().As(out vipInactiveObject);
         }, "Pass").AlongBottom(24, 32, 24, 268);
-        engineer.lastName.Plain = true;
+        engineer.lastName.IsPlainText = true;
     });
 
     public override void OnStart()
@@ -88,7 +88,7 @@ public class PostRaceMaterialsScreen : UIScreen
         }
         mEngineer.SetActive(Headquarters.IsOpen && Game.instance.headquarters.engineerManager.engineer != null);
         materialContainer.SetActive(true);
-        materialContainer.Rect.AlongTop(CardHeight, mEngineer.ActiveSelf || vipInactiveObject.Parent!.ActiveSelf ? Top : Middle, Margin);
+        materialContainer.Rect.PlaceAlongTop(CardHeight, mEngineer.IsSwitchedOn || vipInactiveObject.Parent!.IsSwitchedOn ? Top : CentredTop, Margin);
         Run(Reveal());
 
         if (!Headquarters.IsOpen) return;
@@ -98,9 +98,9 @@ public class PostRaceMaterialsScreen : UIScreen
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (!PostRace.CanGoOn) return NavigationButtonEvent.HandledByScreen;
+        if (!PostRace.CanContinue) return NavigationButtonEvent.HandledByScreen;
         if (!mIsAnimationComplete) mSkipAnimations = true;
-        else PostRace.GoOn(null);
+        else PostRace.ShowNextPage(null);
         return NavigationButtonEvent.HandledByScreen;
     }
 
@@ -109,22 +109,22 @@ public class PostRaceMaterialsScreen : UIScreen
     private IEnumerator<Wait> Reveal()
     {
         materialsScrollRect.NormalizedX = 0;
-        yield return Pause(FirstPause);
+        yield return Pause(FirstPauseSeconds);
         Collect();
         materialContainer.SetActive(mGainedMaterials.Count > 0);
         for (var i = 0; i < SLOT_COUNT; i++) mDevItems[i].Node.Parent!.SetActive(i < mGainedMaterials.Count);
-        var processed = 0;
-        while (processed < Math.Min(SLOT_COUNT, mGainedMaterials.Count))
+        var shownCount = 0;
+        while (shownCount < Math.Min(SLOT_COUNT, mGainedMaterials.Count))
         {
-            var (item, card) = (mGainedMaterials[processed], mDevItems[processed]);
+            var (item, card) = (mGainedMaterials[shownCount], mDevItems[shownCount]);
             card.Node.Parent!.SetActive(true);
-            if (++processed > Fitting) yield return Wait.Until(Run(ScrollTo(card.Node.Parent!)));
+            if (++shownCount > MaxVisibleCards) yield return Wait.Until(Run(ScrollTo(card.Node.Parent!)));
             card.SetActive(true);
             AudioManager.instance.screenTransition.Play();
             card.Setup(item.type, item.value, item.trait != 0, item.trait);
-            if (!mSkipAnimations) yield return Pause(Pauses[DevelopmentItem.GetDevItemRarityValue(item.type)]);
+            if (!mSkipAnimations) yield return Pause(PausesByRarity[DevelopmentItem.GetDevItemRarityValue(item.type)]);
         }
-        for (var i = processed; i < SLOT_COUNT; i++) mDevItems[i].Node.Parent!.SetActive(false);
+        for (var i = shownCount; i < SLOT_COUNT; i++) mDevItems[i].Node.Parent!.SetActive(false);
         mIsAnimationComplete = true;
         (materialsCanvasGroup.Interactable, materialsCanvasGroup.CatchesTouches) = (true, true);
     }
@@ -163,13 +163,13 @@ public class PostRaceMaterialsScreen : UIScreen
     /// <summary>Scrolls until the card is visible.</summary>
     private IEnumerator<Wait> ScrollTo(Node slot)
     {
-        var bounds = slot.Rect.PlaceInParent;
+        var bounds = slot.Rect.AreaInParent;
         var (start, target) = (materialsScrollRect.Offset.X, Math.Clamp(bounds.Right + 24 - materialsScrollRect.Node.Rect.Width, 0, materialsScrollRect.Range.X));
-        for (var time = 0f; start != target && time < ScrollTime;)
+        for (var time = 0f; start != target && time < ScrollSeconds;)
         {
-            time = mSkipAnimations ? ScrollTime : time + Clock.Delta;
-            materialsScrollRect.Offset = materialsScrollRect.Offset with { X = EasingUtility.InOutQuart(start, target, Math.Clamp(time / ScrollTime, 0, 1)) };
-            yield return Wait.Frame;
+            time = mSkipAnimations ? ScrollSeconds : time + Clock.Delta;
+            materialsScrollRect.Offset = materialsScrollRect.Offset with { X = EasingUtility.InOutQuart(start, target, Math.Clamp(time / ScrollSeconds, 0, 1)) };
+            yield return Wait.NextFrame;
         }
     }
 }
@@ -187,7 +187,7 @@ public class UIMaterialReward : UIDevItem
         ui.Put("Picture", out icon).Fill(0, 0, 0, 148);
         ui.Put("Edge", out StripeGraphic edge).AlongBottom(4, 144, 4, 4);
         rarityColour = [edge];
-        From(ui).At(14, 12, 130, 18);
+        LayoutUnlockTier(ui).At(14, 12, 130, 18);
         ui.Icon(out traitImage, "star", 26).Right(12, 12, 26, 26);
         ui.Name(out devItemName).AlongBottom(22, 112, 14, 62).ShrinkToFit(13);
         ui.Small(out rarityText).AlongBottom(18, 93, 14, 62);
@@ -213,54 +213,54 @@ public class UIMaterialReward : UIDevItem
 /// <summary>How much of a material the player has after the race, and how much its department needs for the next level.</summary>
 public sealed class UIMaterialNeed : UIElement
 {
-    public Icon departmentSign, enough;
-    public Label departmentName, level, held, needed;
+    public Icon departmentIcon, enoughIcon;
+    public Label departmentName, level, ownedAmount, neededAmount;
     public Bar progress;
-    private Node mDepartment = null!;
+    private Node mDepartmentRow = null!;
 
     protected override void Layout(Ui ui) => ui.Column(need =>
     {
         need.Line();
         need.Row(department =>
         {
-            department.Icon(out departmentSign, "brakes", 16, TextColour.Soft);
+            department.Icon(out departmentIcon, "brakes", 16, TextColour.Soft);
             department.Small(out departmentName).Grow().ShrinkToFit(11);
-        }, 6).Tall(22).As(out mDepartment);
+        }, 6).Height(22).As(out mDepartmentRow);
         need.Bar(out progress, 6);
-        progress.JustGained = true;
+        progress.IsJustGained = true;
         need.Row(amount =>
         {
-            amount.Text(out held, "", TextStyles.NameS);
-            amount.Small(out needed).Grow();
+            amount.Text(out ownedAmount, "", TextStyles.NameSmall);
+            amount.Small(out neededAmount).Grow();
             amount.Small(out level);
-            amount.Icon(out enough, "check", 16, TextColour.Good);
-        }, 6).Tall(22);
+            amount.Icon(out enoughIcon, "check", 16, TextColour.Good);
+        }, 6).Height(22);
     }, 4).Fill();
 
-    public void Setup(int material, int gained)
+    public void Setup(int material, int gainedAmount)
     {
         var (game, type) = (Game.instance, (PartType)(material % (int)PartType.Count));
         var next = (game.partsManager.GetBuilderData(type)?.Level ?? 0) + 1;
-        var cost = Workshop.IsOpen(type) && game.partsManager.balanceData?.GetPartBalanceData(type, next) is { } better && Workshop.IsUnlocked(better)
-            ? better.DevItemCost.ElementAtOrDefault(material) : 0;
-        var amount = Math.Max(gained, PostRaceRewards.GetPostRaceRewards()?.DC?.DevCurrency.DevItems.ElementAtOrDefault(material) ?? 0);
-        mDepartment.SetActive(cost > 0);
+        var cost = Workshop.IsOpen(type) && game.partsManager.balanceData?.GetPartBalanceData(type, next) is { } nextLevelData && Workshop.IsUnlocked(nextLevelData)
+            ? nextLevelData.DevItemCost.ElementAtOrDefault(material) : 0;
+        var amount = Math.Max(gainedAmount, PostRaceRewards.GetPostRaceRewards()?.DC?.DevCurrency.DevItems.ElementAtOrDefault(material) ?? 0);
+        mDepartmentRow.SetActive(cost > 0);
         progress.SetActive(cost > 0);
-        needed.SetActive(cost > 0);
+        neededAmount.SetActive(cost > 0);
         level.SetActive(cost > 0);
-        enough.SetActive(cost > 0 && amount >= cost);
-        held.Text = $"{amount:N0}";
+        enoughIcon.SetActive(cost > 0 && amount >= cost);
+        ownedAmount.Text = $"{amount:N0}";
         if (cost == 0)
         {
-            held.SetLocalisedText(Texts.YouHaveTokens, new StringVariableParser { stringValue1 = held.Text });
+            ownedAmount.SetLocalisedText(Texts.YouHaveTokens, new StringVariableParser { stringValue1 = ownedAmount.Text });
             return;
         }
-        departmentSign.Name = Workshop.SignOf(type);
+        departmentIcon.Name = Workshop.IconOf(type);
         departmentName.SetLocalisedText(Workshop.NameOf(type));
         level.SetLocalisedText(Texts.Level, next + 1);
-        if (amount < cost) needed.SetLocalisedText(Texts.OfMaximum, cost);
-        else needed.Text = "";
-        (progress.Value, progress.Change) = (Math.Min(1, amount / (float)cost), Math.Min(1, gained / (float)cost));
+        if (amount < cost) neededAmount.SetLocalisedText(Texts.OfMaximum, cost);
+        else neededAmount.Text = "";
+        (progress.Value, progress.Change) = (Math.Min(1, amount / (float)cost), Math.Min(1, gainedAmount / (float)cost));
     }
 }
 

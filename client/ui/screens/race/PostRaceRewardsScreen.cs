@@ -19,7 +19,7 @@ public class PostRaceRewardsScreen : UIScreen
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
         screenName = Texts.RaceResult;
-        navBarSettings = PostRace.Bars();
+        navBarSettings = PostRace.GetBarSettings();
         navBarSettings.showChatWidget = false;
         page.Add(out standingWidget).Fill();
         championshipPoints = standingWidget.pointsLabel.Node;
@@ -41,10 +41,10 @@ public class PostRaceRewardsScreen : UIScreen
         if (rewards != null) mGameMode = rewards.GM;
         if (mGameMode == 0) mGameMode = (int)GameModes.Championship;
         // The tutorial's championship doesn't lead to promotion, so no progress is shown.
-        var isTrial = Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && mGameMode == (int)GameModes.Championship;
-        for (var i = 0; i < gameModeContainer.Length; i++) gameModeContainer[i].SetActive(i == mGameMode && !isTrial);
-        prizeMoneyWidget.Node.Rect.TopRight(24, 24, 696, prizeMoneyWidget.NeededHeight);
-        foreach (var below in gameModeContainer) below.Rect.TopRight(24, 40 + prizeMoneyWidget.NeededHeight, 696, 228);
+        var isTutorialChampionship = Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && mGameMode == (int)GameModes.Championship;
+        for (var i = 0; i < gameModeContainer.Length; i++) gameModeContainer[i].SetActive(i == mGameMode && !isTutorialChampionship);
+        prizeMoneyWidget.Node.Rect.PlaceTopRight(24, 24, 696, prizeMoneyWidget.NeededHeight);
+        foreach (var modeContainer in gameModeContainer) modeContainer.Rect.PlaceTopRight(24, 40 + prizeMoneyWidget.NeededHeight, 696, 228);
         standingWidget.ShowPoints(mGameMode == (int)GameModes.Championship);
         if (mGameMode == (int)GameModes.Event) eventsWidget.Setup(rewards);
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PostRace_Results);
@@ -52,26 +52,26 @@ public class PostRaceRewardsScreen : UIScreen
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (PostRace.CanGoOn && !SendTraitTweets()) Continue();
+        if (PostRace.CanContinue && !SendTraitTweets()) Continue();
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    /// <summary>Shows a number that grows to the amount. If that is 0, nothing is shown, and <paramref name="atEnd"/> isn't called.</summary>
-    public static IEnumerator<Wait> CountUp(int amount, bool sound, Action<int> show, Action? atEnd = null)
+    /// <summary>Shows a number that grows to the amount. If that is 0, nothing is shown, and <paramref name="onEnd"/> isn't called.</summary>
+    public static IEnumerator<Wait> CountUp(int amount, bool hasSound, Action<int> show, Action? onEnd = null)
     {
-        const float pause = 1, duration = 2;
+        const float delay = 1, duration = 2;
         if (amount == 0) yield break;
-        for (var waited = 0f; waited < pause; waited += Clock.Delta) yield return Wait.Frame;
-        if (sound) UIGame.Current.PlaySound("moneyGain");
+        for (var secondsWaited = 0f; secondsWaited < delay; secondsWaited += Clock.Delta) yield return Wait.NextFrame;
+        if (hasSound) UIGame.Current.PlaySound("moneyGain");
         for (var time = 0f; time < duration;)
         {
             time += Clock.Delta;
             // A negative amount is shown at once.
             show(Math.Min((int)Math.Ceiling(Math.Min(1, time / duration) * (double)amount), amount));
-            yield return Wait.Frame;
+            yield return Wait.NextFrame;
         }
-        if (sound) UIGame.Current.StopSound("moneyGain");
-        atEnd?.Invoke();
+        if (hasSound) UIGame.Current.StopSound("moneyGain");
+        onEnd?.Invoke();
     }
 
     /// <returns>Whether there are posts about the drivers' new traits. The page continues when the last one is closed.</returns>
@@ -84,7 +84,7 @@ public class PostRaceRewardsScreen : UIScreen
             List<TemporaryTrait> traits = [.. result.AddedTraits.Select(id => result.Traits.Find(trait => trait.ID == id)).OfType<TemporaryTrait>()];
             if (traits.Count == 0) continue;
             GameUtility.ShuffleList(traits);
-            tweets.Add(new(TeamNews.SourceOf(traits[0].ID), driver, traits));
+            tweets.Add(new(TeamNews.GetTraitPostSource(traits[0].ID), driver, traits));
         }
         for (var i = 0; i < tweets.Count; i++)
         {
@@ -99,8 +99,8 @@ public class PostRaceRewardsScreen : UIScreen
     {
         continueButtonInteractable = false;
         // The tutorial shows the page with the materials after one race only.
-        var isKnown = Game.instance.tutorialManager is { tutorialFirstCoreLoop: true, sessionTutorialId: not TutorialManager.RACE_1 };
-        PostRace.GoOn(!isKnown && PostRaceRewards.HasMaterialRewards() ? UIScreenType.PostRaceMaterialsScreen : null);
+        var hasSeenMaterials = Game.instance.tutorialManager is { tutorialFirstCoreLoop: true, sessionTutorialId: not TutorialManager.RACE_1 };
+        PostRace.ShowNextPage(!hasSeenMaterials && PostRaceRewards.HasMaterialRewards() ? UIScreenType.PostRaceMaterialsScreen : null);
     }
 
     /// <summary>The points for the places of the player's cars, for use until the backend has sent the real rewards.</summary>

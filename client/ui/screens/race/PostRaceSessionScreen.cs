@@ -10,32 +10,32 @@ public class PostRaceSessionScreen : UIScreen
     public Node[] tyresAvailable;
     public Node fastestLapObject;
     public UITeamLogo teamLogo;
-    private CircuitSign _outline = null!;
+    private CircuitOutlineGraphic _circuitOutline = null!;
 
     protected override void Layout(Ui ui) => ui.Table(page =>
     {
         screenName = Texts.Classification;
-        navBarSettings = PostRace.Bars(title: true);
+        navBarSettings = PostRace.GetBarSettings(title: true);
         navBarSettings.showRaceInfo = false;
         page.Ui.Add(out tyreHistoryWidget).Fill(24, 76, 312, 24);
         page.Ui.Column(side =>
         {
-            side.Box(map => map.Put("Circuit", out _outline).Fill(12, 8, 12, 8)).Grow().AtLeast(height: 40);
+            side.Box(map => map.Put("Circuit", out _circuitOutline).Fill(12, 8, 12, 8)).Grow().MinSize(height: 40);
             side.Heading(out trackName);
             side.Small(out trackLayout);
             side.Space(16);
             side.Small(Texts.TyresOfTheDay);
             side.Row(tyres => tyresAvailable = [.. Enumerable.Range(0, Theme.Tyres.Length).Select(compound =>
             {
-                var tyre = tyres.Put("Tyre", out TyreSign sign).Size(40, 40).Hidden();
-                sign.Compound = compound;
+                var tyre = tyres.Put("Tyre", out TyreIcon tyreIcon).Size(40, 40).Hidden();
+                tyreIcon.Compound = compound;
                 return tyre.Node;
-            })], 12).Tall(48);
+            })], 12).Height(48);
             side.Column(fastest =>
             {
                 fastest.Space(12);
                 fastest.Small(Texts.FastestLap);
-                fastest.Clock(out lapTime);
+                fastest.Countdown(out lapTime);
                 fastest.Name(out driverName).ShrinkToFit(14);
                 fastest.Row(team =>
                 {
@@ -44,7 +44,7 @@ public class PostRaceSessionScreen : UIScreen
                 });
             }, 2).Fit().As(out fastestLapObject);
         }, 4).Pad(20, 16, 20, 18).AlongRight(272, 24, 76, 96).On(Surface.Panel);
-        driverName.Plain = teamName.Plain = true;
+        driverName.IsPlainText = teamName.IsPlainText = true;
     });
 
     public override void OnEnter()
@@ -60,13 +60,13 @@ public class PostRaceSessionScreen : UIScreen
         {
             trackName.SetLocalisedText(circuit.Name);
             trackLayout.Text = $"{Localisation.Localise(CircuitLooks.Layout(circuit))} · {Localisation.Format(Texts.LapCount, session.lapCount)}";
-            _outline.Outline = CircuitLooks.OutlineOf(circuit);
+            _circuitOutline.Outline = CircuitLooks.OutlineOf(circuit);
         }
-        var fastest = session.GetVehicleWithFastestLap();
-        fastestLapObject.SetActive(fastest != null);
-        if (fastest == null) return;
-        var team = Game.instance.teamManager.GetTeamFromSimData(fastest.driver.GetSimTeamData())!;
-        driverName.Text = fastest.driver.name;
+        var fastestVehicle = session.GetVehicleWithFastestLap();
+        fastestLapObject.SetActive(fastestVehicle != null);
+        if (fastestVehicle == null) return;
+        var team = Game.instance.teamManager.GetTeamFromSimData(fastestVehicle.driver.GetSimTeamData())!;
+        driverName.Text = fastestVehicle.driver.name;
         teamName.Text = team.teamName;
         teamLogo.Setup(team);
         lapTime.Text = GameUtility.GetLapTimeText(session.fastestLapTime);
@@ -82,28 +82,28 @@ public class PostRaceSessionScreen : UIScreen
     /// <summary>Fades the page in once the bars of the stints have their lengths.</summary>
     private static IEnumerator<Wait> WaitForTyreHistorySetup()
     {
-        yield return Wait.Frame;
-        yield return Wait.Frame;
+        yield return Wait.NextFrame;
+        yield return Wait.NextFrame;
         for (var fade = UIManager.instance.ScreenFadeOut(.75f); fade.MoveNext();) yield return fade.Current;
     }
 
     /// <summary>Shows the icons of the dry tyres that this race offers, the softest first.</summary>
-    /// <param name="signs">The icons of all compounds, by number.</param>
-    public static void ShowTyresOfTheDay(Node[] signs)
+    /// <param name="tyreIcons">The icons of all compounds, by number.</param>
+    public static void ShowTyresOfTheDay(Node[] tyreIcons)
     {
-        GameUtility.SetActive(signs, false);
-        foreach (var tyre in TyreSet.OfTheDay)
+        GameUtility.SetActive(tyreIcons, false);
+        foreach (var tyre in TyreSet.DryCompounds)
         {
-            signs[(int)tyre].SetActive(true);
-            signs[(int)tyre].MoveToFront();
+            tyreIcons[(int)tyre].SetActive(true);
+            tyreIcons[(int)tyre].MoveToFront();
         }
     }
 
     /// <summary>Opens the leaderboard on which the race counts. If there is none, the game's state decides where to go.</summary>
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (!PostRace.CanGoOn) return NavigationButtonEvent.HandledByScreen;
-        if (Board is not { } board) return NavigationButtonEvent.LetGameStateHandle;
+        if (!PostRace.CanContinue) return NavigationButtonEvent.HandledByScreen;
+        if (LeaderboardPage is not { } board) return NavigationButtonEvent.LetGameStateHandle;
         UIManager.instance.ChangeScreen(board);
         return NavigationButtonEvent.HandledByScreen;
     }
@@ -112,9 +112,9 @@ public class PostRaceSessionScreen : UIScreen
     /// The leaderboard on which the race counts. Null for quick races, the
     /// tutorial, races with friends, and events that pay by points or in stars.
     /// </summary>
-    private static UIScreenType? Board => MultiplayerClient.instance.data.mGameMode switch
+    private static UIScreenType? LeaderboardPage => MultiplayerClient.instance.data.mGameMode switch
     {
-        _ when !PostRace.HasStakes || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true => null,
+        _ when !PostRace.IsCareerRace || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true => null,
         GameModes.Tournament => UIScreenType.MastersLeaderboardScreen,
         GameModes.PlayWithFriends => null,
         GameModes.Event when Game.instance.eventManager.GetEventChampionshipData() is { rewardStructure: not Career.EventRewardStructureType.Leaderboard } => null,
@@ -126,31 +126,31 @@ public class PostRaceSessionScreen : UIScreen
 public class UITyreHistoryWidget : UIElement
 {
     /// <summary>The list always has room for at least this many rows, so that a few rows don't get too high.</summary>
-    private const int TallestRow = 14;
+    private const int MinRowsOfSpace = 14;
 
     public UIGridList driversGrid;
-    private Label mPointsHead = null!;
-    private LayoutElement _rest = null!;
+    private Label mPointsHeader = null!;
+    private LayoutElement _emptySpace = null!;
     private List<StrategyBalanceData>? mUnbannedStrats;
 
     protected override void Layout(Ui ui)
     {
-        ui.Box(heads =>
+        ui.Box(headers =>
         {
-            heads.Text(out _, Texts.Driver, TextStyles.NameS, TextColour.Soft).At(UITyreHistoryEntry.Name, 0, 160, 18);
-            heads.Text(out _, Texts.GapHead, TextStyles.NameS, TextColour.Soft, Align.End).At(UITyreHistoryEntry.Gap - 20, 0, 100, 18);
-            heads.Text(out _, Texts.PitStops, TextStyles.NameS, TextColour.Soft, Align.End).At(UITyreHistoryEntry.Stops - 60, 0, 100, 18);
-            heads.Text(out _, Texts.TyresAndLaps, TextStyles.NameS, TextColour.Soft).At(UITyreHistoryEntry.Stints, 0, 200, 18);
-            heads.Text(out mPointsHead, Texts.PointsHead, TextStyles.NameS, TextColour.Soft, Align.End).Right(12, 0, 100, 18);
+            headers.Text(out _, Texts.Driver, TextStyles.NameSmall, TextColour.Soft).At(UITyreHistoryEntry.Name, 0, 160, 18);
+            headers.Text(out _, Texts.GapHead, TextStyles.NameSmall, TextColour.Soft, Align.End).At(UITyreHistoryEntry.GapX - 20, 0, 100, 18);
+            headers.Text(out _, Texts.PitStops, TextStyles.NameSmall, TextColour.Soft, Align.End).At(UITyreHistoryEntry.StopsX - 60, 0, 100, 18);
+            headers.Text(out _, Texts.TyresAndLaps, TextStyles.NameSmall, TextColour.Soft).At(UITyreHistoryEntry.StintsX, 0, 200, 18);
+            headers.Text(out mPointsHeader, Texts.PointsHead, TextStyles.NameSmall, TextColour.Soft, Align.End).Right(12, 0, 100, 18);
         }).AlongTop(20);
         ui.Add(out driversGrid).Fill(0, 22);
         var rows = driversGrid.Node.Add<VerticalGroup>();
-        (rows.Spacing, rows.Stretch) = (1, true);
-        _rest = new Node("Rest", driversGrid.Node).GetOrAdd<LayoutElement>();
+        (rows.Spacing, rows.StretchChildren) = (1, true);
+        _emptySpace = new Node("Rest", driversGrid.Node).GetOrAdd<LayoutElement>();
         driversGrid.itemTemplate = new(static parent =>
         {
             var row = Ui.Make<UITyreHistoryEntry>(parent);
-            new Placed(row.Node).Grow();
+            new PlacedElement(row.Node).Grow();
             return row;
         });
     }
@@ -160,12 +160,12 @@ public class UITyreHistoryWidget : UIElement
         var game = Game.instance;
         var results = game.sessionManager.eventResultsManager.driverResults;
         driversGrid.HideListItems();
-        var prizes = MultiplayerClient.instance.data.mGameMode == GameModes.Exhibition;
-        mPointsHead.SetLocalisedText(prizes ? Texts.PrizeMoney : Texts.PointsHead);
-        mPointsHead.SetActive(prizes || results.Exists(result => result.racePoints > 0));
+        var hasPrizeMoney = MultiplayerClient.instance.data.mGameMode == GameModes.Exhibition;
+        mPointsHeader.SetLocalisedText(hasPrizeMoney ? Texts.PrizeMoney : Texts.PointsHead);
+        mPointsHeader.SetActive(hasPrizeMoney || results.Exists(result => result.racePoints > 0));
         mUnbannedStrats = null;
         var hidden = game.IsUsingNoPlayWithFriendsBots();
-        var humans = results.Where(result => result.teamFrontend is not OpponentTeam { isBot: true }).ToList();
+        var humanResults = results.Where(result => result.teamFrontend is not OpponentTeam { isBot: true }).ToList();
         var row = 0;
         for (var k = 0; k < results.Count; k++)
         {
@@ -177,14 +177,14 @@ public class UITyreHistoryWidget : UIElement
                 else ValidateUnbannedBotStrats(bot, bot.GetCarIndex(result.driverCard));
             }
             // Hidden cars that started ahead of this one don't count as overtaken.
-            var offset = hidden ? result.qualifyingPosition - 1 - humans.Count(human => human.qualifyingPosition < result.qualifyingPosition) : 0;
+            var offset = hidden ? result.qualifyingPosition - 1 - humanResults.Count(humanResult => humanResult.qualifyingPosition < result.qualifyingPosition) : 0;
             var entry = driversGrid.GetOrCreateItem<UITyreHistoryEntry>(row++)!;
             entry.SetActive(true);
             entry.Setup(result, k + 1, offset);
         }
-        _rest.FlexibleHeight = TallestRow - row;
-        _rest.Node.SetActive(row < TallestRow);
-        _rest.Node.MoveToFront();
+        _emptySpace.FlexibleHeight = MinRowsOfSpace - row;
+        _emptySpace.Node.SetActive(row < MinRowsOfSpace);
+        _emptySpace.Node.MoveToFront();
         driversGrid.ResetScrollbar();
     }
 
@@ -203,7 +203,7 @@ public class UITyreHistoryWidget : UIElement
 /// <summary>One car: its place, how many places it has gained or lost since the start, its stints and its points. A click shows more.</summary>
 public class UITyreHistoryEntry : UIElement
 {
-    internal const float Name = 64, Gap = 290, Stops = 392, Stints = 458;
+    internal const float Name = 64, GapX = 290, StopsX = 392, StintsX = 458;
 
     public SkiaSharp.SKColor highlightedTextColor = Theme.OnBone, nonHighlightedTextColor = Theme.Bone;
     public float alternativeBackingAlpha = .6f;
@@ -222,28 +222,28 @@ public class UITyreHistoryEntry : UIElement
         ui.Put("Back", out backing).Fill();
         backing.Kind = Surface.Row;
         ui.Put<Graphic>("Own", out var own).Fill().As(out playerObject);
-        own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot), Theme.Corner);
+        own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenBottom), Theme.Corner);
         ui.ClickableBox(out button, _ => { }).Fill();
         ui.Row(row =>
         {
-            row.Text(out driverPosition, "", TextStyles.LiveM, align: Align.End).Wide(30);
+            row.Text(out driverPosition, "", TextStyles.LiveMedium, alignment: Align.End).Width(30);
             row.Space(10);
             row.Put("Colour", out teamStripe).Size(6, 16);
             row.Space(10);
-            row.Text(out driverName, "", TextStyles.NameM).Wide(140).ShrinkToFit(14);
+            row.Text(out driverName, "", TextStyles.NameMedium).Width(140).ShrinkToFit(14);
             row.Icon("stopwatch", 16, TextColour.Soft).As(out fastestLap);
         }, 0).Fill(8, 0, 0);
         ui.Row(delta =>
         {
             delta.Icon(out positionDeltaArrow, "up", 14);
-            delta.Text(out positionDeltaLabel, "", TextStyles.NameS);
+            delta.Text(out positionDeltaLabel, "", TextStyles.NameSmall);
         }, 2).AlongLeft(48, 246);
-        ui.Row(row => row.Text(out gapLabel, "", TextStyles.NameS, align: Align.End).Grow().ShrinkToFit(11)).AlongLeft(80, Gap);
-        ui.Row(row => row.Text(out stops, "", TextStyles.NameS, align: Align.End).Grow()).AlongLeft(40, Stops);
-        ui.Add(out strategy).Fill(Stints, 2, 90, 2);
-        ui.Row(row => row.Text(out pointsLabel, "", TextStyles.NameM, align: Align.End).Grow()).AlongRight(80, 12).As(out points);
-        ui.Row(row => row.Text(out exhibitionLabel, "", TextStyles.NameS, align: Align.End).Grow()).AlongRight(120, 12).As(out exhibition);
-        driverName.Plain = true;
+        ui.Row(row => row.Text(out gapLabel, "", TextStyles.NameSmall, alignment: Align.End).Grow().ShrinkToFit(11)).AlongLeft(80, GapX);
+        ui.Row(row => row.Text(out stops, "", TextStyles.NameSmall, alignment: Align.End).Grow()).AlongLeft(40, StopsX);
+        ui.Add(out strategy).Fill(StintsX, 2, 90, 2);
+        ui.Row(row => row.Text(out pointsLabel, "", TextStyles.NameMedium, alignment: Align.End).Grow()).AlongRight(80, 12).As(out points);
+        ui.Row(row => row.Text(out exhibitionLabel, "", TextStyles.NameSmall, alignment: Align.End).Grow()).AlongRight(120, 12).As(out exhibition);
+        driverName.IsPlainText = true;
         highlightedText = [driverPosition, driverName, gapLabel, stops, positionDeltaLabel, pointsLabel, exhibitionLabel];
         button.Clicked.AddPermanent(OnButton);
     }
@@ -265,12 +265,12 @@ public class UITyreHistoryEntry : UIElement
         playerObject.SetActive(own);
         GameUtility.SetTextColour(highlightedText, colour);
 
-        var gained = inResult.qualifyingPosition - inResult.racePosition - offset;
-        positionDeltaArrow.SetActive(gained != 0);
-        positionDeltaLabel.SetActive(gained != 0);
-        positionDeltaArrow.Name = gained >= 1 ? "up" : "down";
-        positionDeltaArrow.Color = own ? colour : gained >= 1 ? Theme.Good : Theme.Bad;
-        positionDeltaLabel.Text = $"{Math.Abs(gained)}";
+        var placesGained = inResult.qualifyingPosition - inResult.racePosition - offset;
+        positionDeltaArrow.SetActive(placesGained != 0);
+        positionDeltaLabel.SetActive(placesGained != 0);
+        positionDeltaArrow.Name = placesGained >= 1 ? "up" : "down";
+        positionDeltaArrow.Color = own ? colour : placesGained >= 1 ? Theme.Good : Theme.Bad;
+        positionDeltaLabel.Text = $"{Math.Abs(placesGained)}";
         ShowPrize(inResult);
         backing.Node.Rect.Fade = number % 2 == 0 ? alternativeBackingAlpha : 1;
         fastestLap.SetActive(inResult.fastestLap);
@@ -280,11 +280,11 @@ public class UITyreHistoryEntry : UIElement
 
     private void ShowPrize(RaceResultDriverEntry result)
     {
-        var (game, prizes) = (Game.instance, MultiplayerClient.instance.data.mGameMode == GameModes.Exhibition);
+        var (game, hasPrizeMoney) = (Game.instance, MultiplayerClient.instance.data.mGameMode == GameModes.Exhibition);
         var pay = game.player.playerChampionshipData.exhibitionRacePayment?.ElementAtOrDefault(result.racePosition - 1) ?? 0;
-        exhibition.SetActive(prizes && pay > 0);
-        if (prizes) exhibitionLabel.Text = GameUtility.Cash(pay);
-        points.SetActive(!prizes && (result.racePoints >= 1 || game.playerRank.IsInEndGame()));
+        exhibition.SetActive(hasPrizeMoney && pay > 0);
+        if (hasPrizeMoney) exhibitionLabel.Text = GameUtility.Cash(pay);
+        points.SetActive(!hasPrizeMoney && (result.racePoints >= 1 || game.playerRank.IsInEndGame()));
         pointsLabel.Text = $"{result.racePoints}";
     }
 
@@ -299,10 +299,10 @@ public class UITyreHistoryEntry : UIElement
 /// <summary>The stints of a car side by side. A car that has driven fewer laps has a shorter bar.</summary>
 public class UITyreHistoryStrategy : UIElement
 {
-    private const float Shortest = 60, PerLap = 10;
+    private const float MinStintWidth = 60, WidthPerLap = 10;
 
     /// <summary>The width at which a stint's tyre and number of laps can just be read.</summary>
-    private const float Narrowest = 38;
+    private const float MinReadableWidth = 38;
 
     public Rect rectTransform = null!;
     public UIGridList compoundGrid;
@@ -330,39 +330,39 @@ public class UITyreHistoryStrategy : UIElement
     /// <summary>Draws the stints again when the width has changed.</summary>
     protected override void OnLateFrame()
     {
-        if (mStints != null && mTotalWidth != rectTransform.Width) Draw(mStints);
+        if (mStints != null && mTotalWidth != rectTransform.Width) DrawStints(mStints);
     }
 
-    private void Draw(List<SessionStints.SessionStintData> stints)
+    private void DrawStints(List<SessionStints.SessionStintData> stints)
     {
         (mTotalWidth, mCircuitLaps) = (rectTransform.Width, Math.Max(1, Game.instance.sessionManager.lapCount));
         (mLapWidth, mSize, mLastPosition, mTotalLaps) = (mTotalWidth / mCircuitLaps, 0, 0, 0);
         mVehicleLaps = Math.Max(1, stints[^1].lapCount + stints[^1].startingLap - 1);
         var left = 1 + stints.Skip(1).Count(stint => stint.changedTyres);
-        mWidth = Math.Clamp(mLapWidth * mVehicleLaps, Math.Min(Math.Max(Shortest, left * Narrowest), mTotalWidth), mTotalWidth);
+        mWidth = Math.Clamp(mLapWidth * mVehicleLaps, Math.Min(Math.Max(MinStintWidth, left * MinReadableWidth), mTotalWidth), mTotalWidth);
         for (var i = 0; i < stints.Count; i++)
         {
             // A stop without new tyres continues the same stint.
             if (i > 0 && !stints[i].changedTyres) continue;
             mLaps = stints[i].lapCount;
             for (var next = i + 1; next < stints.Count && !stints[next].changedTyres; next++) mLaps += stints[next].lapCount;
-            Draw(i, stints[i], --left);
+            DrawStints(i, stints[i], --left);
         }
     }
 
     /// <param name="left">How many stints follow this one and need room, too.</param>
-    private void Draw(int index, SessionStints.SessionStintData stint, int left)
+    private void DrawStints(int index, SessionStints.SessionStintData stint, int left)
     {
         var end = mTotalLaps + mLaps;
         if (mCircuitLaps > mTotalLaps && mCircuitLaps < end) (mLaps, end) = ((int)mCircuitLaps - mTotalLaps, (int)mCircuitLaps);
         else if (mCircuitLaps <= end && (end != (int)mCircuitLaps || mLaps < 1)) return;
         mTotalLaps = end;
         mLastPosition += mSize;
-        mSize = mLaps < 1 && end < mCircuitLaps ? Narrowest : Math.Max(mLaps * PerLap + Shortest, mLaps / mVehicleLaps * mWidth);
-        mSize = Math.Max(0, Math.Min(mSize, mWidth - mLastPosition - left * Narrowest));
-        var piece = compoundGrid.GetOrCreateItem<UITyreHistoryStrategyEntry>(index)!;
-        piece.SetActive(true);
-        piece.Setup(stint, mLastPosition, mSize, mLaps, mTextColour);
+        mSize = mLaps < 1 && end < mCircuitLaps ? MinReadableWidth : Math.Max(mLaps * WidthPerLap + MinStintWidth, mLaps / mVehicleLaps * mWidth);
+        mSize = Math.Max(0, Math.Min(mSize, mWidth - mLastPosition - left * MinReadableWidth));
+        var stintEntry = compoundGrid.GetOrCreateItem<UITyreHistoryStrategyEntry>(index)!;
+        stintEntry.SetActive(true);
+        stintEntry.Setup(stint, mLastPosition, mSize, mLaps, mTextColour);
     }
 }
 
@@ -380,7 +380,7 @@ public class UITyreHistoryStrategyEntry : UIElement
         ui.Bar(out sliderFill).AlongBottom(3, 0, 0, 4);
         sliderFill.Value = 1;
         ui.Add(out tyreIcon).AlongLeft(18, 0, 0, 4);
-        ui.Text(out laps, "", TextStyles.NameS).Fill(24, 0, 0, 3);
+        ui.Text(out laps, "", TextStyles.NameSmall).Fill(24, 0, 0, 3);
     }
 
     public void Setup(SessionStints.SessionStintData? inStint, float inPosition, float inWidth, int inLaps, SkiaSharp.SKColor inTextColour)
@@ -389,7 +389,7 @@ public class UITyreHistoryStrategyEntry : UIElement
         tyreIcon.SetTyre(inStint.tyreCompound);
         laps.Color = inTextColour;
         sliderFill.Color = Theme.Tyres[(int)inStint.tyreCompound];
-        rectTransform.AlongLeft(inWidth, inPosition);
+        rectTransform.PlaceAlongLeft(inWidth, inPosition);
         laps.SetActive(inLaps > 0);
         laps.Text = $"{inLaps}";
     }

@@ -1,14 +1,14 @@
 /// <summary>One of three levels (low, medium, high); bright if it applies.</summary>
 public sealed class LevelHighlight
 {
-    private const float Dim = .2f;
+    private const float InactiveAlpha = .2f;
 
     public CanvasGroup textCanvas = null!;
     public Node onBackground = null!, offBackground = null!;
 
     public void SetEnabled(bool on)
     {
-        textCanvas.Alpha = on ? 1 : Dim;
+        textCanvas.Alpha = on ? 1 : InactiveAlpha;
         onBackground.SetActive(on);
         offBackground.SetActive(!on);
     }
@@ -29,30 +29,30 @@ public class UICircuitDetailsWidget : UIElement
         ui.Add(out circuitImage).Fill(0, 0, 0, 118);
         ui.Column(levels =>
         {
-            levels.Fact(out cornerCount, Texts.Corners);
-            cornersLevelLowMedHigh = Levels(levels);
+            levels.ValueRow(out cornerCount, Texts.Corners);
+            cornersLevelLowMedHigh = LayoutLevels(levels);
             levels.TextLine(Texts.FullThrottle);
-            throttleLevelLowMedHigh = Levels(levels);
+            throttleLevelLowMedHigh = LayoutLevels(levels);
         }, 4).AlongBottom(110);
     }
 
-    private static LevelHighlight[] Levels(Ui column)
+    private static LevelHighlight[] LayoutLevels(Ui column)
     {
-        var made = new LevelHighlight[3];
+        var highlights = new LevelHighlight[3];
         column.Row(row =>
         {
-            for (var i = 0; i < made.Length; i++)
+            for (var i = 0; i < highlights.Length; i++)
             {
-                var level = made[i] = new();
+                var level = highlights[i] = new();
                 row.Box(box =>
                 {
                     box.Box().Fill().On(Surface.Row).As(out level.onBackground);
                     box.Box().Fill().On(Surface.Well).As(out level.offBackground);
-                    box.Box(words => words.Text(out _, i == 0 ? Texts.Low : i == 1 ? Texts.Medium : Texts.High, TextStyles.NameS, align: Align.Centre).Fill()).Fill().With<CanvasGroup>(out level.textCanvas);
+                    box.Box(text => text.Text(out _, i == 0 ? Texts.Low : i == 1 ? Texts.Medium : Texts.High, TextStyles.NameSmall, alignment: Align.Centre).Fill()).Fill().With<CanvasGroup>(out level.textCanvas);
                 }).Grow();
             }
-        }, 4, stretch: true).Tall(24);
-        return made;
+        }, 4, stretch: true).Height(24);
+        return highlights;
     }
 
     /// <param name="throttle">0 to 4, like <paramref name="corners"/>.</param>
@@ -103,9 +103,9 @@ public class UITrackSummaryWidget : UIElement
 /// <summary>One of the player's cars before the start: its driver, place on the grid, tyres and fuel.</summary>
 public class UIPreRaceDriverDetails : UIElement
 {
-    public HeadPicture driverPortrait;
+    public HeadPortrait driverPortrait;
     public Label driverName, driverPosition, tyreCompound, lapsOfFuelLabel;
-    public TyreSign tyreWearIcon;
+    public TyreIcon tyreWearIcon;
 
     protected override void Layout(Ui ui)
     {
@@ -113,11 +113,11 @@ public class UIPreRaceDriverDetails : UIElement
         ui.Node.Add<SurfaceGraphic>();
         ui.Put("Head", out driverPortrait).At(24, 24, 72, 72);
         ui.Heading(out driverName).At(112, 30, 320, 30).ShrinkToFit(16);
-        ui.Text(out driverPosition, "", TextStyles.Clock, align: Align.End).Right(24, 28, 120, 40);
+        ui.Text(out driverPosition, "", TextStyles.Clock, alignment: Align.End).Right(24, 28, 120, 40);
         ui.Put("Tyre", out tyreWearIcon).BottomLeft(24, 24, 40, 40);
         ui.Name(out tyreCompound).BottomLeft(76, 33, 200, 22);
         ui.Name(out lapsOfFuelLabel).BottomRight(24, 33, 200, 22);
-        (driverName.Plain, lapsOfFuelLabel.Horizontal) = (true, Align.End);
+        (driverName.IsPlainText, lapsOfFuelLabel.Horizontal) = (true, Align.End);
     }
 
     public void Setup(int car)
@@ -146,7 +146,7 @@ public class PreRaceSessionScreen : UIScreen
         screenName = Texts.BeforeTheRace;
         page.Ui.ScrollRow(out var view, steps =>
         {
-            steps.Column(cars => driversDetails = cars.Many<UIPreRaceDriverDetails>(2), 16, name: nameof(SetupStep.CarSetup)).Size(600, 400);
+            steps.Column(cars => driversDetails = cars.AddMany<UIPreRaceDriverDetails>(2), 16, name: nameof(SetupStep.CarSetup)).Size(600, 400);
             steps.Box(name: nameof(SetupStep.MechanicBonus)).Size(600, 400);
         }).Fill(24, 88, 24, 96);
         scroll = view.Node.Add<UIPreRaceSessionScreenStagedScroll>();

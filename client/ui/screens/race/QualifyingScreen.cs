@@ -7,7 +7,7 @@ using SkiaSharp;
 public class QualifyingScreen : UIScreen
 {
     private const int OtherCars = 18, OtherTeams = 9;
-    private const float SecondsOfAName = 1, ButtonWidth = 240, CarWidth = 32, CarLength = 64;
+    private const float NameUpdateSeconds = 1, ButtonWidth = 240, CarWidth = 32, CarLength = 64;
 
     public UIQualifyingDriverTargetInfo[] driverTargetInfo, playerDriverInfo;
 
@@ -25,9 +25,9 @@ public class QualifyingScreen : UIScreen
 
     /// <summary>Goes on to the grid at once. Only shown in races without other players.</summary>
     public Button continueButton;
-    private Label _rule = null!, _draw = null!;
-    private Node _session = null!;
-    private float _sorted;
+    private Label _qualifyingRuleLabel = null!, _gridDrawLabel = null!;
+    private Node _progressPanel = null!;
+    private float _secondsSinceNameUpdate;
 
     protected override void Layout(Ui ui)
     {
@@ -35,43 +35,43 @@ public class QualifyingScreen : UIScreen
         ui.RaceOverlay(page =>
         {
             screenName = Texts.Qualifying;
-            navBarSettings = PreRace.Bars(timer: true);
+            navBarSettings = PreRace.GetBarSettings(timer: true);
             page.Ui.Box(map =>
             {
-                Discs(map, 0, () => driverTargetInfo);
-                driverTargetInfo = map.Many<UIQualifyingDriverTargetInfo>(OtherCars);
-                Discs(map, 1, () => playerDriverInfo);
-                playerDriverInfo = map.Many<UIQualifyingDriverTargetInfo>(2);
+                LayoutDiscs(map, 0, () => driverTargetInfo);
+                driverTargetInfo = map.AddMany<UIQualifyingDriverTargetInfo>(OtherCars);
+                LayoutDiscs(map, 1, () => playerDriverInfo);
+                playerDriverInfo = map.AddMany<UIQualifyingDriverTargetInfo>(2);
             }, "Cars").Fill();
             page.Ui.Column(teams =>
             {
-                teams.Small(Texts.CarsOut).Tall(24);
-                qualifyingTeams = teams.Many<UIQualifyingTeam>(OtherTeams);
+                teams.Small(Texts.CarsOut).Height(24);
+                qualifyingTeams = teams.AddMany<UIQualifyingTeam>(OtherTeams);
             }, 4).Pad(16, 12, 16, 14).Fit().Right(24, 96, 240, 400).On(Surface.Panel).As(out qualifyingTeamsObject);
             page.Ui.Box(footer =>
             {
                 footer.Box(session =>
                 {
                     session.TextLine(Texts.SettingTimes, TextColour.Bone).At(20, 14, 600, 23);
-                    session.TextLine(out _rule).Right(20, 14, 700, 23).As(out qualifyingText);
-                    _rule.Horizontal = Align.End;
-                    session.TextLine(out _draw).Right(20, 14, 500, 23).As(out practiceBar);
-                    _draw.Horizontal = Align.End;
+                    session.TextLine(out _qualifyingRuleLabel).Right(20, 14, 700, 23).As(out qualifyingText);
+                    _qualifyingRuleLabel.Horizontal = Align.End;
+                    session.TextLine(out _gridDrawLabel).Right(20, 14, 500, 23).As(out practiceBar);
+                    _gridDrawLabel.Horizontal = Align.End;
                     session.Bar(out qualifyingSlider, 8).AlongBottom(8, 16, 20, 20);
                     qualifyingSlider.Color = Theme.Amber;
                     session.Add(out carImage).BottomLeft(0, 20, CarWidth, CarLength);
                     // The car is drawn with its nose up, so it is turned to drive along the bar.
                     (carImage.Node.Rect.Pivot, carImage.Node.Rect.Rotation) = (new(.5f), -90);
-                }).As(out _session);
-                footer.Main(out continueButton, Texts.ToTheGrid).Right(8, 8, ButtonWidth, 56);
+                }).As(out _progressPanel);
+                footer.MainButton(out continueButton, Texts.ToTheGrid).Right(8, 8, ButtonWidth, 56);
             }, "Progress").AlongBottom(72, 24, 24, 24).On(Surface.Panel);
         });
     }
 
-    private void Discs(Ui map, int kind, Func<UIQualifyingDriverTargetInfo[]> cars)
+    private void LayoutDiscs(Ui map, int kind, Func<UIQualifyingDriverTargetInfo[]> getCars)
     {
         map.Put("Discs", out discs[kind]).Fill();
-        (discs[kind].CatchesTouches, discs[kind].Painter) = (false, (canvas, _) => Array.ForEach(cars(), car => car.DrawDisc(canvas)));
+        (discs[kind].CatchesTouches, discs[kind].Painter) = (false, (canvas, _) => Array.ForEach(getCars(), car => car.DrawDisc(canvas)));
     }
 
     public override void OnStart()
@@ -84,17 +84,17 @@ public class QualifyingScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        var isAlone = Game.instance.stateManager.currentState is LocalSimSetupState;
-        continueButton.SetActive(isAlone);
-        new Placed(_session).Fill(right: isAlone ? ButtonWidth + 8 : 0);
+        var isLocalRace = Game.instance.stateManager.currentState is LocalSimSetupState;
+        continueButton.SetActive(isLocalRace);
+        new PlacedElement(_progressPanel).Fill(right: isLocalRace ? ButtonWidth + 8 : 0);
         UIGame.Current.ShowCircuit(nameof(SessionCameraController.Usage.Qualify));
         AudioManager.instance.PlayCarsAmbience();
         carImage.Setup();
         ShowTeams();
         if (TeamAppearance.Rules is { } rules)
         {
-            _rule.SetLocalisedText(TeamAppearance.GridRule);
-            _draw.SetLocalisedText(TeamAppearance.GridRule);
+            _qualifyingRuleLabel.SetLocalisedText(TeamAppearance.GridRule);
+            _gridDrawLabel.SetLocalisedText(TeamAppearance.GridRule);
             qualifyingText.SetActive(rules.UsesQualifyingPower());
             practiceBar.SetActive(!rules.UsesQualifyingPower());
         }
@@ -125,18 +125,18 @@ public class QualifyingScreen : UIScreen
         if (Game.IsActive() && Game.instance.stateManager.currentState is IQualifyingState setup) qualifyingSlider.Value = 1 - setup.GetPercentTime();
         carImage.Node.Rect.Shift = new(20 + CarLength / 2 + qualifyingSlider.Value * (qualifyingSlider.Node.Rect.Width - CarLength), 0);
         foreach (var kind in discs) kind.Repaint();
-        if ((_sorted += Clock.Delta) >= SecondsOfAName) MakeRoom();
+        if ((_secondsSinceNameUpdate += Clock.Delta) >= NameUpdateSeconds) UpdateVisibleNames();
     }
 
     /// <summary>
     /// Hides the names of cars that drive close together, so that all visible names can be read. Their badges stay visible.
     /// </summary>
-    private void MakeRoom()
+    private void UpdateVisibleNames()
     {
-        _sorted = 0;
-        UIQualifyingDriverTargetInfo[] all = [.. playerDriverInfo.Concat(driverTargetInfo).Where(info => info.IsUsed())];
-        foreach (var info in all) info.ShowName(false);
-        foreach (var info in all) info.ShowName(!all.Any(info.WouldCover));
+        _secondsSinceNameUpdate = 0;
+        UIQualifyingDriverTargetInfo[] usedInfos = [.. playerDriverInfo.Concat(driverTargetInfo).Where(info => info.IsUsed())];
+        foreach (var info in usedInfos) info.ShowName(false);
+        foreach (var info in usedInfos) info.ShowName(!usedInfos.Any(info.WouldCover));
     }
 
     public override void OnExit()
@@ -153,26 +153,26 @@ public class QualifyingScreen : UIScreen
 /// </summary>
 public class UIQualifyingDriverTargetInfo : UIElement
 {
-    private const float Height = 28, Badge = 38, Lift = 4, OwnSize = 35, Size = 25;
+    private const float Height = 28, BadgeWidth = 38, GapAboveCar = 4, OwnDiscSize = 35, DiscSize = 25;
 
     public UITeamLogo teamLogo;
     public Label driverNameLabel;
-    public TyreSign tyreIcon;
+    public TyreIcon tyreIcon;
     private PlateGraphic mPlate;
     private QualifyingVehicle? mVehicle;
     private Vector2 mCar;
-    private float mWidth = Badge, mNamed, mDisc;
+    private float mWidth = BadgeWidth, mWidthWithName, mDiscSize;
 
     public bool IsUsed() => mVehicle != null;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Size = new(Badge, Height);
+        ui.Node.Rect.Size = new(BadgeWidth, Height);
         ui.Put("Back", out mPlate).Fill();
         ui.Add(out teamLogo).At(8, 3, 22, 22);
-        ui.Text(out driverNameLabel, "", TextStyles.NameS).Fill(36, 0, 4);
+        ui.Text(out driverNameLabel, "", TextStyles.NameSmall).Fill(36, 0, 4);
         ui.Put("Tyre", out tyreIcon).Right(6, 4, 20, 20);
-        driverNameLabel.Plain = true;
+        driverNameLabel.IsPlainText = true;
         this.SetActive(false);
     }
 
@@ -180,7 +180,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
     {
         mVehicle = inVehicle;
         var own = inVehicle.team.isPlayersTeam;
-        mDisc = own ? OwnSize : Size;
+        mDiscSize = own ? OwnDiscSize : DiscSize;
         var results = Game.instance.sessionManager.eventResultsManager;
         teamLogo.Setup(inVehicle.team);
         driverNameLabel.Text = inVehicle.driver?.lastName ?? "";
@@ -188,45 +188,45 @@ public class UIQualifyingDriverTargetInfo : UIElement
         driverNameLabel.Color = own && mPlate.Color.IsLight() ? Theme.OnBone : Theme.Bone;
         tyreIcon.Compound = (int)TyreSet.GetTyreCompound((TyreOption)results.GetTyreOptionChoice(inVehicle.carID));
         tyreIcon.SetActive(own);
-        mNamed = 46 + driverNameLabel.PreferredWidth + (own ? 32 : 0);
+        mWidthWithName = 46 + driverNameLabel.PreferredWidth + (own ? 32 : 0);
         this.SetActive(!TeamAppearance.IsHidden(inVehicle.team));
-        Follow();
+        FollowCar();
     }
 
     /// <summary>Shows the driver's name if there is room. The player's own cars always show it.</summary>
-    public void ShowName(bool room)
+    public void ShowName(bool hasRoom)
     {
-        var shown = room || mVehicle is { team.isPlayersTeam: true };
-        driverNameLabel.SetActive(shown);
-        mWidth = shown ? mNamed : Badge;
+        var isShown = hasRoom || mVehicle is { team.isPlayersTeam: true };
+        driverNameLabel.SetActive(isShown);
+        mWidth = isShown ? mWidthWithName : BadgeWidth;
     }
 
     public bool WouldCover(UIQualifyingDriverTargetInfo other)
     {
-        var named = Plate(mNamed + 8);
-        return other != this && (named.IntersectsWith(other.Plate(other.mWidth)) || named.IntersectsWith(other.Disc));
+        var plateWithName = GetPlateRect(mWidthWithName + 8);
+        return other != this && (plateWithName.IntersectsWith(other.GetPlateRect(other.mWidth)) || plateWithName.IntersectsWith(other.DiscRect));
     }
 
-    private SKRect Plate(float width) => Shapes.At(mCar.X - width / 2, mCar.Y - Height - Lift - mDisc / 2, width, Height);
-    private SKRect Disc => Shapes.At(mCar.X - mDisc / 2, mCar.Y - mDisc / 2, mDisc, mDisc);
+    private SKRect GetPlateRect(float width) => Shapes.At(mCar.X - width / 2, mCar.Y - Height - GapAboveCar - mDiscSize / 2, width, Height);
+    private SKRect DiscRect => Shapes.At(mCar.X - mDiscSize / 2, mCar.Y - mDiscSize / 2, mDiscSize, mDiscSize);
 
     public void DrawDisc(SKCanvas canvas)
     {
-        if (mVehicle == null || !Node.ActiveSelf) return;
-        canvas.Disc(mCar.X, mCar.Y, mDisc / 2, Theme.Bone);
-        canvas.Disc(mCar.X, mCar.Y, mDisc / 2 - 2.5f, TeamAppearance.ColourOf(mVehicle.team).carColor);
+        if (mVehicle == null || !Node.IsSwitchedOn) return;
+        canvas.Disc(mCar.X, mCar.Y, mDiscSize / 2, Theme.Bone);
+        canvas.Disc(mCar.X, mCar.Y, mDiscSize / 2 - 2.5f, TeamAppearance.ColourOf(mVehicle.team).carColor);
     }
 
-    protected override void OnLateFrame() => Follow();
+    protected override void OnLateFrame() => FollowCar();
 
-    private void Follow()
+    private void FollowCar()
     {
         if (mVehicle == null || !mVehicle.IsAlive() || !App.IsActive() || App.instance.sessionCameraManager?.cameraController is not { } view) return;
-        var at = view.GetCamera().ToViewport(mVehicle.Node.Transform.Position);
+        var viewportPosition = view.GetCamera().ToViewport(mVehicle.Node.Transform.Position);
         var canvas = Node.GetAbove<Canvas>()?.Size ?? new(1280, 720);
-        mCar = new(at.X * canvas.X, (1 - at.Y) * canvas.Y);
-        var plate = Plate(mWidth);
-        Node.Rect.TopLeft(plate.Left, plate.Top, mWidth, Height);
+        mCar = new(viewportPosition.X * canvas.X, (1 - viewportPosition.Y) * canvas.Y);
+        var plate = GetPlateRect(mWidth);
+        Node.Rect.PlaceTopLeft(plate.Left, plate.Top, mWidth, Height);
     }
 }
 
@@ -242,7 +242,7 @@ public class UIQualifyingTeam : UIElement
         ui.Put("Colour", out teamColour).At(0, 6, 8, 20);
         ui.Add(out teamLogo).At(16, 2, 28, 28);
         ui.Name(out teamName).Fill(54).ShrinkToFit(14);
-        teamName.Plain = true;
+        teamName.IsPlainText = true;
     }
 
     public void Setup(Team team)
@@ -261,7 +261,7 @@ public sealed class StripeGraphic : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        using var stripe = Shapes.LeanBox(rect);
+        using var stripe = Shapes.SlantedBox(rect);
         canvas.Fill(stripe, Color);
     }
 }

@@ -14,13 +14,13 @@ public class UIShowDeckTeamEntry : UIElement
     {
         row.Put("Team", out teamColorSash).AlongLeft(4);
         teamColorSash.Painter = (canvas, rect) => canvas.Fill(rect, teamColorSash.Color);
-        row.Text(out position, "", TextStyles.NameS).AlongLeft(44, 14);
-        row.Add(out teamLogo).Share(0, .5f, 0, .5f, 28, padLeft: 60, padRight: -88);
+        row.Text(out position, "", TextStyles.NameSmall).AlongLeft(44, 14);
+        row.Add(out teamLogo).Anchor(0, .5f, 0, .5f, 28, paddingLeft: 60, paddingRight: -88);
         row.Name(out teamName).Fill(98, 0, 90);
         row.Icon("star", 14, TextColour.Amber).AlongRight(14, 70).As(out playerHighlight);
         row.Icon("flag", 14, TextColour.Bad).AlongRight(14, 70).As(out rivalObject);
-        row.Text(out points, "", TextStyles.LiveM, align: Align.End).AlongRight(50, 14);
-        teamName.Plain = true;
+        row.Text(out points, "", TextStyles.LiveMedium, alignment: Align.End).AlongRight(50, 14);
+        teamName.IsPlainText = true;
     }).Fill();
 
     public int teamID => mTeamID;
@@ -63,14 +63,14 @@ public class RaceCardBreakdownWidget : UIElement
     public Button reportPlayerName;
     private string mPlayfabID = "";
 
-    private const int Teams = 10;
+    private const int MaxTeams = 10;
 
     protected override void Layout(Ui ui)
     {
         ui.Column(rows =>
         {
-            teamEntries = rows.Many<UIShowDeckTeamEntry>(Teams);
-            foreach (var entry in teamEntries) new Placed(entry.Node).Grow();
+            teamEntries = rows.AddMany<UIShowDeckTeamEntry>(MaxTeams);
+            foreach (var entry in teamEntries) new PlacedElement(entry.Node).Grow();
             Ui.JoinGroup(rows.Node);
         }, 4).AlongLeft(480);
         ui.Column(cards =>
@@ -80,8 +80,8 @@ public class RaceCardBreakdownWidget : UIElement
                 head.Heading(out selectedTeamText).Grow();
                 head.Small(out selectedTeamRank);
                 head.Button(out reportPlayerName, Texts.ReportName);
-            }).Tall(48);
-            selectedTeamText.Plain = true;
+            }).Height(48);
+            selectedTeamText.IsPlainText = true;
             (driver1, strategy1, engine1, car1Pos) = Car(cards);
             (driver2, strategy2, engine2, car2Pos) = Car(cards);
         }, 12).Fill(512);
@@ -96,11 +96,11 @@ public class RaceCardBreakdownWidget : UIElement
             driver = head.Node.Add<UIDriver>();
             head.Put("Head", out driver.head).Size(72, 66);
             head.Name(out driver.fullName).Grow();
-            head.Text(out place, "", TextStyles.NameL);
-            driver.fullName.Plain = true;
-        }, 12).Tall(66);
+            head.Text(out place, "", TextStyles.NameLarge);
+            driver.fullName.IsPlainText = true;
+        }, 12).Height(66);
         cards.Add(out UIStrategy strategy);
-        cards.Add(out UIEngineName engine).Tall(40);
+        cards.Add(out UIEngineName engine).Height(40);
         return (driver, strategy, engine, place);
     }
     private readonly HashSet<string> mPlayersReported = [];
@@ -117,7 +117,7 @@ public class RaceCardBreakdownWidget : UIElement
         var results = Results.teamResults;
         for (var i = 0; i < Math.Min(teamEntries.Length, results.Count); i++)
         {
-            teamEntries[i].toggle.SetQuietly(i == 0);
+            teamEntries[i].toggle.SetWithoutEvent(i == 0);
             teamEntries[i].Setup(results[i], i + 1, OnTeamToggleChanged);
         }
         if (results is [var first, ..]) SelectTeam(first.team.simTeamData?.teamID ?? -1, true);
@@ -136,10 +136,10 @@ public class RaceCardBreakdownWidget : UIElement
 
     public void SelectTeam(int inTeamID, bool inFirstSetup)
     {
-        if (Results.teamResults.Find(result => result.team.simTeamData?.teamID == inTeamID) is not { } chosen) return;
-        mPlayfabID = chosen.team.GetPlayfabID();
-        reportPlayerName.SetActive(chosen.team is OpponentTeam { isBot: false } && !mPlayersReported.Contains(mPlayfabID));
-        SetupTeam(chosen.team);
+        if (Results.teamResults.Find(result => result.team.simTeamData?.teamID == inTeamID) is not { } selectedResult) return;
+        mPlayfabID = selectedResult.team.GetPlayfabID();
+        reportPlayerName.SetActive(selectedResult.team is OpponentTeam { isBot: false } && !mPlayersReported.Contains(mPlayfabID));
+        SetupTeam(selectedResult.team);
     }
 
     private void SetupTeam(Team team)

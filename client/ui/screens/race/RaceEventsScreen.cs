@@ -28,7 +28,7 @@ public class RaceEventsScreen : UIScreen
         var title = Game.instance.titleDataManager;
         exhibitionObject.SetActive(title.IsFeatureActive(FeatureToggle.Exhibition));
         eventObject.SetActive(title.IsFeatureActive(FeatureToggle.ShowEvent));
-        if (eventObject.ActiveSelf) eventRace.Setup();
+        if (eventObject.IsSwitchedOn) eventRace.Setup();
         exhibitionRace.Refresh();
         tournamentRace.RefreshPanel();
     }
@@ -46,7 +46,7 @@ public class RaceEventsScreen : UIScreen
     public static bool IsRespecNeeded() => UIHomeScreenRaceButton.IsRespecNeeded();
 
     /// <summary>Whether the player's team is complete. If it isn't, a dialog says that it can't race.</summary>
-    public static bool HasTeam()
+    public static bool HasCompleteTeam()
     {
         if (Game.instance.player.team is { } team && team.IsComplete()) return true;
         GenericConfirmationDialogBox.ShowReason(Texts.InvalidDeckTitle, Texts.InvalidDeckInfo, Texts.Okay);
@@ -55,7 +55,7 @@ public class RaceEventsScreen : UIScreen
 
     public void TryAndGoRacing(GameModes inGameMode)
     {
-        if (!HasTeam()) return;
+        if (!HasCompleteTeam()) return;
         Game.instance.teamManager.ClearTeams();
         ChangeScreen(inGameMode);
     }
@@ -63,7 +63,7 @@ public class RaceEventsScreen : UIScreen
     public void ChangeScreen(GameModes inGameMode)
     {
         if (UIManager.instance is not { isChangingScreen: false, canChangeScreen: true }) return;
-        if (inGameMode == GameModes.Championship && StartsTutorialRace()) return;
+        if (inGameMode == GameModes.Championship && TryStartTutorialRace()) return;
         UIScreenType? target = inGameMode switch
         {
             GameModes.PlayWithFriends => UIScreenType.CreateLobbyScreen,
@@ -78,7 +78,7 @@ public class RaceEventsScreen : UIScreen
     /// <summary>
     /// In the tutorial, starts the next guided race and returns true. Only the tutorial's last race is entered in the calendar.
     /// </summary>
-    private static bool StartsTutorialRace()
+    private static bool TryStartTutorialRace()
     {
         if (CareerProgress.currentChampionship?.IsTutorialChampionship() != true) return false;
         MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
@@ -97,64 +97,64 @@ public class RaceEventsScreen : UIScreen
 }
 
 /// <summary>A large card for one kind of race: its icon, when the next one starts, and what its winner gets.</summary>
-public abstract class RaceKind : UIElement
+public abstract class RaceKindCard : UIElement
 {
     /// <summary>The height of the texts at the bottom. The cars are drawn above them.</summary>
-    private const float Foot = 144;
+    private const float TextHeight = 144;
 
     public Button button;
     public Icon icon;
-    public Label name, text, startsIn, clock, prizeFor, prize;
-    public CircuitSign circuit;
-    private RaceScene _scene = null!;
-    private Node _facts = null!;
+    public Label name, text, countdownTitle, countdownText, prizeTitle, prize;
+    public CircuitOutlineGraphic circuit;
+    private RaceScene _raceScene = null!;
+    private Node _countdownAndPrize = null!;
 
     protected static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
     /// <summary>What the card counts down to, usually the next start, and the time left.</summary>
-    protected abstract (string For, TimeSpan Left) Waits { get; }
+    protected abstract (string For, TimeSpan Left) Countdown { get; }
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>();
         ui.ClickableBox(out button, card =>
         {
-            card.Put("Race", out _scene).Fill();
-            _scene.Sinks = Foot;
-            card.Put("Circuit", out circuit).Fill(56, 56, 56, Foot + 228);
+            card.Put("Race", out _raceScene).Fill();
+            _raceScene.DarkHeight = TextHeight;
+            card.Put("Circuit", out circuit).Fill(56, 56, 56, TextHeight + 228);
             circuit.Next = true;
-            card.Icon(out icon, "trophy", 150).Fill(0, 56, 0, Foot + 228);
+            card.Icon(out icon, "trophy", 150).Fill(0, 56, 0, TextHeight + 228);
             card.Title(out name).AlongBottom(44, 102, 24, 24).ShrinkToFit(24);
             card.TextLine(out text).AlongBottom(23, 80, 24, 24).ShrinkToFit(13);
             card.Box(facts =>
             {
-                facts.Small(out startsIn).At(0, 0, 180, 18);
-                facts.Heading(out clock).At(0, 20, 180, 26);
-                facts.Text(out prizeFor, Texts.FirstPlace, TextStyles.Small, TextColour.Soft, Align.End).Right(0, 0, 170, 18).ShrinkToFit(10);
+                facts.Small(out countdownTitle).At(0, 0, 180, 18);
+                facts.Heading(out countdownText).At(0, 20, 180, 26);
+                facts.Text(out prizeTitle, Texts.FirstPlace, TextStyles.Small, TextColour.Soft, Align.End).Right(0, 0, 170, 18).ShrinkToFit(10);
                 facts.Value(out prize).Right(0, 22, 200, 22);
-            }).AlongBottom(46, 20, 24, 24).As(out _facts);
+            }).AlongBottom(46, 20, 24, 24).As(out _countdownAndPrize);
         }).Fill();
     }
 
-    public void Setup(string iconName, string title, string about, Circuit? place, bool open, string wins = "")
+    public void Setup(string iconName, string title, string description, Circuit? place, bool open, string wins = "")
     {
-        _scene.Show(CarRenderManager.instance.GetPlayerLiveryData());
+        _raceScene.Show(CarRenderManager.instance.GetPlayerLiveryData());
         icon.Name = place == null ? iconName : "";
         circuit.SetActive(place != null);
         if (place != null) circuit.Outline = CircuitLooks.OutlineOf(place);
         name.SetLocalisedText(title);
-        text.SetLocalisedText(about);
+        text.SetLocalisedText(description);
         prize.Text = wins;
         button.Interactable = open;
-        _facts.SetActive(open);
-        Node.Pale(open ? 1 : .62f);
+        _countdownAndPrize.SetActive(open);
+        Node.SetGraphicsAlpha(open ? 1 : .62f);
     }
 
     protected override void OnFrame()
     {
-        if (!Game.IsActive() || !_facts.ActiveSelf) return;
-        var (what, left) = Waits;
-        startsIn.SetLocalisedText(what);
-        GameUtility.FormatTimeSpan(left, clock);
+        if (!Game.IsActive() || !_countdownAndPrize.IsSwitchedOn) return;
+        var (countdownFor, left) = Countdown;
+        countdownTitle.SetLocalisedText(countdownFor);
+        GameUtility.FormatTimeSpan(left, countdownText);
     }
 }

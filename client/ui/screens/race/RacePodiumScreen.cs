@@ -4,11 +4,11 @@ using SkiaSharp;
 /// <summary>Shown after a race: the first three drivers on the podium, and how the player's team has done.</summary>
 public class RacePodiumScreen : UIScreen
 {
-    private const int Places = 3;
-    private const float FirstStep = .3f, NextStep = .4f;
+    private const int PodiumPlaces = 3;
+    private const float FirstRevealDelay = .3f, NextRevealDelay = .4f;
 
     /// <summary>The column and height of each place's step: the winner's in the middle, the second's on the left.</summary>
-    private static readonly (int Column, float Height)[] Steps = [(1, 386), (0, 368), (2, 350)];
+    private static readonly (int Column, float Height)[] PodiumSteps = [(1, 386), (0, 368), (2, 350)];
 
     public UIRacePodiumDriverEntry[] driverCards;
     public UIRacePodiumTrophyWidget trophyWidget;
@@ -17,11 +17,11 @@ public class RacePodiumScreen : UIScreen
     public Label placementText, gapText;
     public Image driverPhoto;
     public Portrait driverPortrait;
-    private Label mDriver = null!, mTeam = null!, mGrid = null!, mGained = null!, mStops = null!;
-    private Icon mArrow = null!;
-    private Node mGapFact = null!;
+    private Label mDriver = null!, mTeam = null!, mStartPlaceLabel = null!, mPlacesGainedLabel = null!, mPitStopsLabel = null!;
+    private Icon mGainArrow = null!;
+    private Node mGapRow = null!;
     private ResultSky mSky = null!;
-    private bool mIsPlayerOnThePodium, mIsRevealed, mGoesOn;
+    private bool mIsPlayerOnThePodium, mIsRevealed, mIsLeaving;
     private readonly ReviewManager mReviewManager = new();
 
     private static EventResultsManager Results => Game.instance.sessionManager.eventResultsManager;
@@ -29,54 +29,54 @@ public class RacePodiumScreen : UIScreen
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
         screenName = Texts.RaceResult;
-        navBarSettings = PostRace.Bars();
+        navBarSettings = PostRace.GetBarSettings();
         page.Ui.Put("Rays", out mSky).Fill();
         page.Ui.Box(own =>
         {
-            own.Text(out placementText, "", TextStyles.Result).At(0, 64, 456, 248).With<FittedNumeral>();
+            own.Text(out placementText, "", TextStyles.Result).At(0, 64, 456, 248).With<FittedResultNumber>();
             own.Box(frame =>
             {
                 frame.Put("Portrait", out driverPortrait).Fill();
                 frame.Put("Photo", out driverPhoto).Fill().Hidden();
             }).BottomLeft(0, 96, 300, 300);
             driverPortrait.Crop = Crop.Bust;
-            driverPhoto.KeepAspect = true;
+            driverPhoto.KeepsProportions = true;
             own.Column(facts =>
             {
-                Fact(facts, Texts.StartingGrid, out mGrid).Row(change =>
+                LayoutFact(facts, Texts.StartingGrid, out mStartPlaceLabel).Row(change =>
                 {
-                    change.Icon(out mArrow, "down", 14);
-                    change.Name(out mGained);
-                }, 2).Tall(26);
-                mGapFact = Fact(facts, Texts.GapHead, out gapText).Node.Parent!;
-                Fact(facts, Texts.PitStops, out mStops);
+                    change.Icon(out mGainArrow, "down", 14);
+                    change.Name(out mPlacesGainedLabel);
+                }, 2).Height(26);
+                mGapRow = LayoutFact(facts, Texts.GapHead, out gapText).Node.Parent!;
+                LayoutFact(facts, Texts.PitStops, out mPitStopsLabel);
             }, 10).Pad(16, 14, 12, 14).Fit().BottomLeft(304, 96, 152, 190).On(Surface.Panel);
         }, "Own result").AlongLeft(456, 24).As(out playerResultParent);
         page.Ui.Box(art => art.Add(out trophyWidget).Fill(0, 72, 0, 104), "Podium art").AlongLeft(456, 24).As(out podiumArtParent);
-        page.Ui.Column(words =>
+        page.Ui.Column(texts =>
         {
-            words.Title(out mDriver).ShrinkToFit(24);
-            words.TextLine(out mTeam, "", TextColour.Bone);
+            texts.Title(out mDriver).ShrinkToFit(24);
+            texts.TextLine(out mTeam, "", TextColour.Bone);
         }, 0).BottomLeft(24, 24, 456, 64);
-        mDriver.Plain = mTeam.Plain = true;
+        mDriver.IsPlainText = mTeam.IsPlainText = true;
 
-        driverCards = new UIRacePodiumDriverEntry[Places];
+        driverCards = new UIRacePodiumDriverEntry[PodiumPlaces];
         var cards = driverCards;
-        PodiumCars cars = null!;
+        PodiumCars podiumCars = null!;
         page.Ui.Box(stage =>
         {
-            for (var place = 0; place < Places; place++)
+            for (var place = 0; place < PodiumPlaces; place++)
             {
-                var (column, height) = Steps[place];
-                stage.Add(out cards[place]).Share(column / 3f, 0, (column + 1) / 3f, 1, padLeft: 4, padRight: 4);
-                cards[place].StandOn(height);
+                var (column, height) = PodiumSteps[place];
+                stage.Add(out cards[place]).Anchor(column / 3f, 0, (column + 1) / 3f, 1, paddingLeft: 4, paddingRight: 4);
+                cards[place].SetStepHeight(height);
             }
-            stage.Add(out cars).AlongBottom(178);
+            stage.Add(out podiumCars).AlongBottom(178);
         }, "Podium").AlongRight(752, 24, 16, 88);
-        podiumImage = cars;
+        podiumImage = podiumCars;
 
         // Lays out a fact about the player's result: a number with its name below it.
-        static Ui Fact(Ui facts, string name, out Label value)
+        static Ui LayoutFact(Ui facts, string name, out Label value)
         {
             (Ui row, Label number) = (null!, null!);
             facts.Column(fact =>
@@ -85,9 +85,9 @@ public class RacePodiumScreen : UIScreen
                 {
                     line.Heading(out number);
                     row = line;
-                }, 10).Tall(26);
+                }, 10).Height(26);
                 fact.Small(name).ShrinkToFit(11);
-            }, 0).Tall(46);
+            }, 0).Height(46);
             value = number;
             return row;
         }
@@ -96,26 +96,26 @@ public class RacePodiumScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        (dontAddToBackStack, mGoesOn) = (true, false);
+        (dontAddToBackStack, mIsLeaving) = (true, false);
         var (game, session) = (Game.instance, Game.instance.sessionManager);
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PodiumScreen_Enter);
         Results.ClearResults();
         Results.SetResults(session.standings);
-        if (PostRace.HasStakes) PostRaceRewards.TryAndProcessRaceResults();
+        if (PostRace.IsCareerRace) PostRaceRewards.TryAndProcessRaceResults();
         SetupCards();
 
         Clock.Scale = 1;
         game.vehicleManager.HideVehicles();
         CarRenderManager.instance.Enable();
-        podiumImage.RenderPodium([.. Results.driverResults.Take(Places)], GetPodiumLivery);
-        mIsPlayerOnThePodium = session.GetPositionOfHighestPlacedPlayerDriver() <= Places;
+        podiumImage.RenderPodium([.. Results.driverResults.Take(PodiumPlaces)], GetPodiumLivery);
+        mIsPlayerOnThePodium = session.GetPositionOfHighestPlacedPlayerDriver() <= PodiumPlaces;
         CarRenderManager.instance.Disable();
         if (mIsPlayerOnThePodium) AudioManager.instance.applause.Play();
         SetupPlayerResult(Results);
         Run(Reveal());
 
         TallyhornManager.OnMatchEnd();
-        if (PostRace.HasStakes) CountRace(game);
+        if (PostRace.IsCareerRace) CountRace(game);
         if (mIsPlayerOnThePodium) Run(mReviewManager.RequestReview());
     }
 
@@ -123,7 +123,7 @@ public class RacePodiumScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        continueButtonInteractable = !mGoesOn;
+        continueButtonInteractable = !mIsLeaving;
     }
 
     public override void OnExit()
@@ -148,11 +148,11 @@ public class RacePodiumScreen : UIScreen
     private IEnumerator<Wait> Reveal()
     {
         mIsRevealed = false;
-        yield return Wait.Seconds(FirstStep);
-        for (var place = Places - 1; place >= 0 && !mIsRevealed; place--)
+        yield return Wait.Seconds(FirstRevealDelay);
+        for (var place = PodiumPlaces - 1; place >= 0 && !mIsRevealed; place--)
         {
             driverCards[place].states.SetActive(true);
-            yield return Wait.Seconds(NextStep);
+            yield return Wait.Seconds(NextRevealDelay);
         }
         mIsRevealed = true;
     }
@@ -169,69 +169,69 @@ public class RacePodiumScreen : UIScreen
     private void SetupPlayerResult(EventResultsManager inResults)
     {
         var best = inResults.GetBestResultForTeam(Game.instance.teamManager.GetTeam()!);
-        playerResultParent.SetActive(best is { racePosition: > Places });
-        podiumArtParent.SetActive(best is { racePosition: <= Places });
+        playerResultParent.SetActive(best is { racePosition: > PodiumPlaces });
+        podiumArtParent.SetActive(best is { racePosition: <= PodiumPlaces });
         if (best == null) return;
-        (mSky.Team, mSky.Celebrates) = (TeamAppearance.LogoOf(best.teamFrontend), best.racePosition <= PostRace.WorthCelebrating);
+        (mSky.Team, mSky.HasConfetti) = (TeamAppearance.LogoOf(best.teamFrontend), best.racePosition <= PostRace.LowestCelebratedPlace);
         mDriver.Text = best.driverCard?.name ?? "";
         // In the tutorial, the team has no name yet, so only its place is shown.
         var place = GameUtility.OrdinalString(best.racePosition);
         mTeam.Text = Game.instance.tutorialManager.tutorialFirstCoreLoop ? place
             : Localisation.Localise(Texts.FinishedForTeam, new StringVariableParser { ordinalNumberString = place, stringValue1 = best.teamFrontend.teamName });
-        if (best.racePosition <= Places)
+        if (best.racePosition <= PodiumPlaces)
         {
             trophyWidget.Setup();
             return;
         }
         placementText.Text = GameUtility.OrdinalString(best.racePosition);
-        ShowHow(best);
+        ShowRaceFacts(best);
         if (best.driverCard is not { } driver) return;
         var photograph = driver.hasPortrait ? null : Content.Asset<Sprite>($"{driver.imageName}.png", "cardimages");
         driverPhoto.SetActive(photograph != null);
         driverPortrait.SetActive(photograph == null);
         driverPhoto.Sprite = photograph;
-        driverPortrait.Look = DriverFaces.Of(driver).Portrait;
+        driverPortrait.Look = DriverCards.CreateCardData(driver).Portrait;
     }
 
-    private void ShowHow(RaceResultDriverEntry result)
+    private void ShowRaceFacts(RaceResultDriverEntry result)
     {
-        var gained = result.qualifyingPosition - result.racePosition;
-        mGrid.Text = GameUtility.OrdinalString(result.qualifyingPosition);
-        mArrow.SetActive(gained != 0);
-        (mArrow.Name, mArrow.Color) = gained > 0 ? ("up", Theme.Good) : ("down", Theme.Bad);
-        mGained.Text = gained == 0 ? "" : $"{Math.Abs(gained)}";
-        mGained.Color = mArrow.Color;
-        mGapFact.SetActive(result.gap.Length > 0);
+        var placesGained = result.qualifyingPosition - result.racePosition;
+        mStartPlaceLabel.Text = GameUtility.OrdinalString(result.qualifyingPosition);
+        mGainArrow.SetActive(placesGained != 0);
+        (mGainArrow.Name, mGainArrow.Color) = placesGained > 0 ? ("up", Theme.Good) : ("down", Theme.Bad);
+        mPlacesGainedLabel.Text = placesGained == 0 ? "" : $"{Math.Abs(placesGained)}";
+        mPlacesGainedLabel.Color = mGainArrow.Color;
+        mGapRow.SetActive(result.gap.Length > 0);
         gapText.Text = result.gap;
-        mStops.Text = $"{result.stops}";
+        mPitStopsLabel.Text = $"{result.stops}";
     }
 
     // ---- Continue ----
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (!PostRace.CanGoOn) return NavigationButtonEvent.HandledByScreen;
+        if (!PostRace.CanContinue) return NavigationButtonEvent.HandledByScreen;
         if (!mIsRevealed)
         {
             mIsRevealed = true;
             foreach (var card in driverCards) card.states.SetActive(true);
             return NavigationButtonEvent.HandledByScreen;
         }
-        if (mIsPlayerOnThePodium && mReviewManager.TryToAsk()) return NavigationButtonEvent.HandledByScreen;
-        if (!PostRace.HasStakes || PostRaceRewards.GetPostRaceRewards() != null) Continue();
+        if (mIsPlayerOnThePodium && mReviewManager.TryToAskForReview()) return NavigationButtonEvent.HandledByScreen;
+        if (!PostRace.IsCareerRace || PostRaceRewards.GetPostRaceRewards() != null) Continue();
         else
         {
             PostRaceRewards.WaitForRaceResults(Continue, () => App.instance.RestartGame(false, true));
             TalkingToPlayfabDialogBox.ShowWhile(static () => PostRaceRewards.mState != PostRaceRewards.State.Finished);
-            (mGoesOn, continueButtonInteractable) = (true, false);
+            (mIsLeaving, continueButtonInteractable) = (true, false);
         }
         return NavigationButtonEvent.HandledByScreen;
     }
 
     private void Continue()
     {
-        (mGoesOn, continueButtonInteractable) = (true, false);
-        PostRace.ChangeScreen(!PostRace.HasStakes ? UIScreenType.PostRaceSessionScreen
+        (mIsLeaving, continueButtonInteractable) = (true, false);
+        PostRace.ChangeScreen(!PostRace.IsCareerRace ? UIScreenType.PostRaceSessionScreen
             : MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends ? UIScreenType.RaceWithFriendsResultsScreen : UIScreenType.PostRaceRewardsScreen);
     }
 }
@@ -239,31 +239,31 @@ public class RacePodiumScreen : UIScreen
 /// <summary>Settings and navigation that all pages after a race share.</summary>
 public static class PostRace
 {
-    public static NavigationBarSettings Bars(bool title = false) => new()
+    public static NavigationBarSettings GetBarSettings(bool title = false) => new()
     {
         topBar = UINavigationBars.TopBar.PostRace, showRaceInfo = true, showTitle = title, showBackground = false, showBackButton = false, showHomeButton = false, showCalendarButton = false,
         showStoreButton = false, showMoney = false, showTokens = false, showRaceCountdown = false, defaultContinueButtonLabel = Texts.Continue,
     };
 
     /// <summary>The lowest place that is still celebrated.</summary>
-    public const int WorthCelebrating = 5;
+    public const int LowestCelebratedPlace = 5;
 
     /// <summary>Whether the race counts for the career; a quick race doesn't.</summary>
-    public static bool HasStakes => Game.instance.localSimManager.quickRace == null;
+    public static bool IsCareerRace => Game.instance.localSimManager.quickRace == null;
 
-    public static bool CanGoOn => UIManager.instance is { isChangingScreen: false, canChangeScreen: true } && (!App.IsActive() || App.instance.stateManager.currentState is not LoadingAssetsState);
+    public static bool CanContinue => UIManager.instance is { isChangingScreen: false, canChangeScreen: true } && (!App.IsActive() || App.instance.stateManager.currentState is not LoadingAssetsState);
 
     /// <summary>
     /// Whether the table of results is shown after the rewards. In the menus, the race
     /// isn't loaded any more; in the tutorial, the player already knows his result.
     /// </summary>
-    public static bool HasTable => Game.instance.stateManager.currentState is { } state && !state.IsFrontend() && !Game.instance.tutorialManager.tutorialFirstCoreLoop;
+    public static bool HasResultsTable => Game.instance.stateManager.currentState is { } state && !state.IsFrontend() && !Game.instance.tutorialManager.tutorialFirstCoreLoop;
 
     /// <summary>
     /// Opens the next page after a race. Null means that all rewards have been shown:
     /// then the table of results follows or, if there is none, the home screen.
     /// </summary>
-    public static void GoOn(UIScreenType? next)
+    public static void ShowNextPage(UIScreenType? next)
     {
         if (next is { } page) ChangeScreen(page);
         else if (Game.instance.stateManager.currentState is not { } state || state.IsFrontend())
@@ -271,7 +271,7 @@ public static class PostRace
             PostRaceRewards.ProcessRewards();
             UIManager.instance.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.FadeFrom, .75f, inDeferredCheck: true);
         }
-        else if (!HasTable)
+        else if (!HasResultsTable)
         {
             PostRaceRewards.ProcessRewards();
             MultiplayerManager.GoToFrontend();
@@ -285,7 +285,7 @@ public static class PostRace
 /// <summary>A driver on his step of the podium. The steps of the player's own drivers are light.</summary>
 public class UIRacePodiumDriverEntry : UIElement
 {
-    private const float Bust = 208;
+    private const float PortraitSize = 208;
 
     public SKColor lightTextColor = Theme.Bone, darkTextColor = Theme.OnBone;
     public Flag flag;
@@ -295,28 +295,28 @@ public class UIRacePodiumDriverEntry : UIElement
     public Portrait portrait;
     public UIPlayerProfileCard profileWidget;
     public StripeGraphic teamColour;
-    private PlateGraphic mPlace = null!;
-    private Node mStep = null!;
+    private PlateGraphic mPlacePlate = null!;
+    private Node mPodiumStep = null!;
     private bool mHasPlayedAudio;
 
-    protected override void Layout(Ui ui) => ui.Box(all =>
+    protected override void Layout(Ui ui) => ui.Box(card =>
     {
-        all.Put("Portrait", out portrait).BottomLeft(17, 0, Bust, Bust);
+        card.Put("Portrait", out portrait).BottomLeft(17, 0, PortraitSize, PortraitSize);
         portrait.Crop = Crop.Bust;
-        all.Box(step =>
+        card.Box(step =>
         {
             step.Box(name: "Back").Fill().On(Surface.Panel).As(out var back);
             nonPlayerBacking = [back];
             step.Put<Graphic>("Own", out var own).Fill().As(out playerSetActive);
-            own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot), Theme.PanelCorner);
+            own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenBottom), Theme.PanelCorner);
             step.Put("Colour", out teamColour).AlongTop(8, 0, 6, 6);
-            step.Put("Place", out mPlace).At(12, 20, 76, 36);
-            step.Text(out positionText, "", TextStyles.LiveL, align: Align.Centre).At(12, 25, 76, 26);
+            step.Put("Place", out mPlacePlate).At(12, 20, 76, 36);
+            step.Text(out positionText, "", TextStyles.LiveLarge, alignment: Align.Centre).At(12, 25, 76, 26);
             step.Icon("trophy", 30).Right(16, 23, 30, 30).As(out leader);
             leader.Get<Icon>()!.Color = Theme.Gold;
             leader.Add<ApplyGlow>();
-            var sways = leader.Add<CardTilt>();
-            (sways.start, sways.end, sways.speed) = (new(0, 0, -7), new(0, 0, 7), 1.6f);
+            var tilt = leader.Add<CardTilt>();
+            (tilt.start, tilt.end, tilt.speed) = (new(0, 0, -7), new(0, 0, 7), 1.6f);
             step.Row(name =>
             {
                 name.Flag(out flag, 20);
@@ -325,18 +325,18 @@ public class UIRacePodiumDriverEntry : UIElement
             step.Heading(out lastNameLabel).AlongTop(26, 84, 16, 12).ShrinkToFit(16);
             step.Add(out UIPlayerProfileStrip profile).AlongTop(52, 116, 12, 12);
             profileWidget = profile;
-        }, "Step").As(out mStep);
-        firstNameLabel.Plain = lastNameLabel.Plain = true;
-    }, "States").With<Animator>(rise => rise.Add("Rise", Motion.Frames(12, Ease.OutCubic, (node, t) =>
+        }, "Step").As(out mPodiumStep);
+        firstNameLabel.IsPlainText = lastNameLabel.IsPlainText = true;
+    }, "States").With<Animator>(animator => animator.Add("Rise", Motion.FromFrames(12, Ease.OutCubic, (node, t) =>
     {
         node.Rect.Fade = t;
         node.Rect.Shift = new(0, -48 * (1 - t));
     })).DefaultState = "Rise").As(out states);
 
-    internal void StandOn(float height)
+    internal void SetStepHeight(float height)
     {
-        mStep.Rect.AlongBottom(height);
-        portrait.Node.Rect.BottomLeft(17, height - 1, Bust, Bust);
+        mPodiumStep.Rect.PlaceAlongBottom(height);
+        portrait.Node.Rect.PlaceBottomLeft(17, height - 1, PortraitSize, PortraitSize);
     }
 
     public void Setup(RaceResultDriverEntry inResult)
@@ -355,12 +355,12 @@ public class UIRacePodiumDriverEntry : UIElement
         leader.SetActive(inResult.racePosition == 1);
 
         positionText.Color = own ? lightTextColor : darkTextColor;
-        mPlace.Color = own ? Theme.Dark2 : Theme.Bone;
+        mPlacePlate.Color = own ? Theme.Dark2 : Theme.Bone;
         firstNameLabel.Color = lastNameLabel.Color = own ? darkTextColor : lightTextColor;
         profileWidget.Setup(CosmeticLooks.CardOf(team));
         teamColour.Color = TeamAppearance.ColourOf(team).primaryColor;
         if (driver == null) return;
-        flag.SetNationality(DriverFaces.Of(driver).Country);
+        flag.SetNationality(DriverCards.CreateCardData(driver).Country);
         flag.Node.GetOrAdd<UIEffects>().ApplyEffect(UIEffects.EffectType.Flag);
         portrait.Look = RaceFaces.Of(team, driver);
     }
@@ -376,15 +376,15 @@ public class UIRacePodiumDriverEntry : UIElement
 /// <summary>The first three cars in front of the podium. Without 3D, they are drawn from the side.</summary>
 public class PodiumCars : FrontendCarImage
 {
-    private static readonly int[] Columns = [1, 0, 2];
+    private static readonly int[] ColumnsByPlace = [1, 0, 2];
 
-    public CarPicture[] flat;
+    public CarPicture[] drawnCars;
 
     protected override void Layout(Ui ui)
     {
         renderType = RenderMode.Podium;
-        flat = new CarPicture[3];
-        for (var column = 0; column < 3; column++) ui.Put("Car", out flat[column]).Share(column / 3f, 0, (column + 1) / 3f, 0, 72, 42, 8, 8);
+        drawnCars = new CarPicture[3];
+        for (var column = 0; column < 3; column++) ui.Put("Car", out drawnCars[column]).Anchor(column / 3f, 0, (column + 1) / 3f, 0, 72, 42, 8, 8);
         base.Layout(ui);
     }
 
@@ -394,7 +394,7 @@ public class PodiumCars : FrontendCarImage
         RenderPodium(liveries[0], liveries[1], liveries[2]);
         for (var place = 0; place < 3; place++)
         {
-            var car = flat[Columns[place]];
+            var car = drawnCars[ColumnsByPlace[place]];
             car.SetActive(image.Sprite == null && liveries[place] != null);
             if (liveries[place] != null) car.Show(inResults[place].teamFrontend, inResults[place].driver.teamDriverID + 1);
         }

@@ -6,9 +6,9 @@ public class RaceStartDialogBox : UIDialogBox
 {
     public Label countdown, trackName, pwfTrackName;
     public Flag flag, pwfFlag;
-    public CircuitSign trackImage, pwfTrackImage, mastersTournamentTrackImage;
+    public CircuitOutlineGraphic trackImage, pwfTrackImage, mastersTournamentTrackImage;
     public Node calendarRaceObject, exhibitionRaceObject, eventObject, playWithFriendsObject, mastersTournamentObject, pwfTimerContainer, pwfRaceStartContainer;
-    private Icon mHidden = null!;
+    private Icon mMysteryIcon = null!;
     private int mLastSecond = -1;
 
     private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;
@@ -16,36 +16,36 @@ public class RaceStartDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
         dialog.Panel.Node.Rect.Height = 436;
-        Place(dialog, Texts.ToTheGrid, out trackName, out flag, out trackImage).As(out calendarRaceObject);
-        Place(dialog, Texts.RaceWithFriends, out pwfTrackName, out pwfFlag, out pwfTrackImage).As(out playWithFriendsObject);
-        new Ui(playWithFriendsObject).Icon(out mHidden, "help", 120, TextColour.Bone).Fill(72, 56, 72, 204);
-        Place(dialog, Texts.Tournament, out _, out var anywhere, out mastersTournamentTrackImage).As(out mastersTournamentObject);
-        anywhere.SetActive(false);
+        LayoutCircuit(dialog, Texts.ToTheGrid, out trackName, out flag, out trackImage).As(out calendarRaceObject);
+        LayoutCircuit(dialog, Texts.RaceWithFriends, out pwfTrackName, out pwfFlag, out pwfTrackImage).As(out playWithFriendsObject);
+        new Ui(playWithFriendsObject).Icon(out mMysteryIcon, "help", 120, TextColour.Bone).Fill(72, 56, 72, 204);
+        LayoutCircuit(dialog, Texts.Tournament, out _, out var tournamentFlag, out mastersTournamentTrackImage).As(out mastersTournamentObject);
+        tournamentFlag.SetActive(false);
         Sign(dialog, "cash", Texts.ExhibitionRace).As(out exhibitionRaceObject);
         Sign(dialog, "star", Texts.Event).As(out eventObject);
         dialog.Panel.Box(clock =>
         {
-            clock.Text(out countdown, "", TextStyles.Board with { Lean = Theme.Lean }, align: Align.Centre).Fill().As(out pwfTimerContainer);
-            clock.Text(out _, Texts.RaceStartsNow, TextStyles.LiveL, TextColour.Amber, Align.Centre).Fill().As(out pwfRaceStartContainer);
+            clock.Text(out countdown, "", TextStyles.HugeName with { Slant = Theme.Lean }, alignment: Align.Centre).Fill().As(out pwfTimerContainer);
+            clock.Text(out _, Texts.RaceStartsNow, TextStyles.LiveLarge, TextColour.Amber, Align.Centre).Fill().As(out pwfRaceStartContainer);
         }).AlongBottom(84, 20, 24, 24).IgnoreLayout();
     });
 
-    private static Placed Place(DialogFrame dialog, string mode, out Label name, out Flag flag, out CircuitSign circuit)
+    private static PlacedElement LayoutCircuit(DialogFrame dialog, string mode, out Label name, out Flag flag, out CircuitOutlineGraphic circuit)
     {
         var place = dialog.Panel.Box().Fill().IgnoreLayout();
         var ui = new Ui(place.Node);
         ui.Put("Circuit", out circuit).Fill(72, 56, 72, 204);
         circuit.Next = true;
         ui.Flag(out flag, 40).At(24, 24, 40, 28);
-        ui.Text(out _, mode, TextStyles.Text, align: Align.Centre).AlongBottom(23, 170, 24, 24);
-        ui.Text(out name, "", TextStyles.Title, align: Align.Centre).AlongBottom(44, 124, 24, 24);
+        ui.Text(out _, mode, TextStyles.Text, alignment: Align.Centre).AlongBottom(23, 170, 24, 24);
+        ui.Text(out name, "", TextStyles.Title, alignment: Align.Centre).AlongBottom(44, 124, 24, 24);
         return place;
     }
 
-    private static Placed Sign(DialogFrame dialog, string iconName, string mode) => dialog.Panel.Box(place =>
+    private static PlacedElement Sign(DialogFrame dialog, string iconName, string mode) => dialog.Panel.Box(place =>
     {
         place.Icon(iconName, 96).AlongTop(96, 96);
-        place.Text(out _, mode, TextStyles.Title, align: Align.Centre).AlongBottom(44, 124, 24, 24);
+        place.Text(out _, mode, TextStyles.Title, alignment: Align.Centre).AlongBottom(44, 124, 24, 24);
     }).Fill().IgnoreLayout();
 
     public void Show()
@@ -68,20 +68,20 @@ public class RaceStartDialogBox : UIDialogBox
         }
         if (Mode == GameModes.Tournament && Game.instance.tournamentManager is { TournamentActive: true } tournament)
             mastersTournamentTrackImage.Outline = CircuitLooks.OutlineOf(tournament.GetCircuit(tournament.DayIndex)!);
-        if (Mode == GameModes.PlayWithFriends) ShowRoomsRace();
+        if (Mode == GameModes.PlayWithFriends) ShowLobbyRace();
         if (Mode == GameModes.Event) Game.instance.eventManager.Name(eventObject);
         Open();
         UpdateCountdown();
     }
 
-    private void ShowRoomsRace()
+    private void ShowLobbyRace()
     {
         var race = PlayWithFriends.instance.lobbyManager.GetRaceDetails();
         var circuit = race.mysteryTrack ? null : Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuitName, race.circuitLayout);
         pwfTrackName.SetLocalisedText(circuit?.Name ?? Texts.MysteryCircuit);
         pwfFlag.SetActive(circuit != null);
         pwfTrackImage.SetActive(circuit != null);
-        mHidden.SetActive(circuit == null);
+        mMysteryIcon.SetActive(circuit == null);
         if (circuit == null) return;
         pwfFlag.SetNationality(circuit.Country);
         pwfTrackImage.Outline = CircuitLooks.OutlineOf(circuit);
@@ -91,13 +91,13 @@ public class RaceStartDialogBox : UIDialogBox
     public void ShowPlayWithFriendsRaceStart()
     {
         ShowPanel(playWithFriendsObject, starts: true);
-        ShowRoomsRace();
+        ShowLobbyRace();
         Open();
     }
 
     private void ShowPanel(Node? panel, bool starts)
     {
-        foreach (var each in new[] { calendarRaceObject, exhibitionRaceObject, eventObject, playWithFriendsObject, mastersTournamentObject }) each.SetActive(each == panel);
+        foreach (var panelNode in new[] { calendarRaceObject, exhibitionRaceObject, eventObject, playWithFriendsObject, mastersTournamentObject }) panelNode.SetActive(panelNode == panel);
         pwfTimerContainer.SetActive(!starts);
         pwfRaceStartContainer.SetActive(starts);
     }
@@ -110,7 +110,7 @@ public class RaceStartDialogBox : UIDialogBox
 
     private void UpdateCountdown()
     {
-        if (!pwfTimerContainer.ActiveSelf || !Game.IsActive()) return;
+        if (!pwfTimerContainer.IsSwitchedOn || !Game.IsActive()) return;
         var seconds = Math.Max(0, Mode == GameModes.PlayWithFriends ? (int)PlayWithFriends.instance.lobbyManager.GetRaceStartTimeRemainingSec()
             : (int)Game.instance.raceQueueManager.GetTimeToRace().TotalSeconds);
         // After the start, this is the time until the next race, so it isn't shown.

@@ -4,24 +4,24 @@ using Career;
 public class RankOverviewScreen : UIScreen
 {
     /// <summary>The number of metals, and of ranks in each of them. Only the lowest metal has a single rank.</summary>
-    private const int Metals = 6, StepsOfMetal = 3;
+    private const int MetalCount = 6, RanksPerMetal = 3;
     private const float Gap = 16, MinWidth = 176;
 
     public RankBadge own;
-    public Label rankName, points, pointsToNext;
+    public Label rankName, points, pointsToNextRank;
     public Bar progress;
     public UIRankOverviewWidget[] badges;
     public ScrollView scrollRect;
     public Bar[] sliders;
     public float scrollRectTarget;
-    private readonly Node[] _columns = new Node[Metals];
-    private readonly UIRankPay[] _pay = new UIRankPay[Metals];
+    private readonly Node[] _columns = new Node[MetalCount];
+    private readonly UIRankPrizes[] _prizePanels = new UIRankPrizes[MetalCount];
 
     protected override void Layout(Ui ui) => ui.Ladder(page =>
     {
         screenName = Texts.Ranks;
         navBarSettings = new() { showContinueButton = false };
-        page.Standing(row =>
+        page.ProgressRow(row =>
         {
             row.Put("Own", out own).Size(56, 60);
             row.Column(standing =>
@@ -30,29 +30,29 @@ public class RankOverviewScreen : UIScreen
                 {
                     line.Heading(out rankName);
                     line.TextLine(out points).Grow();
-                    line.Name(out pointsToNext);
-                }, Gap).Tall(30);
+                    line.Name(out pointsToNextRank);
+                }, Gap).Height(30);
                 standing.Bar(out progress, 8);
             }, 8).Grow();
         });
-        badges = new UIRankOverviewWidget[1 + (Metals - 1) * StepsOfMetal];
+        badges = new UIRankOverviewWidget[1 + (MetalCount - 1) * RanksPerMetal];
         page.Ui.ScrollRow(out scrollRect, row =>
         {
-            for (var (metal, first) = (0, 0); metal < Metals; metal++)
+            for (var (metal, first) = (0, 0); metal < MetalCount; metal++)
             {
-                var steps = metal == 0 ? 1 : StepsOfMetal;
+                var steps = metal == 0 ? 1 : RanksPerMetal;
                 row.Column(column =>
                 {
                     // The highest rank of a metal is at the top.
                     for (var step = steps - 1; step >= 0; step--) column.Add(out badges[first + step]).Grow();
-                    column.Add(out _pay[metal]).Tall(UIRankPay.Height);
+                    column.Add(out _prizePanels[metal]).Height(UIRankPrizes.Height);
                 }, Gap / 2, name: "Metal").As(out _columns[metal]);
                 first += steps;
             }
         }, Gap).Fill(0, 176, 0, 24);
         sliders = [.. badges.Select(badge => badge.slider)];
         var group = scrollRect.Content.Get<HorizontalGroup>()!;
-        (group.Stretch, group.PaddingLeft, group.PaddingRight) = (true, 24, 24);
+        (group.StretchChildren, group.PaddingLeft, group.PaddingRight) = (true, 24, 24);
     });
 
     public override void OnEnter()
@@ -73,8 +73,8 @@ public class RankOverviewScreen : UIScreen
         }
         ShowStanding(rank);
         // Each metal is a championship of its own. A player who is promoted to it gets the bonus of the previous one.
-        var ladder = Game.instance.seriesManager.series.SelectMany(series => series.Championships).TakeLast(Metals + 1).Select(Game.instance.seriesManager.GetChampionship).ToArray();
-        for (var metal = 0; metal < Metals; metal++) _pay[metal].Setup(ladder[metal + 1]!, RankRules.Bonus(Game.instance.player.playerChampionshipData.data!, ladder[metal]!, ladder[metal + 1]!));
+        var championships = Game.instance.seriesManager.series.SelectMany(series => series.Championships).TakeLast(MetalCount + 1).Select(Game.instance.seriesManager.GetChampionship).ToArray();
+        for (var metal = 0; metal < MetalCount; metal++) _prizePanels[metal].Setup(championships[metal + 1]!, RankRules.GetPromotionBonus(Game.instance.player.playerChampionshipData.data!, championships[metal]!, championships[metal + 1]!));
         scrollRectTarget = ranks.Count < 2 ? 0 : rank.currentEndGameRankIndex / (ranks.Count - 1f);
     }
 
@@ -84,16 +84,16 @@ public class RankOverviewScreen : UIScreen
         if (rank.GetCurrentEndGameRank() is not { } now) return;
         Ranks.Show(own, now);
         rankName.Text = Ranks.Name(now);
-        pointsToNext.SetActive(rank.GetNextEndGameRank() != null);
+        pointsToNextRank.SetActive(rank.GetNextEndGameRank() != null);
         progress.Value = rank.ProgressToNextRank;
-        if (rank.PointsToNextRank is { } rise) pointsToNext.SetLocalisedText(Texts.PointsToPromotion, rise);
+        if (rank.PointsToNextRank is { } pointsLeft) pointsToNextRank.SetLocalisedText(Texts.PointsToPromotion, pointsLeft);
     }
 
     /// <summary>Makes the columns as wide as the window allows, so that all of them fit into a wide one.</summary>
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
-        var width = Math.Max(MinWidth, (scrollRect.Node.Rect.Width - 2 * 24 - (Metals - 1) * Gap) / Metals);
+        var width = Math.Max(MinWidth, (scrollRect.Node.Rect.Width - 2 * 24 - (MetalCount - 1) * Gap) / MetalCount);
         foreach (var column in _columns) column.Rect.Width = width;
     }
 
@@ -110,13 +110,13 @@ public class UIRankOverviewWidget : UIElement
     public RankBadge badge;
     public Label rankName, threshold;
     public Bar slider;
-    private SurfaceGraphic _ground = null!;
+    private SurfaceGraphic _surface = null!;
 
     protected override void Layout(Ui ui)
     {
-        _ground = ui.Node.Add<SurfaceGraphic>();
+        _surface = ui.Node.Add<SurfaceGraphic>();
         ui.Put("Badge", out badge).Fill(16, 10, 16, 64);
-        ui.Text(out rankName, "", TextStyles.NameL, align: Align.Centre).AlongBottom(24, 36, 8, 8).ShrinkToFit(13);
+        ui.Text(out rankName, "", TextStyles.NameLarge, alignment: Align.Centre).AlongBottom(24, 36, 8, 8).ShrinkToFit(13);
         ui.Text(out threshold, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongBottom(18, 18, 8, 8);
         ui.Bar(out slider, 4).AlongBottom(4, 8, 20, 20);
     }
@@ -124,18 +124,18 @@ public class UIRankOverviewWidget : UIElement
     public void Setup(RankData rank, int next, int points, bool current)
     {
         Ranks.Show(badge, rank);
-        badge.Shines = current;
+        badge.IsShining = current;
         rankName.Text = Ranks.Name(rank);
         threshold.SetLocalisedText(Texts.RankPoints, rank.Start());
         slider.Value = next <= rank.Threshold ? points > rank.Threshold ? 1 : 0 : (points - rank.Threshold) / (float)(next - rank.Threshold);
         slider.SetActive(current || points > rank.Threshold);
-        Node.Pale(points > rank.Threshold || current ? 1 : .62f);
-        _ground.Color = _ground.Color.Alpha(1);
+        Node.SetGraphicsAlpha(points > rank.Threshold || current ? 1 : .62f);
+        _surface.Color = _surface.Color.Alpha(1);
     }
 }
 
 /// <summary>The prize for a win, the entry fee and the promotion bonus of one metal.</summary>
-public class UIRankPay : UIElement
+public class UIRankPrizes : UIElement
 {
     public const float Height = 86;
     public Label firstPlaceReward, raceFee, promotionBonus;
@@ -155,15 +155,15 @@ public class UIRankPay : UIElement
             lines.Box(line =>
             {
                 line.Text(out _, name, TextStyles.Small, TextColour.Soft).Fill(0, 0, 76).ShrinkToFit(10);
-                line.Text(out _, "", TextStyles.NameS, align: Align.End).AlongRight(74).ShrinkToFit(11).Named("Value");
-            }).Tall(22).Part(out value, "Value");
+                line.Text(out _, "", TextStyles.NameSmall, alignment: Align.End).AlongRight(74).ShrinkToFit(11).Named("Value");
+            }).Height(22).Part(out value, "Value");
         }
     }
 
-    /// <param name="promotion">
+    /// <param name="bonus">
     /// The bonus for promotion to this metal; 0 if the player has already received it, because it is only paid once.
     /// </param>
-    public void Setup(ChampionshipData championship, int promotion) =>
+    public void Setup(ChampionshipData championship, int bonus) =>
         (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (GameUtility.Money(ChampionshipLooks.FirstPrize(championship)), GameUtility.Money(championship.RaceEntryFee),
-            promotion > 0 ? GameUtility.Money(promotion) : Localisation.Localise(Texts.Yours));
+            bonus > 0 ? GameUtility.Money(bonus) : Localisation.Localise(Texts.Yours));
 }

@@ -22,18 +22,18 @@ public class UIRankUpDriver : UIElement
             row.Heading(out driverWidget.lastName).Grow();
             row.Text(out driverPositionLabel, "", TextStyles.Clock);
         }).AlongTop(40, 8, 124, 18);
-        driverWidget.lastName.Plain = true;
+        driverWidget.lastName.IsPlainText = true;
         ui.Row(row =>
         {
             row.Small(out level, "", TextColour.Bone).Grow();
-            row.Text(out _, Texts.LevelUp, TextStyles.NameS, TextColour.Good).As(out var ready);
-            row.Text(out xpGainedLabel, "", TextStyles.NameS);
+            row.Text(out _, Texts.LevelUp, TextStyles.NameSmall, TextColour.Good).As(out var ready);
+            row.Text(out xpGainedLabel, "", TextStyles.NameSmall);
             row.Small(out currentXP, "", TextColour.Bone);
             row.Small(out targetXP, "", TextColour.Bone);
             levelUpObjects = [ready];
         }).AlongTop(20, 50, 124, 18);
         ui.Bar(out xpSlider, 7).AlongTop(7, 76, 124, 18);
-        ui.Row(row => traits = row.Many<UITempTraitModifiedWidget>(4)).AlongBottom(32, 0, 124, 18).As(out traitsObject);
+        ui.Row(row => traits = row.AddMany<UITempTraitModifiedWidget>(4)).AlongBottom(32, 0, 124, 18).As(out traitsObject);
     }
 
     public void Setup(DriverInventoryItem driver, RewardsResult? inRewards, int inCarID)
@@ -41,17 +41,17 @@ public class UIRankUpDriver : UIElement
         driverWidget?.Setup(driver);
         var rewards = inRewards ?? FromStandings();
         driverPositionLabel.Text = GameUtility.OrdinalString(inCarID == 0 ? rewards.D1P : rewards.D2P);
-        var gained = PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.GainedXP ?? 0;
+        var gainedXP = PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.GainedXP ?? 0;
         if (driver.isAtMaxLevel) GameUtility.SetActive(levelUpObjects, false);
         else
         {
-            (mXP, mTargetXP) = (Math.Max(0, driver.XP - gained), driver.xpRequiredToLevelUp);
+            (mXP, mTargetXP) = (Math.Max(0, driver.XP - gainedXP), driver.xpRequiredToLevelUp);
             level.SetLocalisedText(Texts.Level, driver.level + 1);
             targetXP.Text = $"/ {mTargetXP:N0}";
             ShowXP(mXP);
         }
         traitsObject.SetActive(false);
-        xpGainedLabel.SetLocalisedText(Texts.XpGained, gained);
+        xpGainedLabel.SetLocalisedText(Texts.XpGained, gainedXP);
     }
 
     /// <summary>The places at the finish, for use until the backend has sent the rewards.</summary>
@@ -81,7 +81,7 @@ public class UIRankUpDriver : UIElement
         {
             ShowXP(mXPLerp.value);
             mXPLerp.Update();
-            yield return Wait.Frame;
+            yield return Wait.NextFrame;
         }
         ShowXP(mXPLerp.value);
     }
@@ -91,9 +91,9 @@ public class UIRankUpDriver : UIElement
         traitsObject.SetActive(added.Length + removed.Length > 0);
         for (var i = 0; i < traits.Length; i++)
         {
-            var gone = i - added.Length;
-            traits[i].SetActive(gone < removed.Length);
-            if (gone < removed.Length) traits[i].Setup(gone < 0 ? added[i] : removed[gone], gone < 0);
+            var removedIndex = i - added.Length;
+            traits[i].SetActive(removedIndex < removed.Length);
+            if (removedIndex < removed.Length) traits[i].Setup(removedIndex < 0 ? added[i] : removed[removedIndex], removedIndex < 0);
         }
     }
 }
@@ -123,16 +123,16 @@ public class RankUpScreen : UIScreen
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
-        navBarSettings = PostRace.Bars();
-        page.Numeral(out positionLabel);
-        page.Drivers(rows => drivers = rows.Many<UIRankUpDriver>(2));
-        page.Ledger(ledger =>
+        navBarSettings = PostRace.GetBarSettings();
+        page.ResultNumber(out positionLabel);
+        page.Drivers(rows => drivers = rows.AddMany<UIRankUpDriver>(2));
+        page.EarningsList(ledger =>
         {
-            ledger.Fact(out driver1Pos, Texts.Car1);
-            ledger.Fact(out driver2Pos, Texts.Car2);
+            ledger.ValueRow(out driver1Pos, Texts.Car1);
+            ledger.ValueRow(out driver2Pos, Texts.Car2);
             ledger.Add(out raceCurrency);
-            ledger.Fact(out newPoints, Texts.PointsToWin);
-            ledger.Fact(out previousBest, Texts.BestHere);
+            ledger.ValueRow(out newPoints, Texts.PointsToWin);
+            ledger.ValueRow(out previousBest, Texts.BestHere);
             ledger.Icon("up", 18, TextColour.Good).As(out beatenPreviousBest);
             ledger.Icon("down", 18, TextColour.Faint).As(out notBeatenPreviousBest);
             ledger.Row(rival =>
@@ -151,9 +151,9 @@ public class RankUpScreen : UIScreen
         });
         page.Progress(progress =>
         {
-            progress.Fact(out championshipPoints, Texts.ChampionshipRaces).AlongTop(26, 16, 24, 24);
-            progress.Fact(out championshipTarget, Texts.PointsToWin).AlongTop(26, 46, 24, 24);
-            progress.Fact(out championshipPointsRequired, Texts.Promotion).AlongTop(26, 76, 24, 24);
+            progress.ValueRow(out championshipPoints, Texts.ChampionshipRaces).AlongTop(26, 16, 24, 24);
+            progress.ValueRow(out championshipTarget, Texts.PointsToWin).AlongTop(26, 46, 24, 24);
+            progress.ValueRow(out championshipPointsRequired, Texts.Promotion).AlongTop(26, 76, 24, 24);
             progress.Bar(out var bar, 16).AlongBottom(16, 20, 24, 24);
             championshipPointsSliders = [bar];
         });
@@ -194,7 +194,7 @@ public class RankUpScreen : UIScreen
     {
         var rewards = PostRaceRewards.GetPostRaceRewards();
         for (var i = 0; i < drivers.Length; i++)
-            if (PostRaceRewards.WhoDrove(i) is { } driver) drivers[i].Setup(driver, rewards, i);
+            if (PostRaceRewards.GetDriverInLastRace(i) is { } driver) drivers[i].Setup(driver, rewards, i);
         if (rewards == null) throw new InvalidOperationException("Rewards are null in the rank up screen.");
 
         (driver1Pos.Text, driver2Pos.Text, positionLabel.Text) = (GameUtility.OrdinalString(rewards.D1P), GameUtility.OrdinalString(rewards.D2P), GameUtility.OrdinalString(rewards.Pos + 1));
@@ -250,27 +250,27 @@ public class RankUpScreen : UIScreen
         {
             case State.PopIntroParticles: raceCurrency?.PopParticles(null); break;
             case State.XP: DoDriverXP(); break;
-            case State.SponsorObjective: ShowSponsor(); break;
+            case State.SponsorObjective: ShowSponsorResult(); break;
             case State.ChampionshipPoints when mBeatPreviousBest: DoChampionshipPoints(); break;
             case State.ChampionshipPoints or State.Continue: continueButtonInteractable = true; break;
         }
     }
 
-    private void ShowSponsor()
+    private void ShowSponsorResult()
     {
         var race = Game.instance.sessionManager;
-        var (target, met) = (race.target.position, race.GetPositionOfHighestPlacedPlayerDriver() <= race.target.position);
+        var (target, isTargetMet) = (race.target.position, race.GetPositionOfHighestPlacedPlayerDriver() <= race.target.position);
         (target > 0 ? sponsorObject : noSponsor).SetActive(true);
         sponsorDescription.Text = $"{Localisation.Localise(Texts.SponsorsTarget)} {GameUtility.OrdinalString(Math.Max(1, target))}";
-        sponsorComplete.SetActive(met);
-        sponsorFailed.SetActive(!met);
+        sponsorComplete.SetActive(isTargetMet);
+        sponsorFailed.SetActive(!isTargetMet);
     }
 
     public void DoDriverXP()
     {
         var results = PostRaceRewards.GetPostRaceDriverData();
         for (var i = 0; i < drivers.Length; i++)
-            if (results.Find(result => result.ID == PostRaceRewards.WhoDrove(i)?.itemId) is { } result) drivers[i].DoXP(result.XP, StateTimes[(int)State.XP] * .9f);
+            if (results.Find(result => result.ID == PostRaceRewards.GetDriverInLastRace(i)?.itemId) is { } result) drivers[i].DoXP(result.XP, StateTimes[(int)State.XP] * .9f);
     }
 
     public void DoChampionshipPoints() => Run(DoChampionshipPointsAnimations());
@@ -281,7 +281,7 @@ public class RankUpScreen : UIScreen
         {
             ShowPoints(championshipLerp.value);
             championshipLerp.Update();
-            yield return Wait.Frame;
+            yield return Wait.NextFrame;
         }
         ShowPoints(championshipLerp.value);
     }
@@ -297,20 +297,20 @@ public class RankUpScreen : UIScreen
     /// <returns>Whether there are posts about the drivers' new traits. The page continues when the last one is closed.</returns>
     public bool ShowDriverTraits()
     {
-        var talkative = PostRaceRewards.GetPostRaceDriverData().FindAll(result => result.AddedTraits.Length > 0);
-        var open = talkative.Count;
-        foreach (var result in talkative)
-            Game.instance.tweetManager.SendTweet(SourceOf(result.AddedTraits), Game.instance.inventoryManager.GetDriverCard(result.ID), () =>
+        var resultsWithNewTraits = PostRaceRewards.GetPostRaceDriverData().FindAll(result => result.AddedTraits.Length > 0);
+        var open = resultsWithNewTraits.Count;
+        foreach (var result in resultsWithNewTraits)
+            Game.instance.tweetManager.SendTweet(GetTweetSource(result.AddedTraits), Game.instance.inventoryManager.GetDriverCard(result.ID), () =>
             {
                 if (--open == 0) ContinueImpl();
             });
-        return talkative.Count > 0;
+        return resultsWithNewTraits.Count > 0;
     }
 
     /// <summary>The kind of post that a driver writes about his new traits. A trait that makes the car worse takes precedence.</summary>
-    public static SourceEnum.Source SourceOf(int[] added)
+    public static SourceEnum.Source GetTweetSource(int[] added)
     {
-        var sources = Array.ConvertAll(added, TeamNews.SourceOf);
+        var sources = Array.ConvertAll(added, TeamNews.GetTraitPostSource);
         return sources.Contains(SourceEnum.Source.TraitWorseCar) ? SourceEnum.Source.TraitWorseCar : sources is [var first, ..] ? first : SourceEnum.Source.Count;
     }
 
@@ -344,6 +344,6 @@ public class UITempTraitModifiedWidget : UIElement
     {
         addedObject.SetActive(added);
         removedObject.SetActive(!added);
-        if (Game.instance.traitManager.GetTrait(trait) is { } known) traitIcon.Name = known.iconName;
+        if (Game.instance.traitManager.GetTrait(trait) is { } traitData) traitIcon.Name = traitData.iconName;
     }
 }

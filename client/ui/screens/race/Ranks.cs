@@ -3,14 +3,14 @@ using Career;
 /// <summary>The ranks of the top tier as they are written: "Bronze II".</summary>
 public static class Ranks
 {
-    private static readonly string[] Steps = ["III", "II", "I"];
+    private static readonly string[] StepNumerals = ["III", "II", "I"];
 
-    public static string Name(RankData? rank) => rank == null ? "" : $"{Localisation.TextOf(rank.Name)} {Steps[Math.Clamp(rank.Index, 0, 2)]}";
+    public static string Name(RankData? rank) => rank == null ? "" : $"{Localisation.TextOf(rank.Name)} {StepNumerals[Math.Clamp(rank.Index, 0, 2)]}";
 
-    public static void Show(RankBadge badge, RankData rank) => (badge.Metal, badge.Steps) = (Metal(rank.Group), rank.Group == GameEnums.RankGroup.Master ? 0 : rank.Index + 1);
+    public static void Show(RankBadge badge, RankData rank) => (badge.MetalColour, badge.StepCount) = (GetMetalColour(rank.Group), rank.Group == GameEnums.RankGroup.Master ? 0 : rank.Index + 1);
 
     /// <summary>The colours of the metals, from copper to master.</summary>
-    private static readonly SkiaSharp.SKColor[] Metals = [Theme.Hex("B4684A"), Theme.Hex("C9853F"), Theme.Hex("AEB6C8"), Theme.Hex("F2C14E"), Theme.Hex("BFE3EA"), Theme.Hex("A27BFF")];
+    private static readonly SkiaSharp.SKColor[] MetalColours = [Theme.Hex("B4684A"), Theme.Hex("C9853F"), Theme.Hex("AEB6C8"), Theme.Hex("F2C14E"), Theme.Hex("BFE3EA"), Theme.Hex("A27BFF")];
 
-    public static SkiaSharp.SKColor Metal(GameEnums.RankGroup group) => Metals[(int)group];
+    public static SkiaSharp.SKColor GetMetalColour(GameEnums.RankGroup group) => MetalColours[(int)group];
 }

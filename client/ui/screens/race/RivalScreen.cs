@@ -9,20 +9,20 @@ public class RivalScreen : UIScreen
     /// <summary>Opens the page, unless the starting grid is already closing because the race begins.</summary>
     public static void Open()
     {
-        if (UIManager.instance is { canChangeScreen: true, isChangingScreen: false } ui) ui.Show(UIScenes.BuildLoose(nameof(RivalScreen)));
+        if (UIManager.instance is { canChangeScreen: true, isChangingScreen: false } ui) ui.Show(UIScenes.BuildPageWithoutType(nameof(RivalScreen)));
     }
 
     private static Team? Rival => Game.instance.teamManager.GetRivalTeam();
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
-        navBarSettings = PreRace.Bars(title: false);
+        navBarSettings = PreRace.GetBarSettings(title: false);
         page.Ui.Put("Car", out rivalCar).Fill(240, 300, 24, 60);
         page.Ui.Add(out rivalWidget).At(24, 88, 584, 208);
         page.Ui.Row(people =>
         {
-            mDrivers = people.Many<UIOpponentDriver>(Team.CAR_COUNT);
-            foreach (var driver in mDrivers) new Placed(driver.Node).Grow();
+            mDrivers = people.AddMany<UIOpponentDriver>(Team.CAR_COUNT);
+            foreach (var driver in mDrivers) new PlacedElement(driver.Node).Grow();
         }, 16).AlongTop(208, 88, 624, 24);
         page.Second(out backButton, Texts.Back);
         backButton.Clicked.Add(GoBack);

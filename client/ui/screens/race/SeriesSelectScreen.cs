@@ -14,7 +14,7 @@ public class SeriesSelectScreen : UIScreen
 
     /// <summary>Marks the column that the view glides to.</summary>
     public Node tracker;
-    private bool mViewMode, mArrives;
+    private bool mViewMode, mIsScrollingToClass;
     private ChampionshipClassColumn? mTargetChampionshipColumn;
     private float mTimer;
 
@@ -26,9 +26,9 @@ public class SeriesSelectScreen : UIScreen
         screenName = Texts.CareerLadder;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
         SeriesSelectScreenSeries[] tiers = [];
-        page.Ui.ScrollRow(out scrollRect, row => tiers = row.Many<SeriesSelectScreenSeries>(7), 16).Fill(0, 88, 0, 24);
+        page.Ui.ScrollRow(out scrollRect, row => tiers = row.AddMany<SeriesSelectScreenSeries>(7), 16).Fill(0, 88, 0, 24);
         var group = scrollRect.Content.Get<HorizontalGroup>()!;
-        (group.Stretch, group.PaddingLeft, group.PaddingRight) = (true, 24, 24);
+        (group.StretchChildren, group.PaddingLeft, group.PaddingRight) = (true, 24, 24);
         series = tiers;
         screenIntroAnimator = page.Ui.Node.Get<Animator>()!;
         tracker = new Node("Tracker", scrollRect.Content);
@@ -44,7 +44,7 @@ public class SeriesSelectScreen : UIScreen
             Tutorial.PostTutorialRaceChampiosnhipSetup();
             mViewMode = false;
         }
-        (mArrives, mTimer, scrollRect.NormalizedPosition) = (true, 0, new(0, 1));
+        (mIsScrollingToClass, mTimer, scrollRect.NormalizedPosition) = (true, 0, new(0, 1));
         UIManager.instance.Run(UIManager.instance.ScreenFadeOut(1));
     }
 
@@ -60,13 +60,13 @@ public class SeriesSelectScreen : UIScreen
             series[i].SetActive(data != null);
             if (data != null && series[i].Setup(data, i, mViewMode) is { } column) mTargetChampionshipColumn = column;
         }
-        if (!mViewMode && mArrives && !Tutorial.isRingFenceMode) mTargetChampionshipColumn?.PrepareForUnlock();
+        if (!mViewMode && mIsScrollingToClass && !Tutorial.isRingFenceMode) mTargetChampionshipColumn?.PrepareForUnlock();
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (!mArrives || mTargetChampionshipColumn is not { } target) return;
+        if (!mIsScrollingToClass || mTargetChampionshipColumn is not { } target) return;
 
         // Once the page has opened, it scrolls to the player's class. In the tutorial, it starts there.
         if (Tutorial.isRingFenceMode) mTimer = 1;
@@ -74,12 +74,12 @@ public class SeriesSelectScreen : UIScreen
         mTimer += Clock.Delta * scrollSpeed;
         var progress = Math.Min(mTimer, 1);
         var (content, view) = (scrollRect.Content.Rect, scrollRect.Node.Rect.Width);
-        tracker.Rect.TopLeft(target.Node.Rect.PlaceInParent.Left + target.Node.Parent!.Rect.PlaceInParent.Left, 0, 1, 1);
-        var x = tracker.Rect.PlaceInParent.Left - offset;
+        tracker.Rect.PlaceTopLeft(target.Node.Rect.AreaInParent.Left + target.Node.Parent!.Rect.AreaInParent.Left, 0, 1, 1);
+        var x = tracker.Rect.AreaInParent.Left - offset;
         scrollRect.NormalizedPosition = new(content.Width <= view ? 0 : progress * Math.Clamp(x / (content.Width - view), 0, 1), 1);
         if (mTimer < 1) return;
         if (!mViewMode) target.SetupUnlockedStates();
-        mArrives = false;
+        mIsScrollingToClass = false;
     }
 }
 
@@ -90,32 +90,32 @@ public class SeriesSelectScreenSeries : UIElement
     public UISeries series;
     public ChampionshipClassColumn[] championshipColumns;
     private readonly List<ChampionshipData> mChampionships = [];
-    private Label mUnlocks = null!;
+    private Label mUnlocksLabel = null!;
     private int mSeriesID;
 
     protected override void Layout(Ui ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.FitWidth, row.Stretch) = (16, true, true);
+        (row.Spacing, row.FitWidth, row.StretchChildren) = (16, true, true);
         ui.Box(tier =>
         {
             series = tier.Node.Add<UISeries>();
             tier.Put("Trophy", out series.trophy).Fill(0, 0, 0, 256);
-            tier.Text(out series.seriesNumber, "", TextStyles.Board).At(20, 10, 120, 84);
+            tier.Text(out series.seriesNumber, "", TextStyles.HugeName).At(20, 10, 120, 84);
             tier.Icon("lock", 22, TextColour.Soft).Right(20, 22, 22, 22).As(out var padlock);
             tier.Icon("check", 26, TextColour.Good).Right(20, 20, 26, 26).As(out var done);
             tier.Heading(out series.seriesDescription).AlongBottom(26, 212, 20, 12).ShrinkToFit(16);
-            tier.Row(words =>
+            tier.Row(texts =>
             {
-                words.TextLine(out series.seriesName);
-                words.TextLine("·", TextColour.Faint);
-                words.TextLine(out series.numberOfClasses);
+                texts.TextLine(out series.seriesName);
+                texts.TextLine("·", TextColour.Faint);
+                texts.TextLine(out series.numberOfClasses);
             }, 6).AlongBottom(23, 187, 20, 12);
-            tier.TextLine(out mUnlocks).AlongBottom(23, 148, 20, 12).ShrinkToFit(13);
+            tier.TextLine(out mUnlocksLabel).AlongBottom(23, 148, 20, 12).ShrinkToFit(13);
             tier.Body(out series.otherUnlocksText).AlongBottom(46, 96, 20, 12);
             tier.Button(out viewAllRewardsButton, Texts.ViewNewCards).AlongBottom(48, 16, 16, 16);
             (series.lockedObjects, series.completedTurnOnObjects) = ([padlock], [done]);
-        }).Wide(252).On(Surface.Panel);
+        }).Width(252).On(Surface.Panel);
         championshipColumns = new ChampionshipClassColumn[4];
         for (var i = 0; i < championshipColumns.Length; i++) ui.Add(out championshipColumns[i]);
         viewAllRewardsButton.Clicked.AddPermanent(OnViewAllRewardsButton);
@@ -126,8 +126,8 @@ public class SeriesSelectScreenSeries : UIElement
     {
         mSeriesID = series_id;
         series.Setup(series_data);
-        mUnlocks.Text = ChampionshipLooks.Unlocks(series_data.GetAllDriversUnlocked().Count, series_data.GetAllStrategiesUnlocked().Count);
-        viewAllRewardsButton.SetActive(mUnlocks.Text.Length > 0);
+        mUnlocksLabel.Text = ChampionshipLooks.Unlocks(series_data.GetAllDriversUnlocked().Count, series_data.GetAllStrategiesUnlocked().Count);
+        viewAllRewardsButton.SetActive(mUnlocksLabel.Text.Length > 0);
         var progress = Game.instance.player.playerChampionshipData;
         if (series_id != progress.currentSeriesID)
         {
@@ -166,10 +166,10 @@ public class ChampionshipClassColumn : UIElement
     /// </summary>
     public Node _1to1, _1to2, _1to3, _2to1, _2to2, _2to3, _3to1, _3to2, _3to3;
     public Label unlocksString;
-    private Label mOpensAfter = null!;
+    private Label mOpensAfterLabel = null!;
     public Button viewUnlocksButton;
     public SeriesItemButton[] seriesItemButtons;
-    private const int MaxLinked = 3;
+    private const int MaxLinkedChampionships = 3;
     private Node[] mLinks = [];
     private int mSeriesID;
     private Place mChampionshipClass = Place.Count;
@@ -179,10 +179,10 @@ public class ChampionshipClassColumn : UIElement
         ui.Node.Rect.Width = 262;
         ui.Box(links =>
         {
-            mLinks = [.. Enumerable.Range(0, MaxLinked * MaxLinked).Select(pair =>
+            mLinks = [.. Enumerable.Range(0, MaxLinkedChampionships * MaxLinkedChampionships).Select(linkIndex =>
             {
                 links.Put("Links", out ClassLinks lines).Fill().Hidden();
-                (lines.From, lines.To) = (pair / MaxLinked + 1, pair % MaxLinked + 1);
+                (lines.FromCount, lines.ToCount) = (linkIndex / MaxLinkedChampionships + 1, linkIndex % MaxLinkedChampionships + 1);
                 return lines.Node;
             })];
         }, "Links").AlongLeft(16, -16, 64, 96).As(out linksObject);
@@ -196,13 +196,13 @@ public class ChampionshipClassColumn : UIElement
         }, 12).AlongTop(48);
         ui.Column(list =>
         {
-            seriesItemButtons = list.Many<SeriesItemButton>(3);
-            foreach (var item in seriesItemButtons) new Placed(item.Node).Grow();
+            seriesItemButtons = list.AddMany<SeriesItemButton>(3);
+            foreach (var item in seriesItemButtons) new PlacedElement(item.Node).Grow();
         }, 16).Fill(0, 64, 0, 96);
         ui.ClickableBox(out viewUnlocksButton, press =>
         {
             press.Icon("gift", 22, TextColour.Soft).At(16, 29, 22, 22);
-            press.Name(out mOpensAfter).At(52, 16, 190, 22);
+            press.Name(out mOpensAfterLabel).At(52, 16, 190, 22);
             press.Small(out unlocksString).At(52, 42, 200, 18);
         }, ButtonKind.Normal).AlongBottom(80).As(out unlocksPanel);
         viewUnlocksButton.Clicked.AddPermanent(OnViewUnlocks);
@@ -218,27 +218,27 @@ public class ChampionshipClassColumn : UIElement
         var series = Game.instance.seriesManager.GetSeriesData(series_id)!;
         var unlocks = ChampionshipLooks.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class), series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
         unlocksString.Text = unlocks;
-        mOpensAfter.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipLooks.Letter(championship_class));
+        mOpensAfterLabel.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipLooks.GetClassLetter(championship_class));
         unlocksPanel.SetActive(unlocks.Length > 0 && !(progress.IsCurrentSeries(series_id) && progress.highestClass < championship_class));
 
-        var (placed, before) = (0, 0);
+        var (shownCount, previousClassCount) = (0, 0);
         // In the top tier, only the championship that belongs to the player's rank is shown; before he has joined, the first one.
-        var ranked = series.EndGame ? championships.Find(championship => progress.HasJoined() && progress.IsCurrentChampionship(championship.ID)) ?? championships[0] : null;
-        foreach (var championship in championships.Where(championship => ranked == null ? championship.showInSeriesSelect : championship == ranked))
+        var rankChampionship = series.EndGame ? championships.Find(championship => progress.HasJoined() && progress.IsCurrentChampionship(championship.ID)) ?? championships[0] : null;
+        foreach (var championship in championships.Where(championship => rankChampionship == null ? championship.showInSeriesSelect : championship == rankChampionship))
         {
-            if (championship.Class == championship_class + 1) before++;
-            if (championship.Class != championship_class || placed == seriesItemButtons.Length) continue;
-            seriesItemButtons[placed].SetActive(true);
-            seriesItemButtons[placed++].Setup(championship, is_locked, view_mode);
+            if (championship.Class == championship_class + 1) previousClassCount++;
+            if (championship.Class != championship_class || shownCount == seriesItemButtons.Length) continue;
+            seriesItemButtons[shownCount].SetActive(true);
+            seriesItemButtons[shownCount++].Setup(championship, is_locked, view_mode);
         }
         for (var i = 0; i < seriesItemButtons.Length; i++)
         {
             // The circuits only fit if the class has a single championship.
-            seriesItemButtons[i].circuitsObject.SetActive(placed == 1);
-            if (i >= placed) seriesItemButtons[i].SetActive(false);
+            seriesItemButtons[i].circuitsObject.SetActive(shownCount == 1);
+            if (i >= shownCount) seriesItemButtons[i].SetActive(false);
         }
-        linksObject.SetActive(placed > 0 && before > 0);
-        for (var i = 0; i < mLinks.Length; i++) mLinks[i].SetActive(i / MaxLinked + 1 == before && i % MaxLinked + 1 == placed);
+        linksObject.SetActive(shownCount > 0 && previousClassCount > 0);
+        for (var i = 0; i < mLinks.Length; i++) mLinks[i].SetActive(i / MaxLinkedChampionships + 1 == previousClassCount && i % MaxLinkedChampionships + 1 == shownCount);
     }
 
     public void TurnOffLinks() => linksObject.SetActive(false);
@@ -251,27 +251,27 @@ public class ChampionshipClassColumn : UIElement
 /// <summary>Medals in their metals: gold for class A, silver for B, bronze for C, and black ones for all below.</summary>
 public static class Medals
 {
-    private static readonly SkiaSharp.SKColor[] Metals = [Theme.Hex("F2C14E"), Theme.Hex("AEB6C8"), Theme.Hex("C9853F")];
+    private static readonly SkiaSharp.SKColor[] MedalColours = [Theme.Hex("F2C14E"), Theme.Hex("AEB6C8"), Theme.Hex("C9853F")];
 
     /// <summary>The darkest colour that still differs visibly from a medal that isn't won yet.</summary>
-    private static readonly SkiaSharp.SKColor Black = Theme.Hex("6E6673");
+    private static readonly SkiaSharp.SKColor BlackMedalColour = Theme.Hex("6E6673");
 
-    public static SkiaSharp.SKColor Colour(Place place) => (uint)place < 3 ? Metals[(int)place] : Black;
+    public static SkiaSharp.SKColor Colour(Place place) => (uint)place < 3 ? MedalColours[(int)place] : BlackMedalColour;
 }
 
 /// <summary>Lines from the championships of the class before to those of this one.</summary>
 public sealed class ClassLinks : Graphic
 {
-    public int From { get; set { if (field != value) { field = value; Repaint(); } } }
-    public int To { get; set { if (field != value) { field = value; Repaint(); } } }
+    public int FromCount { get; set { if (field != value) { field = value; Repaint(); } } }
+    public int ToCount { get; set { if (field != value) { field = value; Repaint(); } } }
 
     public ClassLinks() => CatchesTouches = false;
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
         using var line = new SkiaSharp.SKPaint { Color = Theme.Bone.Alpha(.4f), StrokeWidth = 3, IsAntialias = true };
-        for (var from = 0; from < From; from++)
-            for (var to = 0; to < To; to++) canvas.DrawLine(0, (from + .5f) * rect.Height / From, rect.Width, (to + .5f) * rect.Height / To, line);
+        for (var from = 0; from < FromCount; from++)
+            for (var to = 0; to < ToCount; to++) canvas.DrawLine(0, (from + .5f) * rect.Height / FromCount, rect.Width, (to + .5f) * rect.Height / ToCount, line);
     }
 }
 
@@ -283,21 +283,21 @@ public class SeriesItemButton : UIElement
     public Node[] joinObjects;
     public UIChampionship openChampionship, lockedChampionship;
     public Label noCarLabel;
-    public CircuitSign[] circuits;
+    public CircuitOutlineGraphic[] circuits;
     public Node circuitsObject;
-    private Label mOpens = null!;
-    private const int FirstOfTopTier = 64;
+    private Label mUnlockInfo = null!;
+    private const int FirstTopTierChampionshipID = 64;
     private ChampionshipData? mChampionship;
-    private bool mIsLocked, mWaits;
+    private bool mIsLocked, mIsWaitingForUnlock;
 
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<GridSlotLook>("Slot", out _).Fill();
+        ui.Put<EmptyGridSlot>("Slot", out _).Fill();
         var card = openChampionship = lockedChampionship = ui.Node.Add<UIChampionship>();
         card.unlockedAnimator = ui.Node.Add<Animator>();
-        card.unlockedAnimator.Add("SeriesItemReveal", Motion.Frames(14, Ease.OutCubic, (node, t) => (node.Rect.Fade, node.Rect.Shift) = (.3f + .7f * t, new(24 * (1 - t), 0))));
+        card.unlockedAnimator.Add("SeriesItemReveal", Motion.FromFrames(14, Ease.OutCubic, (node, t) => (node.Rect.Fade, node.Rect.Shift) = (.3f + .7f * t, new(24 * (1 - t), 0))));
         ui.ChampionshipLogo(out card.championshipLogo).Right(14, 16, 52, 52);
         ui.Heading(out card.championshipName).AlongTop(26, 18, 22, 72).ShrinkToFit(16);
         ui.TextLine(out card.carCategory).AlongTop(23, 46, 22, 72);
@@ -306,46 +306,46 @@ public class SeriesItemButton : UIElement
             open.Row(row =>
             {
                 row.Small(Texts.FirstPlace).Grow();
-                row.Text(out card.firstPlaceReward, "", TextStyles.NameS);
-            }).Tall(22);
+                row.Text(out card.firstPlaceReward, "", TextStyles.NameSmall);
+            }).Height(22);
             open.Row(row =>
             {
                 row.Small(Texts.EntryFee).Grow();
-                row.Text(out card.raceFee, "", TextStyles.NameS);
-            }).Tall(22);
+                row.Text(out card.raceFee, "", TextStyles.NameSmall);
+            }).Height(22);
             open.Row(row =>
             {
                 row.Small(Texts.Calendar).Grow();
-                row.Text(out card.numberOfRaces, "", TextStyles.NameS);
-            }).Tall(22);
+                row.Text(out card.numberOfRaces, "", TextStyles.NameSmall);
+            }).Height(22);
         }, 2).AlongTop(72, 80, 22, 16).As(out openState);
         ui.Grid(grid =>
         {
-            circuits = new CircuitSign[6];
+            circuits = new CircuitOutlineGraphic[6];
             for (var i = 0; i < circuits.Length; i++) grid.Put("Circuit", out circuits[i]);
         }, 64, 60, 3, 8, true).Fill(26, 172, 16, 84).As(out circuitsObject);
         ui.Column(progress =>
         {
             progress.Row(row =>
             {
-                row.Text(out _, Texts.YouRaceHere, TextStyles.NameS, TextColour.Good).Grow();
+                row.Text(out _, Texts.YouRaceHere, TextStyles.NameSmall, TextColour.Good).Grow();
                 row.Small(out card.requiredPoints);
-            }).Tall(20);
+            }).Height(20);
             progress.Bar(out card.pointsSlider, 8);
         }, 6).AlongBottom(36, 18, 22, 16).As(out inProgressState);
         ui.Row(row =>
         {
             row.Icon("check", 18, TextColour.Good);
-            row.Text(out _, Texts.Completed, TextStyles.NameS, TextColour.Good).Grow();
+            row.Text(out _, Texts.Completed, TextStyles.NameSmall, TextColour.Good).Grow();
         }).AlongBottom(24, 20, 22, 16).As(out completeState);
         ui.Row(row =>
         {
             row.Icon("lock", 16, TextColour.Faint);
-            row.Text(out mOpens, "", TextStyles.NameS, TextColour.Soft).Grow();
+            row.Text(out mUnlockInfo, "", TextStyles.NameSmall, TextColour.Soft).Grow();
         }).AlongBottom(24, 20, 22, 16).As(out lockedState);
-        ui.Text(out noCarLabel, "", TextStyles.NameS, TextColour.Bad).AlongBottom(18, 72, 22, 16).As(out noCarState);
-        ui.Main(out joinButton, Texts.Join).AlongBottom(48, 14, 20, 8).As(out var join);
-        joinObjects = [join];
+        ui.Text(out noCarLabel, "", TextStyles.NameSmall, TextColour.Bad).AlongBottom(18, 72, 22, 16).As(out noCarState);
+        ui.MainButton(out joinButton, Texts.Join).AlongBottom(48, 14, 20, 8).As(out var joinObject);
+        joinObjects = [joinObject];
         joinButton.Clicked.AddPermanent(OnJoinSeriesButton);
     }
 
@@ -358,15 +358,15 @@ public class SeriesItemButton : UIElement
         var results = CareerProgress.GetChampionshipResultsList(inChampionship);
         var current = CareerProgress.currentChampionship;
         var open = results != null || !locked;
-        var passed = CareerProgress.wasPromoted || current != null && current.Class < inChampionship.Class;
-        var here = CareerProgress.HasJoined() && CareerProgress.IsCurrentChampionship(inChampionship.ID) && !CareerProgress.wasPromoted;
+        var isPassed = CareerProgress.wasPromoted || current != null && current.Class < inChampionship.Class;
+        var isCurrent = CareerProgress.HasJoined() && CareerProgress.IsCurrentChampionship(inChampionship.ID) && !CareerProgress.wasPromoted;
 
         // A player who has joined a championship can't join another one of the same class.
         mIsLocked = !open || current != null && CareerProgress.HasJoined() && current.Class == inChampionship.Class && current.ID != inChampionship.ID && !CareerProgress.wasPromoted;
         var filter = ChampionshipLooks.Filter(inChampionship);
-        var noCar = filter is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(filter.vehiclesIDs[0]);
-        noCarState.SetActive(!mIsLocked && noCar);
-        if (noCar) noCarLabel.Text = Localisation.Format(Texts.CarMissing, Localisation.TextOf(ChampionshipLooks.GetCarTypeLocID(inChampionship)));
+        var isCarMissing = filter is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(filter.vehiclesIDs[0]);
+        noCarState.SetActive(!mIsLocked && isCarMissing);
+        if (isCarMissing) noCarLabel.Text = Localisation.Format(Texts.CarMissing, Localisation.TextOf(ChampionshipLooks.GetCarTypeLocID(inChampionship)));
 
         for (var i = 0; i < circuits.Length; i++)
         {
@@ -376,39 +376,39 @@ public class SeriesItemButton : UIElement
             circuits[i].Locked = mIsLocked;
         }
         // The first championship of the top tier shows no progress: all players enter the tier there, and none completes it.
-        var says = inChampionship.ID != FirstOfTopTier;
-        completeState.SetActive(says && results != null && passed);
-        inProgressState.SetActive(says && here);
-        GameUtility.SetActive(joinObjects, !mIsLocked && !view_mode && !here && !(results != null && passed));
+        var hasProgress = inChampionship.ID != FirstTopTierChampionshipID;
+        completeState.SetActive(hasProgress && results != null && isPassed);
+        inProgressState.SetActive(hasProgress && isCurrent);
+        GameUtility.SetActive(joinObjects, !mIsLocked && !view_mode && !isCurrent && !(results != null && isPassed));
         // The player can't join while he waits for a race. In the old championship, its
         // result would bring him nothing, and it would be listed among those of the new one.
-        joinButton.Interactable = !noCar && Game.instance.raceQueueManager.queuedMode != GameModes.Championship;
+        joinButton.Interactable = !isCarMissing && Game.instance.raceQueueManager.queuedMode != GameModes.Championship;
         lockedState.SetActive(mIsLocked);
         // A tier's first class is unlocked by class A of the previous tier.
-        var isFirst = CareerProgress.currentSeries?.LowestClass == inChampionship.Class;
-        mOpens.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipLooks.Letter(isFirst ? Place.A : inChampionship.Class + 1));
-        Node.Pale(mIsLocked ? .62f : 1);
+        var isFirstClass = CareerProgress.currentSeries?.LowestClass == inChampionship.Class;
+        mUnlockInfo.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipLooks.GetClassLetter(isFirstClass ? Place.A : inChampionship.Class + 1));
+        Node.SetGraphicsAlpha(mIsLocked ? .62f : 1);
     }
 
     /// <summary>Shows the championship as locked for a moment, so that the player sees it being unlocked.</summary>
     public void PrepareForUnlock()
     {
-        mWaits = joinObjects[0].ActiveSelf;
-        if (!mWaits) return;
+        mIsWaitingForUnlock = joinObjects[0].IsSwitchedOn;
+        if (!mIsWaitingForUnlock) return;
         GameUtility.SetActive(joinObjects, false);
         lockedState.SetActive(true);
         // Leaves out the text on how to unlock the championship, because the player has already done this.
-        mOpens.Text = "";
-        Node.Pale(.62f);
+        mUnlockInfo.Text = "";
+        Node.SetGraphicsAlpha(.62f);
     }
 
     public void PlayUnlockedAnimation()
     {
-        if (!mWaits) return;
-        mWaits = false;
+        if (!mIsWaitingForUnlock) return;
+        mIsWaitingForUnlock = false;
         GameUtility.SetActive(joinObjects, true);
         lockedState.SetActive(false);
-        Node.Pale(1);
+        Node.SetGraphicsAlpha(1);
         openChampionship.PlayRevealAnimation();
     }
 
@@ -428,7 +428,7 @@ public class SeriesItemButton : UIElement
     public static void OnJoined() => UIManager.instance.ChangeScreen(UIScreenType.LeagueIntroScreen);
 }
 
-internal static class PlaceExtensions
+internal static class PlayerChampionshipExtensions
 {
     /// <summary>Whether the player has joined a championship of his current tier. Until then, he can't race in it.</summary>
     public static bool HasJoined(this PlayerChampionship progress) => progress.data is { HasJoinedSeries: true };

@@ -12,15 +12,15 @@ public class SessionLoadingScreen : UIScreen
     public UIPlayWithFriendsPlayerGrid pwfFriendsGrid;
     public Bar progress;
     public LoadingScreenCarImage carImage;
-    public PlacesMap map;
-    private Node mProgress = null!;
+    public CircuitsMap map;
+    private Node mProgressRow = null!;
     private bool mIsDoneLoading;
     private float mQueueTimer;
     private int mQueueTimerInt;
     private State mState;
-    private Career.CircuitEntry? mShown;
+    private Career.CircuitEntry? mShownCircuit;
 
-    private static float FirstWait => DesignDataManager.instance.matchmakingData.DesignData.GameModesWaitTimes.FirstOrDefault()?.WaitTimes.FirstOrDefault()?.MaxWaitIterations ?? 7;
+    private static float StartDelaySeconds => DesignDataManager.instance.matchmakingData.DesignData.GameModesWaitTimes.FirstOrDefault()?.WaitTimes.FirstOrDefault()?.MaxWaitIterations ?? 7;
     private static Career.ChampionshipData? Championship => Game.instance.player.playerChampionshipData.currentChampionship;
 
     protected override void Layout(Ui ui) => ui.Loading(page =>
@@ -38,7 +38,7 @@ public class SessionLoadingScreen : UIScreen
         }).BottomLeft(24, 140, 300, 250).On(Surface.Panel);
         page.Ui.Column(side =>
         {
-            side.Column(LayOutChampionship, 8).Pad(24).Fit().On(Surface.Panel).As(out championshipMode);
+            side.Column(LayoutChampionship, 8).Pad(24).Fit().On(Surface.Panel).As(out championshipMode);
             exhibitionMode = Mode(side, "cash", Texts.ExhibitionRace);
             playWithFriendsMode = Mode(side, "friends", Texts.RaceWithFriends);
             side.Add(out pwfFriendsGrid);
@@ -47,19 +47,19 @@ public class SessionLoadingScreen : UIScreen
             mastersTournamentMode = Mode(side, "tournament", Texts.Tournament);
             side.Column(facts =>
             {
-                facts.Row(circuitDetails.LayOutWeather).Tall(26);
+                facts.Row(circuitDetails.LayoutWeather).Height(26);
                 facts.Body(out loadingHint);
             }, 8).Pad(24).Fit().On(Surface.Panel);
         }, 16).Fit().Right(24, 88, 352, 400);
         page.Progress(out title, out progress).As(out loadingContainer);
-        page.Ui.Row(waiting =>
+        page.Ui.Row(waitingRow =>
         {
-            waiting.Put<LoadingSpinner>("Waiting", out _).Size(96, 40).As(out loadingIcon);
-            waiting.TextLine(out waitingForPlayersTimer, "", TextColour.Bone);
+            waitingRow.Put<LoadingSpinner>("Waiting", out _).Size(96, 40).As(out loadingIcon);
+            waitingRow.TextLine(out waitingForPlayersTimer, "", TextColour.Bone);
         }).BottomLeft(24, 60, 800, 40).As(out waitingForPlayersContainer);
     });
 
-    private void LayOutChampionship(Ui cup)
+    private void LayoutChampionship(Ui cup)
     {
         var card = championshipWidget = cup.Node.Add<UIChampionship>();
         cup.Row(row =>
@@ -67,22 +67,22 @@ public class SessionLoadingScreen : UIScreen
             row.ChampionshipLogo(out card.championshipLogo).Size(28, 28);
             row.Put("Class", out card.classBackground).Size(34, 24);
             row.Heading(out card.championshipName).Grow().ShrinkToFit(16);
-        }, 12).Tall(28);
+        }, 12).Height(28);
         cup.Row(row =>
         {
             row.Bar(out card.pointsSlider).Grow();
-            row.Text(out card.pointsLabel, "", TextStyles.NameS, TextColour.Soft);
-        }, 12).Tall(24).As(out mProgress);
+            row.Text(out card.pointsLabel, "", TextStyles.NameSmall, TextColour.Soft);
+        }, 12).Height(24).As(out mProgressRow);
         cup.Row(best =>
         {
             best.TextLine(Texts.BestHere).Grow();
             best.Name(out currentPointsLabel);
-        }).Tall(24).As(out RacedObject);
+        }).Height(24).As(out RacedObject);
         cup.Row(max =>
         {
             max.TextLine(Texts.PointsToWin).Grow();
             max.Name(out maxPointsLabel);
-        }).Tall(24).As(out NotRacedObject);
+        }).Height(24).As(out NotRacedObject);
     }
 
     private static Node Mode(Ui side, string iconName, string name)
@@ -101,40 +101,40 @@ public class SessionLoadingScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        if (World.Current.HasWindow && CarRenderManager.instance is { isLoaded: true, carDisplay: { } studio } && Game.instance.player.team.GetLiveryData() is { } livery) studio.PrepareForRace(livery);
-        mShown = null;
+        if (World.Current.HasWindow && CarRenderManager.instance is { isLoaded: true, carDisplay: { } carDisplay } && Game.instance.player.team.GetLiveryData() is { } livery) carDisplay.DrawRacePictures(livery);
+        mShownCircuit = null;
         progress.Value = 0;
         var mode = MultiplayerClient.instance.data.mGameMode;
         championshipMode.SetActive(mode == GameModes.Championship && Championship != null);
         exhibitionMode.SetActive(mode == GameModes.Exhibition);
         playWithFriendsMode.SetActive(mode == GameModes.PlayWithFriends);
         pwfFriendsGrid.SetActive(mode == GameModes.PlayWithFriends && PlayWithFriends.IsPlayerInLobby());
-        if (pwfFriendsGrid.Node.ActiveSelf) pwfFriendsGrid.Setup();
+        if (pwfFriendsGrid.Node.IsSwitchedOn) pwfFriendsGrid.Setup();
         // The car is smaller beside the list of friends.
-        if (pwfFriendsGrid.Node.ActiveSelf) carImage.Node.Rect.BottomRight(50, 36, 300, 300);
-        else carImage.Node.Rect.BottomRight(8, 60, 384, 384);
+        if (pwfFriendsGrid.Node.IsSwitchedOn) carImage.Node.Rect.PlaceBottomRight(50, 36, 300, 300);
+        else carImage.Node.Rect.PlaceBottomRight(8, 60, 384, 384);
         eventMode.SetActive(mode == GameModes.Event);
         if (mode == GameModes.Event) Game.instance.eventManager.Name(eventMode);
         wmcMode.SetActive(mode == GameModes.WMC);
         mastersTournamentMode.SetActive(mode == GameModes.Tournament);
         title.SetLocalisedText(mode == GameModes.Championship ? Texts.ToChampionshipRace : Texts.LoadingRace);
-        if (championshipMode.ActiveSelf) ShowStakes(Championship!);
+        if (championshipMode.IsSwitchedOn) ShowChampionshipProgress(Championship!);
         ShowCircuit();
         SetState(State.Loading);
         UpdateStates(true);
     }
 
-    private void ShowStakes(Career.ChampionshipData championship)
+    private void ShowChampionshipProgress(Career.ChampionshipData championship)
     {
         championshipWidget.Setup(championship);
         // The tutorial's championship ends after its races, not at a number of points, so there is no progress to show.
-        mProgress.SetActive(!championship.IsTutorialChampionship());
+        mProgressRow.SetActive(!championship.IsTutorialChampionship());
         var progress = Game.instance.player.playerChampionshipData;
         // The top tier has other circuits every day and is about ranks, so the player's best result here isn't shown.
-        var ranked = Game.instance.playerRank.IsInEndGame();
-        var raced = progress.GetChampionshipResultsList(championship)?.Count > progress.raceIndex;
-        RacedObject.SetActive(raced && !ranked);
-        NotRacedObject.SetActive(!raced && !ranked);
+        var isInEndGame = Game.instance.playerRank.IsInEndGame();
+        var hasRaced = progress.GetChampionshipResultsList(championship)?.Count > progress.raceIndex;
+        RacedObject.SetActive(hasRaced && !isInEndGame);
+        NotRacedObject.SetActive(!hasRaced && !isInEndGame);
         maxPointsLabel.Text = $"{Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship)}";
         currentPointsLabel.Text = $"{progress.GetBestResultForCurrentRace()} / {maxPointsLabel.Text}";
     }
@@ -143,8 +143,8 @@ public class SessionLoadingScreen : UIScreen
     private void ShowCircuit()
     {
         var details = Game.instance.sessionManager.mEventDetails;
-        if (details?.circuit is not { } circuit || circuit == mShown) return;
-        mShown = circuit;
+        if (details?.circuit is not { } circuit || circuit == mShownCircuit) return;
+        mShownCircuit = circuit;
         map.Show((int)circuit.CircuitEnum, false);
         trackDetails.Setup();
         var mode = MultiplayerClient.instance.data.mGameMode;
@@ -161,7 +161,7 @@ public class SessionLoadingScreen : UIScreen
         if (!Game.IsActive()) return;
         ShowCircuit();
         UpdateStates(false);
-        var target = App.IsActive() && App.instance.stateManager.currentState is LoadingAssetsState loading ? loading.GetLoadingProgressNormalised01() : 1;
+        var target = App.IsActive() && App.instance.stateManager.currentState is LoadingAssetsState loadingState ? loadingState.GetLoadingProgressNormalised01() : 1;
         progress.Value = Math.Max(progress.Value, Math.Min(target, progress.Value + Clock.Delta));
     }
 
@@ -176,7 +176,7 @@ public class SessionLoadingScreen : UIScreen
         if (force || done != mIsDoneLoading)
         {
             mIsDoneLoading = done;
-            if (done) (mQueueTimer, mQueueTimerInt) = (FirstWait, -1);
+            if (done) (mQueueTimer, mQueueTimerInt) = (StartDelaySeconds, -1);
             SetState(done ? State.WaitingForPlayers : State.Loading);
         }
         if (!mIsDoneLoading || mState == State.WaitingForPlayersLoadingIcon) return;
@@ -202,7 +202,7 @@ public class UISessionManagerTrackDetails : UIElement
 {
     public Label trackName;
     public Flag trackFlag;
-    [NotBuilt("The page places it.")] public CircuitSign trackImage;
+    [NotBuilt("The page places it.")] public CircuitOutlineGraphic trackImage;
 
     protected override void Layout(Ui ui)
     {

@@ -42,10 +42,10 @@ public class SessionStandingsScreen : UIScreen
         base.OnExit();
     }
 
-    private void ShowDrivers(bool shown)
+    private void ShowDrivers(bool shouldShow)
     {
-        drivers.SetActive(shown);
-        teams.SetActive(!shown);
+        drivers.SetActive(shouldShow);
+        teams.SetActive(!shouldShow);
     }
 
     public void OnDriverStandings(bool isOn)

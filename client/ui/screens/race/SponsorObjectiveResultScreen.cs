@@ -10,7 +10,7 @@ public class SponsorObjectiveResultScreen : UIScreen
         screenName = Texts.SponsorsTarget;
         page.Ui.Text(out eventType, Texts.Race, TextStyles.Title).At(24, 88, 600, 40);
         page.Ui.Add(out raceSponsorEntry).At(24, 144, 560, 160);
-        page.Ui.Numeral(out playerPositionText).At(24, 324, 300, 84);
+        page.Ui.LargeText(out playerPositionText).At(24, 324, 300, 84);
         page.Ui.Icon("check", 48, TextColour.Good).At(340, 342, 48, 48).As(out succeededMarker);
         page.Ui.Icon("close", 48, TextColour.Bad).At(340, 342, 48, 48).As(out failedMarker);
     });
@@ -21,9 +21,9 @@ public class SponsorObjectiveResultScreen : UIScreen
         raceSponsorEntry.Setup();
         var place = Game.instance.sessionManager.GetPositionOfHighestPlacedPlayerDriver();
         playerPositionText.Text = GameUtility.OrdinalString(place);
-        var met = place <= raceSponsorEntry.target;
-        succeededMarker.SetActive(met);
-        failedMarker.SetActive(!met);
+        var isTargetMet = place <= raceSponsorEntry.target;
+        succeededMarker.SetActive(isTargetMet);
+        failedMarker.SetActive(!isTargetMet);
     }
 
     public override NavigationButtonEvent OnContinueButton()

@@ -15,7 +15,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     public Node reportedObject;
     public Node[] hideTeamInfoObjects;
     private const float Width = 560, CardWidth = 320;
-    private Node mBox = null!;
+    private Node mPanel = null!;
     private bool mIsBot;
     private string mPlayfabId = "";
     private int mCarIndex;
@@ -24,9 +24,9 @@ public class StandingsDriverDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         closesWithPage = true;
-        dialog.Close(out var close);
-        backButtons = [close];
-        mBox = dialog.Panel.Node;
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
+        mPanel = dialog.Panel.Node;
         dialog.Panel.Add(out engine).AlongRight(CardWidth, 24, 72, 24).IgnoreLayout().Hidden();
         driver = dialog.Panel.Node.Add<UIDriver>();
         dialog.Content.Row(head =>
@@ -41,34 +41,34 @@ public class StandingsDriverDialogBox : UIDialogBox
                     origin.TextLine(out driver.rarity);
                 }, 8);
             }, 4, Align.Centre).Grow();
-        }, 16).Tall(96);
-        driver.fullName.Plain = true;
-        dialog.Content.Add(out UIPlayerProfileStrip team).Tall(UIPlayerProfileStrip.Height);
+        }, 16).Height(96);
+        driver.fullName.IsPlainText = true;
+        dialog.Content.Add(out UIPlayerProfileStrip team).Height(UIPlayerProfileStrip.Height);
         profileWidget = team;
         dialog.Rows(rows =>
         {
-            rows.Fact(out Pos, Texts.Place).Tall(44);
+            rows.ValueRow(out Pos, Texts.Place).Height(44);
             rows.Line();
-            rows.Fact(out var rating, Texts.Overall).Tall(44);
+            rows.ValueRow(out var rating, Texts.Overall).Height(44);
             driver.overall = rating;
             rows.Line();
-            rows.Fact(out var performance, Texts.TopSpeed, "speed").Tall(44);
+            rows.ValueRow(out var performance, Texts.TopSpeed, "speed").Height(44);
             carPerformance = [performance];
         });
-        UIEditDeckDriverStatBar.LayAll(dialog.Content, out driver.driverStats, 3).Tall(84);
+        UIEditDeckDriverStatBar.LayoutAllSkills(dialog.Content, out driver.driverStats, 3).Height(84);
         dialog.Content.Add(out strategy);
         dialog.Content.Row(hidden =>
         {
             hidden.Icon("lock", 22, TextColour.Soft);
             hidden.TextLine(Texts.TeamHidesItsCards);
-        }, 12).Tall(40).As(out var secret);
-        hideTeamInfoObjects = [secret];
+        }, 12).Height(40).As(out var hiddenInfoNotice);
+        hideTeamInfoObjects = [hiddenInfoNotice];
         dialog.Content.Row(footer =>
         {
             footer.TextLine(Texts.NameReported).Grow().As(out reportedObject);
             footer.Space();
-            footer.Quiet(out reportNameButton, Texts.ReportName);
-        }).Tall(48);
+            footer.QuietButton(out reportNameButton, Texts.ReportName);
+        }).Height(48);
         reportNameButton.Clicked.AddPermanent(OnReportName);
     });
 
@@ -87,14 +87,14 @@ public class StandingsDriverDialogBox : UIDialogBox
         reportNameButton.Interactable = opponent != null;
         reportedObject.SetActive(false);
 
-        var hides = opponent is { mHideData: true };
-        GameUtility.SetActive(hideTeamInfoObjects, hides);
-        MakeRoomForEngine(false);
-        strategy.SetActive(!hides && car.strategy != null);
-        if (!hides)
+        var isInfoHidden = opponent is { mHideData: true };
+        GameUtility.SetActive(hideTeamInfoObjects, isInfoHidden);
+        SetEngineVisible(false);
+        strategy.SetActive(!isInfoHidden && car.strategy != null);
+        if (!isInfoHidden)
         {
             if (car.strategy is { } card) strategy.Setup(card);
-            if (car.engine is { isCustomEngine: false } bought) ShowEngine(bought);
+            if (car.engine is { isCustomEngine: false } boughtEngine) ShowEngine(boughtEngine);
             else if (car.engine != null)
             {
                 if (opponent == null) ShowCustomEngine(Game.instance.customEngineManager.customEngine);
@@ -112,27 +112,27 @@ public class StandingsDriverDialogBox : UIDialogBox
         if (inResult.Data.TryGetValue(nameof(CustomEngine), out var json)) ShowCustomEngine(Json.Read<CustomEngine>(json));
     }
 
-    private void MakeRoomForEngine(bool shown)
+    private void SetEngineVisible(bool isVisible)
     {
-        var extra = shown ? CardWidth + Theme.Margin : 0;
-        engine.SetActive(shown);
-        (mBox.Rect.Width, mBox.Get<VerticalGroup>()!.PaddingRight) = (Width + extra, Theme.Margin + extra);
+        var extra = isVisible ? CardWidth + Theme.Margin : 0;
+        engine.SetActive(isVisible);
+        (mPanel.Rect.Width, mPanel.Get<VerticalGroup>()!.PaddingRight) = (Width + extra, Theme.Margin + extra);
     }
 
-    private void ShowEngine(EngineInventoryItem bought)
+    private void ShowEngine(EngineInventoryItem boughtEngine)
     {
-        MakeRoomForEngine(true);
-        engine.Show(bought.data, bought, modes: [.. PlayerDeck.Modes(bought.data, bought.state, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))]);
+        SetEngineVisible(true);
+        engine.Show(boughtEngine.data, boughtEngine, modes: [.. RaceCarBuilder.Modes(boughtEngine.data, boughtEngine.state, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))]);
     }
 
-    private void ShowCustomEngine(CustomEngine? built)
+    private void ShowCustomEngine(CustomEngine? customEngine)
     {
-        if (built is not { Data: var data }) return;
-        MakeRoomForEngine(true);
-        engine.Setup(built.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(), EngineLooks.Of(built),
-            EngineLooks.FactsOf(data.Rel, Game.instance.customEngineManager.GetMaxReliability(), data.FE, Game.instance.customEngineManager.GetMaxFuelEfficiency()),
+        if (customEngine is not { Data: var data }) return;
+        SetEngineVisible(true);
+        engine.Setup(customEngine.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(), EngineLooks.Of(customEngine),
+            EngineLooks.CreateCardFacts(data.Rel, Game.instance.customEngineManager.GetMaxReliability(), data.FE, Game.instance.customEngineManager.GetMaxFuelEfficiency()),
             [.. data.TraitsActive.OfType<int>().Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(static trait => (trait.iconName, Theme.Bone, false))],
-            [.. CustomEngineRules.ModesOf(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))], logo: mLogo, mark: Localisation.Format(Texts.EngineMark, built.Mark));
+            [.. CustomEngineRules.GetCarModes(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))], logo: mLogo, makerText: Localisation.Format(Texts.EngineMark, customEngine.Mark));
     }
 
     public void OnReportName() => GenericConfirmationDialogBox.Confirm(Texts.ReportNameTitle, Texts.ReportNameInfo, Texts.Ok, ReportName);

@@ -3,19 +3,19 @@ using Career;
 /// <summary>How the teams of a race are told apart: by badge and colour.</summary>
 public static class TeamAppearance
 {
-    private static readonly string[] Fields = [.. LogoArt.Fields], Charges = [.. LogoArt.Charges], Divisions = ["lean", "half", "band"];
+    private static readonly string[] BadgeShapes = [.. LogoArt.FieldNames], BadgeSymbols = [.. LogoArt.EmblemNames], BadgePatterns = ["lean", "half", "band"];
 
     public static TeamColor ColourOf(Team team) => team.isPlayersTeam ? TeamColours.instance.playerColour
         : team.simTeamData?.GetTeamColor() ?? TeamColours.instance.teamColours[Math.Max(0, (int)(team.GetPlayerData()?.playerTeamIndex ?? 0)) % TeamColours.instance.teamColours.Count];
 
     public static LogoLook LogoOf(Team team) => team switch
     {
-        { isPlayersTeam: true } => UICharacterPortraitBody.PlayersLogo(),
-        OpponentTeam { isBot: false } other => CosmeticLooks.LogoOf(other.GetPlayfabID(), other.signedAs, other.profileSelectionData, ColourOf(team)),
+        { isPlayersTeam: true } => UICharacterPortraitBody.GetPlayersLogo(),
+        OpponentTeam { isBot: false } other => CosmeticLooks.LogoOf(other.GetPlayfabID(), other.badgeText, other.profileSelectionData, ColourOf(team)),
         _ => LogoOf(team.teamName, ColourOf(team)),
     };
 
-    public static LogoLook LogoOf(ICarView car) => car.IsPlayers ? UICharacterPortraitBody.PlayersLogo() : TeamOf(car) is { } team ? LogoOf(team) : LogoOf(car.TeamName);
+    public static LogoLook LogoOf(ICarView car) => car.IsPlayerCar ? UICharacterPortraitBody.GetPlayersLogo() : TeamOf(car) is { } team ? LogoOf(team) : LogoOf(car.TeamName);
 
     /// <summary>The team that a car races for; null in a race that is only a demonstration.</summary>
     public static Team? TeamOf(ICarView car) => Game.IsActive() && Game.instance.teamManager.GetTeamByID(car.Team) is { } team && team.teamName == car.TeamName ? team : null;
@@ -25,24 +25,24 @@ public static class TeamAppearance
     /// </summary>
     public static LogoLook LogoOf(string name, TeamColor? colours = null)
     {
-        if (TeamLooks.Names.Contains(name)) return TeamLooks.Of(name);
+        if (TeamLooks.TeamNames.Contains(name)) return TeamLooks.Of(name);
         var number = Number(name);
-        var paint = number % TeamColours.instance.teamColours.Count;
-        var logo = new TeamLogo(number / 7 % Charges.Length, number % Fields.Length, paint, TeamLogo.INVALID_INDEX, paint, TeamLogo.INVALID_INDEX);
-        return new(Fields[logo.backgroundIcon], Charges[logo.logoIcon], Divisions[number / 3 % 3],
-            colours?.primaryColor ?? logo.GetBackgroundColor(), colours?.secondaryColor ?? logo.GetLogoColor(), (colours ?? TeamColours.instance.teamColours[paint]).tertiaryColor);
+        var colourIndex = number % TeamColours.instance.teamColours.Count;
+        var logo = new TeamLogo(number / 7 % BadgeSymbols.Length, number % BadgeShapes.Length, colourIndex, TeamLogo.INVALID_INDEX, colourIndex, TeamLogo.INVALID_INDEX);
+        return new(BadgeShapes[logo.backgroundIcon], BadgeSymbols[logo.logoIcon], BadgePatterns[number / 3 % 3],
+            colours?.primaryColor ?? logo.GetBackgroundColor(), colours?.secondaryColor ?? logo.GetLogoColor(), (colours ?? TeamColours.instance.teamColours[colourIndex]).tertiaryColor);
     }
 
     private static int Number(string name) => name.Aggregate(17, static (sum, letter) => sum * 31 + letter) & 0xFFFFFF;
 
     /// <summary>The colours of the badge that belongs to this name.</summary>
-    public static TeamColor ColoursOf(string name) => TeamColours.instance.teamColours[Array.FindIndex(Rivals.All, team => team.Name == name) is >= 0 and var known ? known : Number(name) % TeamColours.instance.teamColours.Count];
+    public static TeamColor ColoursOf(string name) => TeamColours.instance.teamColours[Array.FindIndex(Rivals.All, team => team.Name == name) is >= 0 and var rivalIndex ? rivalIndex : Number(name) % TeamColours.instance.teamColours.Count];
 
     /// <summary>
     /// Chooses the colours that belong to this name or, if another team already
     /// has them, unused ones. Adds them to <paramref name="usedColours"/>.
     /// </summary>
-    public static TeamColor Dress(string name, List<TeamColor> usedColours)
+    public static TeamColor ChooseColours(string name, List<TeamColor> usedColours)
     {
         var colour = ColoursOf(name);
         if (usedColours.Contains(colour)) colour = TeamColours.instance.teamColours.Except(usedColours).FirstOrDefault() ?? colour;
@@ -54,12 +54,12 @@ public static class TeamAppearance
     /// The name by which a team's colours are chosen. If several teams have
     /// the same name, the id is added, so that they get different colours.
     /// </summary>
-    public static string NameAmong(string id, string name, IEnumerable<(string Id, string Name)> all) => all.Any(other => other.Id != id && other.Name == name) ? name + id : name;
+    public static string GetDistinctName(string id, string name, IEnumerable<(string Id, string Name)> teams) => teams.Any(other => other.Id != id && other.Name == name) ? name + id : name;
 
     /// <summary>The livery of the team's car; if it isn't known, the team's colours.</summary>
     public static LiveryLook LiveryOf(Team team)
     {
-        if (team.GetLiveryData() is { } worn) return CarLooks.Of(worn);
+        if (team.GetLiveryData() is { } livery) return CarLooks.Of(livery);
         var colour = ColourOf(team);
         return new(colour.primaryColor, colour.secondaryColor, colour.tertiaryColor, Theme.Dark1);
     }
@@ -83,19 +83,19 @@ public static class TeamAppearance
 /// <summary>The faces of the drivers in a race, in their team's colours.</summary>
 public static class RaceFaces
 {
-    public static void Show(this HeadPicture head, Team team, DriverInventoryItem? driver)
+    public static void Show(this HeadPortrait head, Team team, DriverInventoryItem? driver)
     {
         head.SetActive(driver != null);
         if (driver != null) (head.Look, head.Team) = (Of(team, driver), TeamAppearance.ColourOf(team).primaryColor);
     }
 
     /// <summary>A driver's face, with overalls in the colours of a team's badge.</summary>
-    public static PortraitLook In(this PortraitLook face, LogoLook team) => face with { Primary = team.Primary, Secondary = team.Secondary, Tertiary = team.Tertiary };
+    public static PortraitLook In(this PortraitLook portrait, LogoLook team) => portrait with { Primary = team.Primary, Secondary = team.Secondary, Tertiary = team.Tertiary };
 
     /// <summary>A driver's face, with the overalls of the team that he races for.</summary>
     public static PortraitLook Of(Team team, DriverInventoryItem driver)
     {
         var colour = TeamAppearance.ColourOf(team);
-        return DriverFaces.Of(driver).Portrait with { Primary = colour.staffPrimaryColor, Secondary = colour.staffSecondaryColor, Tertiary = colour.tertiaryColor };
+        return DriverCards.CreateCardData(driver).Portrait with { Primary = colour.staffPrimaryColor, Secondary = colour.staffSecondaryColor, Tertiary = colour.tertiaryColor };
     }
 }

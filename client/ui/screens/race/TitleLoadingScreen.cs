@@ -10,7 +10,7 @@ public class TitleLoadingScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
-        page.Ui.Put<TitlePicture>("Title", out _).Fill().As(out normalPanel);
+        page.Ui.Put<TitleGraphic>("Title", out _).Fill().As(out normalPanel);
         page.Progress(out progressBar);
         page.Percent(out progressLabel);
     });

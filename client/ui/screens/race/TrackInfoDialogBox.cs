@@ -4,30 +4,30 @@ public class UIHomeScreenCircuitDetails : Component
     public Label trackName, trackLayout, chanceOfRain, climate, trackTip;
     public Label[] trackBio = [], tyres = [];
     public Flag flag;
-    public CircuitSign trackOutline;
-    public TyreSign[] tyreIcons = [];
+    public CircuitOutlineGraphic trackOutline;
+    public TyreIcon[] tyreIcons = [];
     public UITrackTrait trackTrait;
     public Button infoButton;
     public Node wetRaceContainer, chanceOfRainContainer;
     private Circuit? mCircuit;
-    private Career.EventChampionshipData? mHeld;
-    private int? mRain;
+    private Career.EventChampionshipData? mEvent;
+    private int? mRainChance;
 
     public Circuit? circuit => mCircuit;
 
     protected override void OnDeactivate() => mCircuit = null;
 
     /// <summary>Lays out the weather on the circuit and the tyres that it offers.</summary>
-    public void LayOutDay(Ui facts) => LayOutDay(facts, true);
+    public void LayoutRaceDay(Ui facts) => LayoutRaceDay(facts, true);
 
-    /// <param name="named">Whether the tyres' names are shown. Without them, the tyres also fit beside the weather in a narrow column.</param>
-    public void LayOutDay(Ui facts, bool named)
+    /// <param name="hasTyreNames">Whether the tyres' names are shown. Without them, the tyres also fit beside the weather in a narrow column.</param>
+    public void LayoutRaceDay(Ui facts, bool hasTyreNames)
     {
-        (tyreIcons, tyres) = (new TyreSign[3], new Label[named ? 3 : 0]);
+        (tyreIcons, tyres) = (new TyreIcon[3], new Label[hasTyreNames ? 3 : 0]);
         facts.Column(weather =>
         {
             weather.Small(Texts.Weather);
-            weather.Row(LayOutWeather).Tall(36);
+            weather.Row(LayoutWeather).Height(36);
         }, 4).Grow();
         facts.Column(set =>
         {
@@ -37,34 +37,34 @@ public class UIHomeScreenCircuitDetails : Component
                 for (var i = 0; i < 3; i++)
                 {
                     row.Put("Tyre", out tyreIcons[i]).Size(32, 32);
-                    if (named) row.Text(out tyres[i], "", TextStyles.NameS, TextColour.Soft);
+                    if (hasTyreNames) row.Text(out tyres[i], "", TextStyles.NameSmall, TextColour.Soft);
                 }
-            }, 6).Tall(36);
+            }, 6).Height(36);
         }, 4);
         facts.IconButton(out infoButton, "info", 48);
         infoButton.Clicked.AddPermanent(OnInfoButton);
     }
 
     /// <summary>Lays out the circuit's climate and its chance of rain.</summary>
-    public void LayOutWeather(Ui row)
+    public void LayoutWeather(Ui row)
     {
         row.Name(out climate);
-        LayOutRain(row);
+        LayoutRainChance(row);
         row.Name(Texts.RainForSure).As(out wetRaceContainer);
     }
 
-    public void LayOutRain(Ui row) => row.Row(chance =>
+    public void LayoutRainChance(Ui row) => row.Row(chance =>
     {
         chance.Icon("rain", 20, TextColour.Soft);
-        chance.Text(out chanceOfRain, "", TextStyles.NameM, TextColour.Soft);
-    }, 4).Fit(true, false).Pad(8, 0, 0, 0).Tall(24).As(out chanceOfRainContainer);
+        chance.Text(out chanceOfRain, "", TextStyles.NameMedium, TextColour.Soft);
+    }, 4).Fit(true, false).Pad(8, 0, 0, 0).Height(24).As(out chanceOfRainContainer);
 
     /// <param name="eventData">The event that races there, with its own weather and rules; null for other races.</param>
     /// <param name="rain">The chance of rain in per cent if a player has chosen it; null to use the circuit's own.</param>
     public void Setup(Circuit? inCircuit, Career.EventChampionshipData? eventData = null, int? rain = null)
     {
         if (inCircuit == null) return;
-        (mCircuit, mHeld, mRain) = (inCircuit, eventData, rain);
+        (mCircuit, mEvent, mRainChance) = (inCircuit, eventData, rain);
         // The tutorial's races are always dry, whatever the circuit's climate.
         var championship = Game.instance.player.playerChampionshipData?.currentChampionship;
         rain ??= championship?.IsTutorialChampionship() == true ? 0 : eventData is { isWet: true } ? 100 : inCircuit.RainChance;
@@ -78,7 +78,7 @@ public class UIHomeScreenCircuitDetails : Component
 
         var rules = championship == null ? null : Game.instance.titleDataManager.GetRules(eventData?.ruleset ?? championship.Ruleset);
         // Events without pit stops are driven on all-weather tyres.
-        int[] compounds = eventData != null && rules is { pitting: false } ? [(int)Compound.AllWeather] : rules?.DryCompounds() == 2 ? [inCircuit.T1, inCircuit.T3] : [inCircuit.T1, inCircuit.T2, inCircuit.T3];
+        int[] compounds = eventData != null && rules is { pitting: false } ? [(int)Compound.AllWeather] : rules?.GetDryCompoundCount() == 2 ? [inCircuit.T1, inCircuit.T3] : [inCircuit.T1, inCircuit.T2, inCircuit.T3];
         for (var i = 0; i < tyreIcons.Length; i++)
         {
             tyreIcons[i].SetActive(i < compounds.Length);
@@ -99,7 +99,7 @@ public class UIHomeScreenCircuitDetails : Component
 
     public void OnInfoButton()
     {
-        if (mCircuit != null) UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()?.Show(mCircuit, mRain, mHeld);
+        if (mCircuit != null) UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()?.Show(mCircuit, mRainChance, mEvent);
     }
 }
 
@@ -118,8 +118,8 @@ public class TrackInfoDialogBox : UIDialogBox
             track.trackOutline.Next = true;
             picture.Flag(out track.flag, 40).At(24, 24, 40, 28);
         }, 270);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
 
         var content = dialog.Content;
         content.Space(206);
@@ -127,18 +127,18 @@ public class TrackInfoDialogBox : UIDialogBox
         {
             row.Title(out track.trackName).Grow();
             row.Plate(out track.trackLayout, "", Theme.Dark4).Fit(true, false);
-        }).Tall(40);
+        }).Height(40);
         content.Body(out var bio, "", TextColour.Bone);
         track.trackBio = [bio];
-        content.Row(track.LayOutDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(84);
+        content.Row(track.LayoutRaceDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Height(84);
         // This button would only open the same dialog.
         track.infoButton.SetActive(false);
-        content.Add(out track.trackTrait).Tall(44);
+        content.Add(out track.trackTrait).Height(44);
         content.Row(tip =>
         {
             tip.Icon("info", 20, TextColour.Faint);
             tip.Body(out track.trackTip).Grow();
-        }, 12).Tall(48);
+        }, 12).Height(48);
     });
 
     /// <param name="rain">The chance of rain in per cent if a player has chosen it; null to use the circuit's own.</param>

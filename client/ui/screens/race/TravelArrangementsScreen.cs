@@ -17,11 +17,11 @@ public class TravelArrangementsScreen : UIScreen
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
         screenName = Texts.NextRace;
-        page.Foot = 96;
-        var cars = new UITravelArrangementsDriverWidget[2];
-        page.First(half => half.Add(out cars[0]).Fill(20, 20, 20, 20));
-        page.Second(half => half.Add(out cars[1]).Fill(20, 20, 20, 20));
-        travelArrangementsWidget = cars;
+        page.FooterHeight = 96;
+        var carWidgets = new UITravelArrangementsDriverWidget[2];
+        page.First(panel => panel.Add(out carWidgets[0]).Fill(20, 20, 20, 20));
+        page.Second(panel => panel.Add(out carWidgets[1]).Fill(20, 20, 20, 20));
+        travelArrangementsWidget = carWidgets;
         page.Ui.Row(race =>
         {
             race.Heading(out var name);
@@ -33,7 +33,7 @@ public class TravelArrangementsScreen : UIScreen
             race.Icon("podium", 22).As(out wmcMode);
             race.TextLine(Texts.PointsToWin).As(out NotRacedObject);
             race.Name(out points).As(out RacedObject);
-            race.Bar(out pointsSlider).Wide(120);
+            race.Bar(out pointsSlider).Width(120);
             race.Name(out var max);
             maxPoints = [max];
         }, 12).BottomLeft(24, 20, 700, 48);
@@ -140,8 +140,8 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
         {
             page.Add(out topSpeedQualifying);
             page.Add(out qualifyingPowerQualifying);
-            topSpeedQualifying.Means(Texts.TopSpeed, "speed");
-            qualifyingPowerQualifying.Means(Texts.QualifyingPower, "stopwatch");
+            topSpeedQualifying.SetTitleAndIcon(Texts.TopSpeed, "speed");
+            qualifyingPowerQualifying.SetTitleAndIcon(Texts.QualifyingPower, "stopwatch");
             page.Button(out carDetailsButton, Texts.ViewCars);
         }).Fill(0, 56, 0, 120).As(out qualifyingPowerObject);
         ui.Box(contract =>
@@ -184,11 +184,11 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
         mHasContractExpired = Driver is null or { contractRaceCount: <= 0 };
         contractContainer.SetActive(mHasContractExpired);
         if (!mHasContractExpired || Driver is not { } driver) return;
-        var refuses = driver.WillDriverNotSign();
-        wontSignContract.SetActive(refuses);
-        if (refuses) wontSignDetailsText.Text = ContractLooks.Refusal(driver);
-        renewContract.SetActive(!refuses && driver.willRenewContract);
-        renegotiateContract.SetActive(!refuses && !driver.willRenewContract);
+        var isRefusing = driver.WillDriverNotSign();
+        wontSignContract.SetActive(isRefusing);
+        if (isRefusing) wontSignDetailsText.Text = ContractFormat.GetRefusalText(driver);
+        renewContract.SetActive(!isRefusing && driver.willRenewContract);
+        renegotiateContract.SetActive(!isRefusing && !driver.willRenewContract);
         renewContractButton.Setup(driver.renewal, OnRenewContract, false);
     }
 
@@ -216,7 +216,7 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
     private void Show(bool on, Node page)
     {
         if (!on) return;
-        foreach (var each in new[] { carStatsObject, driverStatsObject, strategyObject, qualifyingPowerObject }) each.SetActive(each == page);
+        foreach (var tabPage in new[] { carStatsObject, driverStatsObject, strategyObject, qualifyingPowerObject }) tabPage.SetActive(tabPage == page);
     }
 
     public void ShowStrategyTab()

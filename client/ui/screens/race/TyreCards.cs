@@ -2,18 +2,18 @@
 public class UITyreEntryFrontend : UIElement
 {
     /// <summary>How many seconds a compound may lose over the whole race before it is marked as wrong for the weather.</summary>
-    private const float Harmless = 5;
+    private const float MaxHarmlessSeconds = 5;
 
     public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
-    public TyreSign tyreRenderColor;
+    public TyreIcon tyreRenderColor;
     public Segments speedSlider;
     public Node waterLevelContainer, speedContainer, isRecommendedObject;
     public Node[] warningObject, statBoost;
     private Compound mCompound = Compound.Soft;
     private int mVehicleIndex = -1;
-    private TyrePlan? mPlan;
+    private TyrePlan? mTyrePlan;
     private bool mIsRecommended;
-    private Label _recommended = null!;
+    private Label _recommendedLabel = null!;
     private SkiaSharp.SKColor mDefaultStatColor;
 
     public Compound compound => mCompound;
@@ -21,17 +21,17 @@ public class UITyreEntryFrontend : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Wheel", out tyreRenderColor).AlongLeft(248, 0, 0, 0);
-        tyreRenderColor.Wheel = true;
+        tyreRenderColor.ShowsWholeWheel = true;
         ui.Column(column =>
         {
             column.Row(name =>
             {
                 name.Title(out tyreSetName);
-                name.Icon("upgrade", 22, TextColour.Good).As(out var helps);
+                name.Icon("upgrade", 22, TextColour.Good).As(out var boostIcon);
                 name.Plate(out _, Texts.WrongWeatherTyre, Theme.DangerTop).Fit(true, false).As(out var warning);
-                (warningObject, statBoost) = ([warning], [helps]);
-            }, 12).Tall(40);
-            column.Name(out _recommended, "", TextColour.Good).As(out isRecommendedObject);
+                (warningObject, statBoost) = ([warning], [boostIcon]);
+            }, 12).Height(40);
+            column.Name(out _recommendedLabel, "", TextColour.Good).As(out isRecommendedObject);
             column.Row(row =>
             {
                 row.Column(fact =>
@@ -44,21 +44,21 @@ public class UITyreEntryFrontend : UIElement
                     fact.Small(Texts.InQualifying);
                     fact.Heading(out qualifyingPower);
                 }, 0).Grow();
-            }).Tall(46);
-            column.Column(fast =>
+            }).Height(46);
+            column.Column(speed =>
             {
-                fast.Row(words =>
+                speed.Row(texts =>
                 {
-                    words.Small(Texts.Speed).Grow();
-                    words.Small(out speedText);
-                }).Tall(18);
-                fast.Segments(out speedSlider, 7);
-            }, 8).Tall(36).As(out speedContainer);
+                    texts.Small(Texts.Speed).Grow();
+                    texts.Small(out speedText);
+                }).Height(18);
+                speed.Segments(out speedSlider, 7);
+            }, 8).Height(36).As(out speedContainer);
             column.Row(water =>
             {
                 water.Small(Texts.ForWater).Grow();
                 water.Name(out recommendedWaterLevelText);
-            }).Tall(36).As(out waterLevelContainer);
+            }).Height(36).As(out waterLevelContainer);
         }, 12, Align.Centre).Fill(272);
     }
 
@@ -66,17 +66,17 @@ public class UITyreEntryFrontend : UIElement
 
     public void Setup(int inVehicleIndex, Compound inCompound, bool inIsRecommended)
     {
-        (mVehicleIndex, mCompound, mIsRecommended, mPlan) = (inVehicleIndex, inCompound, inIsRecommended, FirstTyres.Plan(inVehicleIndex));
+        (mVehicleIndex, mCompound, mIsRecommended, mTyrePlan) = (inVehicleIndex, inCompound, inIsRecommended, RaceTyrePlanner.CreatePlan(inVehicleIndex));
         tyreRenderColor.Compound = (int)inCompound;
-        qualifyingPower.Text = QualifyingBoost(inCompound);
+        qualifyingPower.Text = GetQualifyingBoostText(inCompound);
         tyreSetName.SetLocalisedText(TyreSet.GetNameKey(inCompound));
         tyreSetName.Color = UIColors.instance.tyreCompoundColors[(int)inCompound];
         isRecommendedObject.SetActive(IsRecommendedCompound());
         // The recommendation looks further ahead than the forecast on the page. If
         // it is a rain tyre although the track is still dry, the text says why.
         var weather = Game.instance.sessionManager.eventDetails.weather;
-        _recommended.SetLocalisedText(TyreSet.GetTread(mCompound) == Tread.Slick || weather.GetInitialWetness() > 0 || weather.GetRainAtNormalizedTime(0) != RainType.None ? Texts.Recommended : Texts.RecommendedForRain);
-        GameUtility.SetActive(warningObject, IsTooSlippery(mPlan, mCompound));
+        _recommendedLabel.SetLocalisedText(TyreSet.GetTread(mCompound) == Tread.Slick || weather.GetInitialWetness() > 0 || weather.GetRainAtNormalizedTime(0) != RainType.None ? Texts.Recommended : Texts.RecommendedForRain);
+        GameUtility.SetActive(warningObject, IsTooSlippery(mTyrePlan, mCompound));
         SetCompoundDetails();
         SetLapRange();
         SetBonusStat();
@@ -84,47 +84,47 @@ public class UITyreEntryFrontend : UIElement
 
     public bool IsRecommendedCompound() => mIsRecommended;
 
-    public static string QualifyingBoost(Compound compound) => Game.instance.sessionManager.GetTyreQualifyingBoost(compound) is var boost && boost < 0 ? $"{boost}" : $"+{boost}";
+    public static string GetQualifyingBoostText(Compound compound) => Game.instance.sessionManager.GetTyreQualifyingBoost(compound) is var boost && boost < 0 ? $"{boost}" : $"+{boost}";
 
     /// <summary>
     /// Whether a compound suits the weather at the start. It does if it
     /// has the recommended kind of tread, or loses little time to that.
     /// </summary>
     private static bool IsWeatherAppropriate(TyrePlan? plan, Compound compound) =>
-        plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.LossOf(compound) < Harmless;
+        plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.GetLoss(compound) < MaxHarmlessSeconds;
 
     public static bool IsTooSlippery(TyrePlan? plan, Compound compound) => TyreSet.GetTread(compound) == Tread.Slick && !IsWeatherAppropriate(plan, compound);
 
     public void SetCompoundDetails()
     {
-        var slick = TyreSet.GetTread(mCompound) == Tread.Slick;
-        speedContainer.SetActive(slick);
-        waterLevelContainer.SetActive(!slick);
-        var speed = SpeedOf(mCompound);
-        (speedSlider.Filled, speedSlider.Color) = (speed, tyreSetName.Color);
+        var isSlick = TyreSet.GetTread(mCompound) == Tread.Slick;
+        speedContainer.SetActive(isSlick);
+        waterLevelContainer.SetActive(!isSlick);
+        var speed = GetSpeedSegments(mCompound);
+        (speedSlider.FilledCount, speedSlider.Color) = (speed, tyreSetName.Color);
         speedText.SetLocalisedText(Texts.OfSeven, speed);
-        if (!slick) recommendedWaterLevelText.SetLocalisedText(Texts.WaterNow, WaterNow, TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(mCompound)));
-        recommendedWaterLevelText.Color = IsWeatherAppropriate(mPlan, mCompound) ? Theme.Bone : Theme.Bad;
+        if (!isSlick) recommendedWaterLevelText.SetLocalisedText(Texts.WaterNow, WaterPercentage, TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(mCompound)));
+        recommendedWaterLevelText.Color = IsWeatherAppropriate(mTyrePlan, mCompound) ? Theme.Bone : Theme.Bad;
     }
 
-    public void SetLapRange() => estimatedLapsText.Text = LapRange(mVehicleIndex, mCompound);
+    public void SetLapRange() => estimatedLapsText.Text = GetLapRangeText(mVehicleIndex, mCompound);
 
     public void SetBonusStat()
     {
-        var (isQuicker, lasts) = BonusOf(mVehicleIndex, mCompound);
+        var (isQuicker, lastsLonger) = GetStrategyBonus(mVehicleIndex, mCompound);
         GameUtility.SetActive(statBoost, isQuicker);
-        estimatedLapsText.Color = lasts ? UIColors.instance.tyreStatBoostColor : mDefaultStatColor;
+        estimatedLapsText.Color = lastsLonger ? UIColors.instance.tyreStatBoostColor : mDefaultStatColor;
     }
 
     /// <summary>Whether the car's strategy makes this compound quicker, and whether it makes it last longer.</summary>
-    public static (bool IsQuicker, bool Lasts) BonusOf(int car, Compound compound) =>
+    public static (bool IsQuicker, bool Lasts) GetStrategyBonus(int car, Compound compound) =>
         Game.instance.player.team.GetCar(car).strategy?.data?.trait is { } trait && trait.AffectsTyreCompound((int)compound) ? (trait.affectsUITyreSpeed, trait.affectsUITyreWear) : default;
 
-    public static int SpeedOf(Compound compound) => (int)MathF.Round(TyreSet.GetSpeedForUI(compound) * 7);
+    public static int GetSpeedSegments(Compound compound) => (int)MathF.Round(TyreSet.GetSpeedForUI(compound) * 7);
 
-    private static int WaterNow => (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
+    private static int WaterPercentage => (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
 
-    public static string LapRange(int car, Compound compound) => RaceDisplay.Laps(FirstTyres.LapsOf(car, compound));
+    public static string GetLapRangeText(int car, Compound compound) => RaceDisplay.FormatLaps(RaceTyrePlanner.GetTyreLaps(car, compound));
 }
 
 /// <summary>A toggle to choose a tyre compound.</summary>
@@ -150,21 +150,21 @@ public class UIDeckSelectTyreToggle : UIElement
     public void Setup(int inCarIndex, Compound inCompound, bool inIsRecommended)
     {
         compound = inCompound;
-        var slick = TyreSet.GetTread(inCompound) == Tread.Slick;
-        var lasts = UITyreEntryFrontend.LapRange(inCarIndex, inCompound);
-        var water = slick ? "" : Localisation.Format(Texts.WaterOf, TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(inCompound)));
-        icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), lasts, $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.QualifyingBoost(inCompound)}",
-            slick ? UITyreEntryFrontend.SpeedOf(inCompound) : 0, water);
-        var (isQuicker, lastsLonger) = UITyreEntryFrontend.BonusOf(inCarIndex, inCompound);
+        var isSlick = TyreSet.GetTread(inCompound) == Tread.Slick;
+        var lapRange = UITyreEntryFrontend.GetLapRangeText(inCarIndex, inCompound);
+        var water = isSlick ? "" : Localisation.Format(Texts.WaterOf, TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(inCompound)));
+        icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), lapRange, $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.GetQualifyingBoostText(inCompound)}",
+            isSlick ? UITyreEntryFrontend.GetSpeedSegments(inCompound) : 0, water);
+        var (isQuicker, lastsLonger) = UITyreEntryFrontend.GetStrategyBonus(inCarIndex, inCompound);
         icon.ShowBonus(isQuicker, lastsLonger);
-        icon.warning.SetActive(UITyreEntryFrontend.IsTooSlippery(FirstTyres.Plan(inCarIndex), inCompound));
+        icon.warning.SetActive(UITyreEntryFrontend.IsTooSlippery(RaceTyrePlanner.CreatePlan(inCarIndex), inCompound));
         SetRecommended(inIsRecommended);
     }
 
     public void AddListener(Action onSelected) => mOnSelected = onSelected;
     public void RemoveListener() => mOnSelected = null;
 
-    public void SetRecommended(bool recommended) => icon.recommended.SetActive(recommended);
+    public void SetRecommended(bool isRecommended) => icon.recommendedLabel.SetActive(isRecommended);
 }
 
 /// <summary>Lets the player choose one of the race's compounds for one of his cars.</summary>
@@ -181,30 +181,30 @@ public class UITyreScreenSelectionWidget : UIElement
     private Compound mSelectedTyre;
     private bool mIsClosing;
 
-    public bool isOpen => Node.ActiveSelf && !mIsClosing;
+    public bool isOpen => Node.IsSwitchedOn && !mIsClosing;
 
     protected override void Layout(Ui ui)
     {
-        Button close = null!;
+        Button closeIconButton = null!;
         ui.Row(head =>
         {
             head.Heading(out title);
-            head.IconButton(out close, "close", 40, ButtonKind.Bare);
+            head.IconButton(out closeIconButton, "close", 40, ButtonKind.Bare);
         }, 12).AlongTop(40);
-        closeButton = [close];
+        closeButton = [closeIconButton];
         ui.Row(row =>
         {
             tyreEntryGroup = row.Node.Add<ToggleGroup>();
-            tyres = row.Many<UIDeckSelectTyreToggle>(Options.Length);
+            tyres = row.AddMany<UIDeckSelectTyreToggle>(Options.Length);
         }, 16, stretch: true).AlongBottom(176, 8);
         foreach (var tyre in tyres) tyre.toggle.Group = tyreEntryGroup;
 
         animator = ui.Node.Add<Animator>();
-        animator.Add("Open", Motion.Frames(7, Ease.OutCubic, static (node, t) => (node.Rect.Fade, node.Rect.Shift) = (t, new(0, -24 * (1 - t)))));
-        animator.Add("Close", Motion.Frames(4, Ease.InQuad, static (node, t) => (node.Rect.Fade, node.Rect.Shift) = (1 - t, new(0, -24 * t))));
+        animator.Add("Open", Motion.FromFrames(7, Ease.OutCubic, static (node, t) => (node.Rect.Fade, node.Rect.Shift) = (t, new(0, -24 * (1 - t)))));
+        animator.Add("Close", Motion.FromFrames(4, Ease.InQuad, static (node, t) => (node.Rect.Fade, node.Rect.Shift) = (1 - t, new(0, -24 * t))));
         animator.DefaultState = "Open";
-        animator.At("Close", 1, ActuallyClose, always: true);
-        close.Clicked.AddPermanent(InitClose);
+        animator.At("Close", 1, ActuallyClose, isAlwaysRaised: true);
+        closeIconButton.Clicked.AddPermanent(InitClose);
     }
 
     public void Open(UITyreScreenTyreWidget inTarget)
@@ -213,7 +213,7 @@ public class UITyreScreenSelectionWidget : UIElement
         if (mIsClosing) ActuallyClose();
         mTarget = inTarget;
         this.SetActive(true);
-        title.Text = Localisation.Format(Texts.StartsOn, inTarget.DriversName);
+        title.Text = Localisation.Format(Texts.StartsOn, inTarget.DriverName);
         SetupTyreOptions(inTarget.tyreCompound);
         (mIsClosing, mSelectedTyre) = (false, inTarget.tyreCompound);
         SetTogglesInteractable(true);
@@ -233,7 +233,7 @@ public class UITyreScreenSelectionWidget : UIElement
             tyres[i].SetActive(!(two && Options[i] == TyreOption.Second));
             tyres[i].RemoveListener();
             tyres[i].Setup(mTarget!.carID, TyreSet.GetTyreCompound(two && Options[i] == TyreOption.Third ? TyreOption.Second : Options[i]), false);
-            tyres[i].toggle.SetQuietly(tyres[i].compound == inDefault);
+            tyres[i].toggle.SetWithoutEvent(tyres[i].compound == inDefault);
             tyres[i].AddListener(OnTyreSelectionToggled);
         }
     }
@@ -246,7 +246,7 @@ public class UITyreScreenSelectionWidget : UIElement
     public void OnTyreSelectionToggled()
     {
         if (mIsClosing) return;
-        if (Array.Find(tyres, tyre => tyre.toggle.On && tyre.Node.ActiveSelf) is { } chosen) mSelectedTyre = chosen.compound;
+        if (Array.Find(tyres, tyre => tyre.toggle.On && tyre.Node.IsSwitchedOn) is { } selectedTyre) mSelectedTyre = selectedTyre.compound;
         StartClose();
     }
 
@@ -265,7 +265,7 @@ public class UITyreScreenSelectionWidget : UIElement
 
     public void ForceClose()
     {
-        if (Node.ActiveSelf) StartClose();
+        if (Node.IsSwitchedOn) StartClose();
     }
 
     public void ActuallyClose() => this.SetActive(false);
@@ -275,13 +275,13 @@ public class UITyreScreenSelectionWidget : UIElement
 public class UIFrontendTyre : UIElement
 {
     public Label tyreName;
-    public TyreSign tyreIcon;
+    public TyreIcon tyreIcon;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 32;
         ui.Put("Tyre", out tyreIcon).AlongLeft(32);
-        ui.Text(out tyreName, "", TextStyles.NameS, TextColour.Soft).Fill(40);
+        ui.Text(out tyreName, "", TextStyles.NameSmall, TextColour.Soft).Fill(40);
     }
 
     public void Setup(Compound compound)
@@ -301,11 +301,11 @@ public class UIFrontendCircuitTyreOptions : UIElement
         ui.Node.Rect.Height = 32;
         ui.Row(row =>
         {
-            row.Add(out firstOption).Wide(130);
-            row.Add(out secondOption).Wide(130);
-            row.Add(out thirdOption).Wide(130);
+            row.Add(out firstOption).Width(130);
+            row.Add(out secondOption).Width(130);
+            row.Add(out thirdOption).Width(130);
         }).Fill();
     }
 
-    public void Setup() => Ui.Fill([firstOption, secondOption, thirdOption], [.. TyreSet.OfTheDay], (option, compound) => option.Setup(compound));
+    public void Setup() => Ui.Fill([firstOption, secondOption, thirdOption], [.. TyreSet.DryCompounds], (option, compound) => option.Setup(compound));
 }

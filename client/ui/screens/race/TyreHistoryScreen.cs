@@ -14,8 +14,8 @@ public class TyreHistoryScreen : UIScreen
             row.TextLine(Texts.TyresOfTheDay);
             tyresAvailable = [.. Enumerable.Range(0, Theme.Tyres.Length).Select(compound =>
             {
-                var tyre = row.Put("Tyre", out TyreSign sign).Size(40, 40).Hidden();
-                sign.Compound = compound;
+                var tyre = row.Put("Tyre", out TyreIcon tyreIcon).Size(40, 40).Hidden();
+                tyreIcon.Compound = compound;
                 return tyre.Node;
             })];
         }, 12).BottomLeft(24, 24, 600, 48);

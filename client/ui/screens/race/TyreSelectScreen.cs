@@ -1,5 +1,5 @@
 /// <summary>Lets the player choose the tyres on which his two cars start.</summary>
-public class TyreSelectScreen : UIScreen, ITyreChoice
+public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
 {
     /// <summary>The height below the two cars: for the buttons alone, and for the tyres to choose from.</summary>
     private const float Closed = 96, Open = 248;
@@ -15,16 +15,16 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
         screenName = Texts.StartingTyres;
-        navBarSettings = PreRace.Bars(timer: true);
+        navBarSettings = PreRace.GetBarSettings(timer: true);
         navBarSettings.showWeatherButton = true;
-        (_page, page.Foot) = (page, Closed);
+        (_page, page.FooterHeight) = (page, Closed);
         UITyreScreenTyreWidget first = null!, second = null!;
         page.First(panel => panel.Add(out first).Fill());
         page.Second(panel => panel.Add(out second).Fill());
         driverTyreWidgets = [first, second];
         (drivers, strategies) = ([first.driver, second.driver], [first.strategy, second.strategy]);
         page.Ui.Add(out selectionWidget).AlongBottom(232, 16, 24, 268);
-        page.Main(out continueButton, Texts.ToQualifying);
+        page.MainButton(out continueButton, Texts.ToQualifying);
     });
 
     public override void OnStart()
@@ -66,9 +66,9 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
             widget.ShowOnlyTyre(open);
             // Stops updating the qualifying power once the choice is submitted, because
             // the value that arrives with the starting grid already includes the tyres.
-            if (!_isSubmitted) widget.ShowPower();
+            if (!_isSubmitted) widget.ShowQualifyingPower();
         }
-        if (_page.Foot != (open ? Open : Closed)) _page.MoveFoot(open ? Open : Closed);
+        if (_page.FooterHeight != (open ? Open : Closed)) _page.SetFooterHeight(open ? Open : Closed);
         // Like the button in the top bar, this one is disabled in the last second.
         continueButton.Interactable = Bars?.preRaceTopBar.continueButton.Interactable ?? true;
     }
@@ -102,8 +102,8 @@ public class UITyreScreenTyreWidget : UIElement
     public UITyreScreenSelectionWidget tyreSelection { get; set; } = null!;
     public Compound tyreCompound => mSelectedCompound;
     public int carID => mCarId;
-    public string DriversName => mDriver?.lastName ?? "";
-    public static bool MayStop => Game.instance.sessionManager.raceRules.IsRuleActive(RuleType.Pitting);
+    public string DriverName => mDriver?.lastName ?? "";
+    public static bool ArePitStopsAllowed => Game.instance.sessionManager.raceRules.IsRuleActive(RuleType.Pitting);
 
     protected override void Layout(Ui ui)
     {
@@ -117,14 +117,14 @@ public class UITyreScreenTyreWidget : UIElement
                 row.Column(power =>
                 {
                     power.Text(out _, Texts.QualifyingPower, TextStyles.Small, TextColour.Soft, Align.End);
-                    power.Text(out qualifyingPower, "", TextStyles.NameL, align: Align.End);
-                }, -2).Wide(150).As(out qualifyingWidget);
+                    power.Text(out qualifyingPower, "", TextStyles.NameLarge, alignment: Align.End);
+                }, -2).Width(150).As(out qualifyingWidget);
                 row.Plate(out driver.carNumber, "", Theme.Dark4);
-            }, 16).Tall(52);
-            driver.lastName.Plain = true;
+            }, 16).Height(52);
+            driver.lastName.IsPlainText = true;
             column.Add(out strategy);
             column.Add(out tyre).Grow();
-            column.Button(out changeTyresButton, Texts.ChangeTyres, "swap").Tall(48);
+            column.Button(out changeTyresButton, Texts.ChangeTyres, "swap").Height(48);
         }, 14).Fill(24, 20, 24, 20);
         changeTyresButton.Clicked.AddPermanent(OnChangeTyreButton);
     }
@@ -134,25 +134,25 @@ public class UITyreScreenTyreWidget : UIElement
         (mCarId, mDriver) = (inCarId, inDriver);
         driver.Setup(inDriver);
         driver.head.Show(Game.instance.player.team, inDriver);
-        var taught = Game.instance.tutorialManager.GetNextTutorialData()?.recommendedTyres is { Length: 2 } tyres ? tyres[inCarId] : (Compound?)null;
-        mRecommendedCompound = taught ?? GetRecommendedTyre(inCarId);
-        SetTyre(taught ?? FirstTyres.Chosen(inCarId) ?? mRecommendedCompound);
+        var tutorialCompound = Game.instance.tutorialManager.GetNextTutorialData()?.recommendedTyres is { Length: 2 } tyres ? tyres[inCarId] : (Compound?)null;
+        mRecommendedCompound = tutorialCompound ?? GetRecommendedTyre(inCarId);
+        SetTyre(tutorialCompound ?? RaceTyrePlanner.GetChosenStartCompound(inCarId) ?? mRecommendedCompound);
         ShowOnlyTyre(false);
-        changeTyresButton.SetActive(MayStop);
+        changeTyresButton.SetActive(ArePitStopsAllowed);
         (changeTyresButton.Node.Rect.Fade, changeTyresButton.Interactable) = (1, true);
     }
 
-    public static Compound GetRecommendedTyre(int inCarId) => FirstTyres.Recommend(inCarId);
+    public static Compound GetRecommendedTyre(int inCarId) => RaceTyrePlanner.RecommendStartCompound(inCarId);
 
     public void SetTyre(Compound inCompound)
     {
         mSelectedCompound = inCompound;
-        tyre.Setup(mCarId, inCompound, MayStop && inCompound == mRecommendedCompound);
-        ShowPower();
+        tyre.Setup(mCarId, inCompound, ArePitStopsAllowed && inCompound == mRecommendedCompound);
+        ShowQualifyingPower();
     }
 
     /// <summary>Shows the qualifying power, which may only arrive after the page has opened.</summary>
-    public void ShowPower()
+    public void ShowQualifyingPower()
     {
         var team = Game.instance.player.team;
         var power = mCarId == 0 ? team.Q1 : team.Q2;
@@ -161,10 +161,10 @@ public class UITyreScreenTyreWidget : UIElement
     }
 
     /// <summary>Hides the strategy and the recommendation while the player chooses a tyre, because there is less room.</summary>
-    public void ShowOnlyTyre(bool only)
+    public void ShowOnlyTyre(bool isTyreOnly)
     {
-        strategy.SetActive(!only);
-        tyre.isRecommendedObject.SetActive(!only && tyre.IsRecommendedCompound());
+        strategy.SetActive(!isTyreOnly);
+        tyre.isRecommendedObject.SetActive(!isTyreOnly && tyre.IsRecommendedCompound());
     }
 
     public void OnChangeTyreButton()
@@ -185,11 +185,11 @@ public class UITyreScreenTyreWidget : UIElement
 /// <summary>The current weather, the water on the track, and the next change of the weather within the range of the forecast.</summary>
 public sealed class ForecastPlate(Ui row)
 {
-    private readonly (UIWeatherIcon Icon, Label Label) _now = Part(row);
-    private readonly Label _water = Water(row);
-    private readonly (UIWeatherIcon Icon, Label Label) _later = Part(row);
+    private readonly (UIWeatherIcon Icon, Label Label) _currentWeather = Part(row);
+    private readonly Label _waterLabel = LayoutWaterLabel(row);
+    private readonly (UIWeatherIcon Icon, Label Label) _nextChange = Part(row);
 
-    private static Label Water(Ui row)
+    private static Label LayoutWaterLabel(Ui row)
     {
         row.TextLine(out var label);
         return label;
@@ -206,23 +206,23 @@ public sealed class ForecastPlate(Ui row)
     {
         var session = Game.instance.sessionManager;
         var (weather, laps) = (session.eventDetails.weather, Math.Max(1, session.lapCount));
-        var seen = Math.Min(laps, MiniWeatherForecastWidget.Range);
-        var wet = Rains(0);
-        Show(_now, 0, wet ? Texts.RainNow : Texts.DryNow);
+        var visibleLaps = Math.Min(laps, MiniWeatherForecastWidget.Range);
+        var isWet = IsRaining(0);
+        Show(_currentWeather, 0, isWet ? Texts.RainNow : Texts.DryNow);
         var water = (int)MathF.Round(100 * weather.GetInitialWetness());
-        _water.SetActive(water > 0);
-        _water.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = $"{water}%" });
-        var change = Enumerable.Range(1, seen).FirstOrDefault(lap => Rains(lap) != wet);
-        if (change > 0) Show(_later, change, wet ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
-        else if (seen == laps && !wet) Show(_later, 0, Texts.DryRace);
-        else Show(_later, 0, Texts.WeatherHolds, seen);
+        _waterLabel.SetActive(water > 0);
+        _waterLabel.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = $"{water}%" });
+        var change = Enumerable.Range(1, visibleLaps).FirstOrDefault(lap => IsRaining(lap) != isWet);
+        if (change > 0) Show(_nextChange, change, isWet ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
+        else if (visibleLaps == laps && !isWet) Show(_nextChange, 0, Texts.DryRace);
+        else Show(_nextChange, 0, Texts.WeatherHolds, visibleLaps);
 
-        RainType RainOn(int lap) => weather.GetRainAtNormalizedTime((float)lap / laps);
-        bool Rains(int lap) => RainOn(lap) != RainType.None;
+        RainType GetRain(int lap) => weather.GetRainAtNormalizedTime((float)lap / laps);
+        bool IsRaining(int lap) => GetRain(lap) != RainType.None;
 
         void Show((UIWeatherIcon Icon, Label Label) part, int lap, string text, int number = 0)
         {
-            part.Icon.SetIcon(RainOn(lap), weather.GetCloudAtNormalizedTime((float)lap / laps));
+            part.Icon.SetIcon(GetRain(lap), weather.GetCloudAtNormalizedTime((float)lap / laps));
             part.Label.SetLocalisedText(text, number);
         }
     }
@@ -231,7 +231,7 @@ public sealed class ForecastPlate(Ui row)
 /// <summary>Settings that all pages before a race share.</summary>
 public static class PreRace
 {
-    public static NavigationBarSettings Bars(bool timer = false, bool title = true) => new()
+    public static NavigationBarSettings GetBarSettings(bool timer = false, bool title = true) => new()
     {
         topBar = UINavigationBars.TopBar.PreRace, showRaceInfo = true, showTimer = timer, showTitle = title, showBackButton = false, showContinueButton = false,
         showHomeButton = false, showCalendarButton = false, showStoreButton = false, showMoney = false, showTokens = false, showRaceCountdown = false,

@@ -3,7 +3,7 @@ using Career;
 /// <summary>A driver's face in his team's colours, with his name and his rating.</summary>
 public class UIOpponentDriver : UIElement
 {
-    public HeadPicture portrait;
+    public HeadPortrait portrait;
     public Label lastName, rating;
     public Flag flag;
 
@@ -12,17 +12,17 @@ public class UIOpponentDriver : UIElement
         ui.Node.Rect.Height = 208;
         ui.Node.Add<SurfaceGraphic>();
         ui.Put("Head", out portrait).Fill(0, 0, 0, 52);
-        (portrait.Corner, portrait.IsAbove) = (Theme.PanelCorner, true);
+        (portrait.Corner, portrait.IsAboveText) = (Theme.PanelCorner, true);
         ui.Flag(out flag, 22).BottomLeft(16, 18, 22, 15.4f);
         ui.Heading(out lastName).AlongBottom(26, 13, 48, 64).ShrinkToFit(15);
-        ui.Text(out rating, "", TextStyles.NameL, align: Align.End).BottomRight(16, 13, 48, 26);
-        lastName.Plain = true;
+        ui.Text(out rating, "", TextStyles.NameLarge, alignment: Align.End).BottomRight(16, 13, 48, 26);
+        lastName.IsPlainText = true;
     }
 
     public void Setup(Team team, DriverInventoryItem? driver)
     {
         this.SetActive(driver != null);
-        if (driver != null) Show(DriverFaces.Of(driver), RaceFaces.Of(team, driver));
+        if (driver != null) Show(DriverCards.CreateCardData(driver), RaceFaces.Of(team, driver));
     }
 
     /// <summary>Shows a driver of a team on a leaderboard; hidden if there is none.</summary>

@@ -17,13 +17,13 @@ public class UIPostEventStandingsListEntry : UIElement
         teamColor.Painter = (canvas, rect) => canvas.Fill(rect, teamColor.Color);
         row.Icon("star", 14, TextColour.Amber).AlongLeft(14, 10).As(out playerHighlight);
         row.Icon("flag", 14, TextColour.Bad).AlongLeft(14, 10).As(out rivalHighlight);
-        row.Text(out positionText, "", TextStyles.LiveM, align: Align.End).AlongLeft(32, 26);
+        row.Text(out positionText, "", TextStyles.LiveMedium, alignment: Align.End).AlongLeft(32, 26);
         row.Name(out driverNameText).AlongLeft(230, 76);
         row.TextLine(out teamNameText).AlongLeft(230, 320);
-        row.Text(out gapToLeaderText, "", TextStyles.LiveM, align: Align.End).AlongRight(130, 260);
-        row.Text(out positionsGainedText, "", TextStyles.LiveM, align: Align.End).AlongRight(80, 140);
-        row.Text(out pointsText, "", TextStyles.LiveM, align: Align.End).AlongRight(80, 16);
-        driverNameText.Plain = teamNameText.Plain = true;
+        row.Text(out gapToLeaderText, "", TextStyles.LiveMedium, alignment: Align.End).AlongRight(130, 260);
+        row.Text(out positionsGainedText, "", TextStyles.LiveMedium, alignment: Align.End).AlongRight(80, 140);
+        row.Text(out pointsText, "", TextStyles.LiveMedium, alignment: Align.End).AlongRight(80, 16);
+        driverNameText.IsPlainText = teamNameText.IsPlainText = true;
         button.Clicked.AddPermanent(OnButton);
     }).Fill();
 
@@ -39,8 +39,8 @@ public class UIPostEventStandingsListEntry : UIElement
         driverNameText.Text = inResult.driverCard?.lastName ?? inResult.driver.lastName;
         teamNameText.Text = team.teamName;
         gapToLeaderText.Text = inResult.gap;
-        var gained = inResult.qualifyingPosition - inResult.racePosition;
-        positionsGainedText.Text = gained == 0 ? "-" : $"{gained:+0;-0}";
+        var placesGained = inResult.qualifyingPosition - inResult.racePosition;
+        positionsGainedText.Text = placesGained == 0 ? "-" : $"{placesGained:+0;-0}";
         pointsText.Text = $"{inResult.racePoints}";
     }
 
@@ -61,11 +61,11 @@ public class UIPostEventStandingsList : UIElement
     {
         ui.Add(out list).Fill();
         var rows = list.Node.Add<VerticalGroup>();
-        (rows.Spacing, rows.Stretch) = (1, true);
+        (rows.Spacing, rows.StretchChildren) = (1, true);
         list.itemTemplate = new(static parent =>
         {
             var row = Ui.Make<UIPostEventStandingsListEntry>(parent);
-            new Placed(row.Node).Grow();
+            new PlacedElement(row.Node).Grow();
             return row;
         });
     }

@@ -4,34 +4,34 @@ using SkiaSharp;
 /// <summary>The trophy of the player's tier, which turns in the evening sun. On machines without 3D, it is a still image.</summary>
 public class UIRacePodiumTrophyWidget : UIElement
 {
-    private const float Turn = 24, Sharper = 1.5f;
+    private const float DegreesPerSecond = 24, ResolutionScale = 1.5f;
 
     /// <summary>The trophy's position, far below the rest of the 3D world, so that the camera sees nothing else.</summary>
-    private static readonly Vector3 Place = new(0, -400, 0);
-    private static readonly Atmosphere Light = Atmosphere.Room with
+    private static readonly Vector3 WorldPosition = new(0, -400, 0);
+    private static readonly Atmosphere Light = Atmosphere.Showroom with
     {
         Exposure = .8f,
         Sun = new(3.1f, 2.5f, 1.9f),
-        Horizon = new(.62f, .4f, .3f),
-        Zenith = new(.3f, .3f, .46f),
-        Ground = new(.12f, .08f, .1f),
-        Studio = false,
+        HorizonColor = new(.62f, .4f, .3f),
+        ZenithColor = new(.3f, .3f, .46f),
+        GroundColor = new(.12f, .08f, .1f),
+        IsStudio = false,
     };
 
     public Node trophyPosition;
     public Image trophyImage;
     public Camera trophyCamera;
-    public string[] rankedTrophyModels = TrophyShapes.Names;
-    private TrophyPicture _drawn = null!;
+    public string[] rankedTrophyModels = TrophyShapes.CupNames;
+    private TrophyGraphic _drawnTrophy = null!;
     private Node? _model;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Drawn", out _drawn).Fill();
+        ui.Put("Drawn", out _drawnTrophy).Fill();
         ui.Put("Trophy", out trophyImage).Fill();
         trophyImage.CatchesTouches = false;
         trophyPosition = new Node("TrophyPosition", null, active: false);
-        trophyPosition.Transform.Position = Place;
+        trophyPosition.Transform.Position = WorldPosition;
         trophyCamera = new Node("TrophyCamera", trophyPosition).Add<Camera>();
         (trophyCamera.FieldOfView, trophyCamera.Clear, trophyCamera.ClearColor, trophyCamera.Atmosphere) = (24, CameraClear.Color, SKColors.Transparent, Light);
         trophyCamera.MirrorHeight = null;
@@ -45,7 +45,7 @@ public class UIRacePodiumTrophyWidget : UIElement
         trophyPosition.SetActive(true);
         var (width, height) = GetCarPixelRect();
         trophyCamera.Target?.Dispose();
-        trophyCamera.Target = new RenderTexture((int)(width * Sharper), (int)(height * Sharper));
+        trophyCamera.Target = new RenderTexture((int)(width * ResolutionScale), (int)(height * ResolutionScale));
         trophyImage.Sprite = trophyCamera.Target;
         CreateTrophyModel();
     }
@@ -56,18 +56,18 @@ public class UIRacePodiumTrophyWidget : UIElement
     public void CreateTrophyModel()
     {
         var name = rankedTrophyModels[Math.Clamp(Game.instance.player.playerChampionshipData.currentSeriesID, 0, rankedTrophyModels.Length - 1)];
-        _drawn.Cup = name;
+        _drawnTrophy.TrophyName = name;
         _model?.Destroy();
         _model = new Node(name, trophyPosition);
-        var cup = _model.Add<MeshRenderer>();
+        var trophyRenderer = _model.Add<MeshRenderer>();
         var metal = new Material("CarPaint");
-        metal.Set("_PrimaryColor", TrophyShapes.Metal(name));
+        metal.Set("_PrimaryColor", TrophyShapes.GetMetalColour(name));
         metal.Set("_Metallic", 1f);
         metal.Set("_Roughness", .12f);
-        (cup.Mesh, cup.Material, cup.CastsShadows) = (TrophyShapes.Build(name), metal, false);
-        trophyCamera.Node.Transform.Position = Place + CalculateCameraDistance();
-        trophyCamera.Node.Transform.LookAt(Place + new Vector3(0, MeasureTarget(trophyPosition).Centre.Y, 0));
-        trophyCamera.Focus = Place;
+        (trophyRenderer.Mesh, trophyRenderer.Material, trophyRenderer.CastsShadows) = (TrophyShapes.Build(name), metal, false);
+        trophyCamera.Node.Transform.Position = WorldPosition + CalculateCameraDistance();
+        trophyCamera.Node.Transform.LookAt(WorldPosition + new Vector3(0, MeasureTarget(trophyPosition).Centre.Y, 0));
+        trophyCamera.FocusPoint = WorldPosition;
     }
 
     /// <summary>The camera's distance from the trophy: as near as possible while all of it is visible.</summary>
@@ -75,23 +75,23 @@ public class UIRacePodiumTrophyWidget : UIElement
     {
         var (centre, size) = MeasureTarget(trophyPosition);
         var (width, height) = GetCarPixelRect();
-        var largest = Math.Max(size.X / (width / height), size.Y);
-        var distance = largest * .5f / MathF.Tan(trophyCamera.FieldOfView * .5f * MathF.PI / 180) + size.Z;
+        var largestSize = Math.Max(size.X / (width / height), size.Y);
+        var distance = largestSize * .5f / MathF.Tan(trophyCamera.FieldOfView * .5f * MathF.PI / 180) + size.Z;
         return new(0, centre.Y + distance * .12f, distance);
     }
 
     public static (Vector3 Centre, Vector3 Size) MeasureTarget(Node target)
     {
         var (low, high) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
-        foreach (var part in target.Below<MeshRenderer>())
+        foreach (var part in target.GetAllBelow<MeshRenderer>())
             if (part.Mesh is { } mesh) (low, high) = (Vector3.Min(low, mesh.Min), Vector3.Max(high, mesh.Max));
         return low.X > high.X ? default : ((low + high) / 2, high - low);
     }
 
     protected override void OnFrame()
     {
-        if (_model != null) _model.Transform.LocalEulerAngles = new(0, (float)(Clock.RealTime * Turn % 360), 0);
-        _drawn.SetActive(trophyCamera.Target is not { HasPicture: true });
+        if (_model != null) _model.Transform.LocalEulerAngles = new(0, (float)(Clock.RealTime * DegreesPerSecond % 360), 0);
+        _drawnTrophy.SetActive(trophyCamera.Target is not { HasContent: true });
     }
 
     protected override void OnDeactivate()
@@ -106,40 +106,40 @@ public class UIRacePodiumTrophyWidget : UIElement
 }
 
 /// <summary>A cup from flat shapes, with the low sun on one side.</summary>
-public sealed class TrophyPicture : CachedGraphic
+public sealed class TrophyGraphic : CachedGraphic
 {
-    public string Cup { get; set { if (field != value) { field = value; Invalidate(); } } } = TrophyShapes.Names[0];
+    public string TrophyName { get; set { if (field != value) { field = value; Invalidate(); } } } = TrophyShapes.CupNames[0];
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        const float plinth = .3f, half = .5f;
-        var (outline, metal) = (TrophyShapes.Outline(Cup), TrophyShapes.Metal(Cup));
+        const float plinth = .3f, halfWidth = .5f;
+        var (outline, metalColour) = (TrophyShapes.Outline(TrophyName), TrophyShapes.GetMetalColour(TrophyName));
         var scale = Math.Min(box.Height / (outline[^1].Y + plinth + .1f), box.Width / 2);
         canvas.Translate(box.MidX, box.Bottom);
         canvas.Scale(scale, -scale);
-        canvas.Fill(new SKRect(-half, 0, half, plinth), Theme.Hex("241F2C"), .03f);
+        canvas.Fill(new SKRect(-halfWidth, 0, halfWidth, plinth), Theme.Hex("241F2C"), .03f);
         canvas.Translate(0, plinth);
 
         using var shine = SKShader.CreateLinearGradient(new(-.62f, 0), new(.62f, 0),
-            [Theme.Mix(metal, Theme.Dark0, .55f), Theme.Mix(metal, Theme.Dark0, .2f), Theme.Mix(metal, SKColors.White, .55f), metal, Theme.Mix(metal, Theme.Dark0, .35f), Theme.Mix(metal, Theme.LastLight, .5f)],
+            [Theme.Mix(metalColour, Theme.Dark0, .55f), Theme.Mix(metalColour, Theme.Dark0, .2f), Theme.Mix(metalColour, SKColors.White, .55f), metalColour, Theme.Mix(metalColour, Theme.Dark0, .35f), Theme.Mix(metalColour, Theme.PanelEdgeLight, .5f)],
             [0, .22f, .36f, .52f, .86f, 1], SKShaderTileMode.Clamp);
         using var paint = new SKPaint { IsAntialias = true, Shader = shine };
         using var line = new SKPaint { IsAntialias = true, Shader = shine, Style = SKPaintStyle.Stroke, StrokeWidth = .07f, StrokeCap = SKStrokeCap.Round };
         foreach (var side in new[] { 1, -1 })
         {
-            using var ear = new SKPathBuilder();
-            var handle = TrophyShapes.Handle(Cup);
-            ear.MoveTo(handle[0].X * side, handle[0].Y);
-            foreach (var point in handle.Skip(1)) ear.LineTo(point.X * side, point.Y);
-            using var swing = ear.Detach();
-            canvas.DrawPath(swing, line);
+            using var handleBuilder = new SKPathBuilder();
+            var handle = TrophyShapes.GetHandlePath(TrophyName);
+            handleBuilder.MoveTo(handle[0].X * side, handle[0].Y);
+            foreach (var point in handle.Skip(1)) handleBuilder.LineTo(point.X * side, point.Y);
+            using var handlePath = handleBuilder.Detach();
+            canvas.DrawPath(handlePath, line);
         }
         using var builder = new SKPathBuilder();
         builder.MoveTo(outline[0].X, outline[0].Y);
         foreach (var point in outline.Skip(1)) builder.LineTo(point.X, point.Y);
         foreach (var point in outline.Reverse()) builder.LineTo(-point.X, point.Y);
         builder.Close();
-        using var cup = builder.Detach();
-        canvas.DrawPath(cup, paint);
+        using var cupPath = builder.Detach();
+        canvas.DrawPath(cupPath, paint);
     }
 }

@@ -13,10 +13,10 @@ public class UIRaceRewardsChampionship : UIElement
     public Label pointsLabel, promotionPointsLabel, endGamePoints, endGameThreshold;
     public Bar[] pointsSlider, endGameSlider;
     public UIRankBadge currentRankBadge, nextRankBadge;
-    private ClassBadge mNext = null!;
-    private Node mNextTier = null!;
+    private ClassBadge mNextClassBadge = null!;
+    private Node mNextTierIcon = null!;
     private Label mRankBonus = null!, mRankPoints = null!;
-    private int mPreviousPoints, mPointsToAdd, mPointsForPromotion, mFrom;
+    private int mPreviousPoints, mPointsToAdd, mPointsForPromotion, mRangeStart;
     private Mode mMode;
 
     protected override void Layout(Ui ui)
@@ -29,14 +29,14 @@ public class UIRaceRewardsChampionship : UIElement
             career.Heading(out championshipWidget.championshipName).At(24, 16, 440, 26).ShrinkToFit(16);
             career.TextLine(out seriesWidget.seriesName).Right(24, 18, 200, 23);
             seriesWidget.seriesName.Horizontal = Align.End;
-            career.Box(way =>
+            career.Box(progressRow =>
             {
-                way.Put("Class", out championshipWidget.classBackground).At(0, 0, 74, 52);
-                way.Put("Next", out mNext).Right(0, 0, 74, 52);
-                way.Icon("trophy", 44).Right(16, 4, 44, 44).As(out mNextTier);
-                way.Bar(out var bar).AlongTop(16, 18, 88, 88);
-                (bar.JustGained, pointsSlider) = (true, [bar]);
-            }).Share(0, .5f, 1, .5f, 52, 4, 24, 24);
+                progressRow.Put("Class", out championshipWidget.classBackground).At(0, 0, 74, 52);
+                progressRow.Put("Next", out mNextClassBadge).Right(0, 0, 74, 52);
+                progressRow.Icon("trophy", 44).Right(16, 4, 44, 44).As(out mNextTierIcon);
+                progressRow.Bar(out var bar).AlongTop(16, 18, 88, 88);
+                (bar.IsJustGained, pointsSlider) = (true, [bar]);
+            }).Anchor(0, .5f, 1, .5f, 52, 4, 24, 24);
             career.Row(points =>
             {
                 points.Heading(out pointsLabel);
@@ -48,26 +48,26 @@ public class UIRaceRewardsChampionship : UIElement
         ui.Box(top =>
         {
             top.Heading(Texts.RankOfTopTier).At(24, 16, 440, 26);
-            top.Box(way =>
+            top.Box(progressRow =>
             {
-                way.Add(out currentRankBadge).At(0, 0, 90, 84);
-                way.Add(out nextRankBadge).Right(0, 0, 90, 84).As(out turnOffAtMaxRank);
-                way.Bar(out var bar).AlongTop(16, 24, 104, 104);
-                (bar.JustGained, endGameSlider) = (true, [bar]);
-            }).Share(0, .5f, 1, .5f, 84, 0, 24, 24);
+                progressRow.Add(out currentRankBadge).At(0, 0, 90, 84);
+                progressRow.Add(out nextRankBadge).Right(0, 0, 90, 84).As(out turnOffAtMaxRank);
+                progressRow.Bar(out var bar).AlongTop(16, 24, 104, 104);
+                (bar.IsJustGained, endGameSlider) = (true, [bar]);
+            }).Anchor(0, .5f, 1, .5f, 84, 0, 24, 24);
             top.Row(points =>
             {
                 points.Heading(out endGamePoints);
                 points.TextLine(out endGameThreshold);
             }).BottomLeft(24, 14, 400, 26);
-            top.Text(out mRankPoints, "", TextStyles.LiveL, align: Align.End).Right(24, 16, 200, 26);
+            top.Text(out mRankPoints, "", TextStyles.LiveLarge, alignment: Align.End).Right(24, 16, 200, 26);
         }).Hidden().As(out endGamePanel);
         ui.Row(done =>
         {
             done.Icon("medal", 28, TextColour.Amber);
-            done.Text(out _, Texts.PromotedTitle, TextStyles.NameL, TextColour.Amber);
+            done.Text(out _, Texts.PromotedTitle, TextStyles.NameLarge, TextColour.Amber);
             done.Heading(out mRankBonus);
-        }, 12, Align.End).BottomRight(24, 14, 400, 34).With<Animator>(pop => pop.DefaultState = "Pop").Hidden().As(out promoted);
+        }, 12, Align.End).BottomRight(24, 14, 400, 34).With<Animator>(animator => animator.DefaultState = "Pop").Hidden().As(out promoted);
         promoted.Get<Animator>()!.Add("Pop", Motions.Pop);
     }
 
@@ -77,11 +77,11 @@ public class UIRaceRewardsChampionship : UIElement
         promoted.SetActive(false);
         championshipWidget.promotionLabel.SetActive(true);
         var rewards = PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewardsScreen.FromStandings();
-        var ranked = Game.instance.playerRank.IsInEndGame();
+        var isInEndGame = Game.instance.playerRank.IsInEndGame();
         // In the tutorial's championship, points don't lead to a promotion.
-        careerObject.SetActive(!ranked && Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() != true);
-        endGamePanel.SetActive(ranked);
-        if (ranked) SetupEndGame(rewards);
+        careerObject.SetActive(!isInEndGame && Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() != true);
+        endGamePanel.SetActive(isInEndGame);
+        if (isInEndGame) SetupEndGame(rewards);
         else SetupChampionship(rewards);
         Run(PostRaceRewardsScreen.CountUp(mPointsToAdd, mMode == Mode.Championship, added => Show(mPreviousPoints + added), ShowPromotion));
     }
@@ -90,29 +90,29 @@ public class UIRaceRewardsChampionship : UIElement
     private void ShowPromotion()
     {
         // The next class is reached with exactly its points, the next rank only with one more.
-        var needed = mPointsForPromotion + (mMode == Mode.EndGame ? 1 : 0);
-        promoted.SetActive(mPreviousPoints < needed && mPreviousPoints + mPointsToAdd >= needed);
-        championshipWidget.promotionLabel.SetActive(!promoted.ActiveSelf);
-        if (promoted.ActiveSelf) AudioManager.instance.rewardingJingle.Play();
+        var requiredPoints = mPointsForPromotion + (mMode == Mode.EndGame ? 1 : 0);
+        promoted.SetActive(mPreviousPoints < requiredPoints && mPreviousPoints + mPointsToAdd >= requiredPoints);
+        championshipWidget.promotionLabel.SetActive(!promoted.IsSwitchedOn);
+        if (promoted.IsSwitchedOn) AudioManager.instance.rewardingJingle.Play();
     }
 
     private void SetupChampionship(RewardsResult rewards)
     {
         var progress = Game.instance.player.playerChampionshipData;
         if (progress.currentChampionship is not { } championship) return;
-        (mMode, mFrom) = (Mode.Championship, 0);
+        (mMode, mRangeStart) = (Mode.Championship, 0);
         mRankBonus.SetActive(false);
         (mPointsForPromotion, mPreviousPoints, mPointsToAdd) = (championship.PointsForPromotion, progress.GetTotalChampionshipPoints(championship), rewards.Pts);
         championshipWidget.Setup(championship);
         seriesWidget.Setup(progress.currentSeries);
-        mNext.SetActive(championship.Class > 0);
-        mNextTier.SetActive(championship.Class == 0);
-        mNext.Class = (int)championship.Class - 1;
+        mNextClassBadge.SetActive(championship.Class > 0);
+        mNextTierIcon.SetActive(championship.Class == 0);
+        mNextClassBadge.Class = (int)championship.Class - 1;
         promotionPointsLabel.SetLocalisedText(Texts.OfPoints, mPointsForPromotion);
-        var missing = mPointsForPromotion - mPreviousPoints - mPointsToAdd;
+        var missingPoints = mPointsForPromotion - mPreviousPoints - mPointsToAdd;
         // After a race with few points, the number of races until promotion would only discourage the player.
-        if (missing > mPointsToAdd * MaxRacesToGo) championshipWidget.promotionLabel.SetLocalisedText(Texts.PointsToPromotion, missing);
-        else if (missing > 0) championshipWidget.promotionLabel.Text = Localisation.Format(Texts.RacesLikeThis, ContractLooks.Races((missing + mPointsToAdd - 1) / mPointsToAdd));
+        if (missingPoints > mPointsToAdd * MaxRacesToGo) championshipWidget.promotionLabel.SetLocalisedText(Texts.PointsToPromotion, missingPoints);
+        else if (missingPoints > 0) championshipWidget.promotionLabel.Text = Localisation.Format(Texts.RacesLikeThis, ContractFormat.FormatRaces((missingPoints + mPointsToAdd - 1) / mPointsToAdd));
         Show(mPreviousPoints);
     }
 
@@ -120,7 +120,7 @@ public class UIRaceRewardsChampionship : UIElement
     {
         var rank = Game.instance.playerRank;
         var (current, next) = (rank.GetCurrentEndGameRank(), rank.GetNextEndGameRank());
-        (mMode, mFrom, mPreviousPoints) = (Mode.EndGame, current?.Threshold ?? 0, rank.endGameRankPoints);
+        (mMode, mRangeStart, mPreviousPoints) = (Mode.EndGame, current?.Threshold ?? 0, rank.endGameRankPoints);
         mPointsForPromotion = next?.Threshold ?? Game.instance.titleDataManager.balanceDataTable.maxRankPoints;
         mPointsToAdd = rewards.RankPoints is { } points ? points - mPreviousPoints : 0;
         // Shows the points for the rank, because they differ from the race's points for the same place.
@@ -129,12 +129,12 @@ public class UIRaceRewardsChampionship : UIElement
         currentRankBadge.Setup(current);
         turnOffAtMaxRank.SetActive(next != null);
         nextRankBadge.Setup(next);
-        if (current != null) foreach (var bar in endGameSlider) bar.Color = Ranks.Metal(current.Group);
+        if (current != null) foreach (var bar in endGameSlider) bar.Color = Ranks.GetMetalColour(current.Group);
         endGameThreshold.SetLocalisedText(Texts.OfPoints, next?.Start() ?? mPointsForPromotion);
         // Only a new rank's bonus is shown here. For a new class, the bonus is on a page of its own.
         var progress = Game.instance.player.playerChampionshipData;
-        var bonus = rewards.ChampID is { } reached && progress is { data: { } ladder, currentChampionship: { } left }
-            && Game.instance.seriesManager.GetChampionship(reached) is { } championship ? RankRules.Bonus(ladder, left, championship) : 0;
+        var bonus = rewards.ChampID is { } newChampionshipID && progress is { data: { } ladder, currentChampionship: { } left }
+            && Game.instance.seriesManager.GetChampionship(newChampionshipID) is { } championship ? RankRules.GetPromotionBonus(ladder, left, championship) : 0;
         mRankBonus.SetActive(bonus > 0);
         mRankBonus.Text = GameUtility.Cash(bonus, true);
         Show(mPreviousPoints);
@@ -144,11 +144,11 @@ public class UIRaceRewardsChampionship : UIElement
     {
         if (mMode == Mode.Championship) pointsLabel.SetLocalisedText(Texts.PointsTotal, points);
         else endGamePoints.SetLocalisedText(Texts.RankPoints, points);
-        var way = Math.Max(1, mPointsForPromotion - mFrom);
+        var pointRange = Math.Max(1, mPointsForPromotion - mRangeStart);
         foreach (var bar in mMode == Mode.Championship ? pointsSlider : endGameSlider)
         {
-            bar.Value = (points - mFrom) / (float)way;
-            bar.Change = Math.Min(bar.Value, Math.Max(0, points - mPreviousPoints) / (float)way);
+            bar.Value = (points - mRangeStart) / (float)pointRange;
+            bar.Change = Math.Min(bar.Value, Math.Max(0, points - mPreviousPoints) / (float)pointRange);
         }
     }
 }

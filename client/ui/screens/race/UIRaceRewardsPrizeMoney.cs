@@ -8,7 +8,7 @@ public class UIRaceRewardsPrizeMoney : UIElement
     private const float HeadHeight = 88, LineHeight = 70;
 
     /// <summary>The height with only those lines that are shown for this race.</summary>
-    public float NeededHeight => HeadHeight + LineHeight * (2 + new[] { bonusWidget, eventPrize }.Count(line => line.ActiveSelf));
+    public float NeededHeight => HeadHeight + LineHeight * (2 + new[] { bonusWidget, eventPrize }.Count(line => line.IsSwitchedOn));
 
     protected override void Layout(Ui ui)
     {
@@ -18,8 +18,8 @@ public class UIRaceRewardsPrizeMoney : UIElement
             ledger.Row(total =>
             {
                 total.Heading(Texts.PrizeMoney).Grow();
-                total.Clock(out totalEarningsLabel);
-            }, 16).Tall(56);
+                total.Countdown(out totalEarningsLabel);
+            }, 16).Height(56);
             ledger.Line();
             ledger.Row(line =>
             {

@@ -23,7 +23,7 @@ public class UISponsorObjectiveEntry : UIElement
         target = Game.instance.sessionManager.target.position;
         emptySlot.SetActive(target <= 0);
         filledSlot.SetActive(target > 0);
-        sponsorLogo.Sponsor = Game.instance.userDataManager.sponsorData is { sponsorID: >= 0 and var id } ? id : 0;
+        sponsorLogo.SponsorIndex = Game.instance.userDataManager.sponsorData is { sponsorID: >= 0 and var id } ? id : 0;
         sponsorObjective.Text = GameUtility.OrdinalString(Math.Max(1, target));
     }
 }

@@ -11,19 +11,19 @@ public class UnlocksDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
         dialog.Title(Texts.NewCards);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
         dialog.Content.Scroll(out _, list =>
         {
             list.Column(column =>
             {
                 column.Heading(out driversTitle);
-                column.Grid(grid => drivers = grid.Many<DriverCard>(6), 224, 312, 2, 16).Fit();
+                column.Grid(grid => drivers = grid.AddMany<DriverCard>(6), 224, 312, 2, 16).Fit();
             }, 12).As(out driversObject);
             list.Column(column =>
             {
                 column.Heading(out strategiesTitle);
-                column.Grid(grid => strategies = grid.Many<StrategyCard>(4), 236, 324, 2, 16).Fit();
+                column.Grid(grid => strategies = grid.AddMany<StrategyCard>(4), 236, 324, 2, 16).Fit();
             }, 12).As(out strategiesObject);
         }, 24).Grow();
     });
@@ -48,10 +48,10 @@ public class UnlocksDialogBox : UIDialogBox
         card.picture.Sign = trait.iconName;
     }
 
-    private static void Head(Node block, Label title, int count, string one, string many)
+    private static void Head(Node block, Label title, int count, string one, string pluralText)
     {
         block.SetActive(count > 0);
-        title.Text = Localisation.Format(count == 1 ? one : many, count);
+        title.Text = Localisation.Format(count == 1 ? one : pluralText, count);
     }
 
     public override void OnBackButton() => Hide();

@@ -16,11 +16,11 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
             copper1 = Rank(ranks, GameEnums.RankGroup.Copper, 3);
             bronze3 = Rank(ranks, GameEnums.RankGroup.Bronze, 1);
             bronze2 = Rank(ranks, GameEnums.RankGroup.Bronze, 2);
-        }, 8, stretch: true).Tall(148);
+        }, 8, stretch: true).Height(148);
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Close).Button()];
-            continueButton = buttons.Main(Texts.Join).Button();
+            continueButton = buttons.MainButton(Texts.Join).Button();
         });
 
         static Label Rank(Ui row, GameEnums.RankGroup group, int steps)
@@ -29,8 +29,8 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
             row.Box(slot =>
             {
                 slot.Put<RankBadge>("Badge", out var badge).Fill(4, 8, 4, 34);
-                (badge.Metal, badge.Steps) = (Ranks.Metal(group), steps);
-                slot.Text(out name, "", TextStyles.NameS, align: Align.Centre).AlongBottom(20, 10, 4, 4).ShrinkToFit(11);
+                (badge.MetalColour, badge.StepCount) = (Ranks.GetMetalColour(group), steps);
+                slot.Text(out name, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(20, 10, 4, 4).ShrinkToFit(11);
             }).Grow().On(Surface.Well);
             return name;
         }
@@ -43,12 +43,12 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
         if (Game.instance.playerRank.endGameRankData is [var first, var second, var third, ..])
             (copper1.Text, bronze3.Text, bronze2.Text) = (Ranks.Name(first), Ranks.Name(second), Ranks.Name(third));
         info.Text = Localisation.Format(Texts.EndGameInfo, copper1.Text, bronze3.Text);
-        EndGameDialogBox.NoteTold();
+        EndGameDialogBox.MarkAsSeen();
     }
 
     protected override void OnDeactivate() => mChampionship = null;
 
-    public override void OnContinueButton() => ConfirmChampionshipDialogBox.Join(mChampionship, this);
+    public override void OnContinueButton() => ConfirmChampionshipDialogBox.JoinChampionship(mChampionship, this);
 
     public static void OnWaitComplete() => ConfirmChampionshipDialogBox.OnWaitComplete();
 

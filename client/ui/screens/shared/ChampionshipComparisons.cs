@@ -21,7 +21,7 @@ public abstract class UIChampionshipStatComparision : UIElement
 {
     public enum ComparisonResult { Weak, Poor, Okay, Good }
 
-    private static readonly string[] Words = [Texts.LevelWeak, Texts.LevelPoor, Texts.LevelOkay, Texts.LevelGood];
+    private static readonly string[] LevelTexts = [Texts.LevelWeak, Texts.LevelPoor, Texts.LevelOkay, Texts.LevelGood];
 
     public Bar fill;
     public Label fillText, value, average;
@@ -33,8 +33,8 @@ public abstract class UIChampionshipStatComparision : UIElement
     protected abstract string Name { get; }
     protected abstract string Sign { get; }
     protected abstract ComparisonRange Range { get; }
-    protected abstract UIScreenType Leads { get; }
-    protected virtual int OpensAt => 0;
+    protected abstract UIScreenType TargetScreen { get; }
+    protected virtual int UnlockTier => 0;
 
     protected static ChampionshipData Championship => Game.instance.player.playerChampionshipData.currentChampionship ?? new();
 
@@ -49,23 +49,23 @@ public abstract class UIChampionshipStatComparision : UIElement
                 row.Heading(Name).Grow();
                 row.Title(out value);
                 row.Icon("forward", 18, TextColour.Soft);
-            }, 12).Tall(40);
+            }, 12).Height(40);
             column.Bar(out fill, 8);
             column.Row(row =>
             {
                 row.Name(out fillText).Grow().ShrinkToFit(12);
                 row.TextLine(out average);
-            }).Tall(24);
+            }).Height(24);
         }, 12, Align.Centre).Fill(24, 8, 16, 8)).Fill();
         imagesToColour = [fillText];
-        button.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(Leads));
+        button.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(TargetScreen));
     }
 
     public void Refresh()
     {
         Init();
         Display();
-        button.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= OpensAt;
+        button.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= UnlockTier;
     }
 
     /// <summary>Calculates the range again if the championship has changed.</summary>
@@ -73,7 +73,7 @@ public abstract class UIChampionshipStatComparision : UIElement
 
     protected abstract void Display();
 
-    protected bool IsNew()
+    protected bool HasChampionshipChanged()
     {
         if (Range.ChampionshipChecked == Championship.ID) return false;
         Range.ChampionshipChecked = Championship.ID;
@@ -87,14 +87,14 @@ public abstract class UIChampionshipStatComparision : UIElement
         var level = width <= 0 ? 1 : Math.Clamp((own - Range.ChampionshipMin) / (float)width, 0, 1);
         fill.Value = level;
         fill.Color = GetColour(level);
-        fillText.SetLocalisedText(Words[(int)GetComparisonResult(level)]);
+        fillText.SetLocalisedText(LevelTexts[(int)GetComparisonResult(level)]);
         ColourImages(GetColour(level));
         GameUtility.SetOptionalTextIntValue(value, own);
-        average.Text = Localisation.Format(Texts.FieldAverage, Coloured(Range.ChampionshipAverage));
+        average.Text = Localisation.Format(Texts.FieldAverage, GetColouredText(Range.ChampionshipAverage));
     }
 
     /// <summary>A number as text, in the colour of its level.</summary>
-    protected string Coloured(int number) => $"<color=#{(uint)ColourOf(number) & 0xFFFFFF:X6}>{number}</color>";
+    protected string GetColouredText(int number) => $"<color=#{(uint)ColourOf(number) & 0xFFFFFF:X6}>{number}</color>";
 
     protected virtual SkiaSharp.SKColor ColourOf(int number) => LevelColours.OfSkill(number);
 
@@ -119,11 +119,11 @@ public class UIChampionshipStatComparisonCar : UIChampionshipStatComparision
     protected override string Name => Texts.Car;
     protected override string Sign => "speed";
     protected override ComparisonRange Range => Services.Current.CarComparison;
-    protected override UIScreenType Leads => UIScreenType.CarScreen;
+    protected override UIScreenType TargetScreen => UIScreenType.CarScreen;
 
     protected override void Init()
     {
-        if (IsNew()) Range.Set(Championship.PerformanceMin, Championship.PerformanceMax);
+        if (HasChampionshipChanged()) Range.Set(Championship.PerformanceMin, Championship.PerformanceMax);
     }
 
     protected override SkiaSharp.SKColor ColourOf(int number) => LevelColours.Of((number - Range.ChampionshipMin) / (float)(Range.ChampionshipMax - Range.ChampionshipMin));
@@ -140,7 +140,7 @@ public class UIChampionshipStatComparisonDriver : UIChampionshipStatComparision
     protected override string Name => Texts.Drivers;
     protected override string Sign => "helmet";
     protected override ComparisonRange Range => Services.Current.DriverComparison;
-    protected override UIScreenType Leads => UIScreenType.DriverScreen;
+    protected override UIScreenType TargetScreen => UIScreenType.DriverScreen;
 
     protected override void Init() => Range.Set(Championship.DriverOVRMin, Championship.DriverOVRMax);
 
@@ -157,18 +157,18 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
     protected override string Name => Texts.Factory;
     protected override string Sign => "building";
     protected override ComparisonRange Range => Services.Current.HeadquartersComparison;
-    protected override UIScreenType Leads => UIScreenType.HireStaffScreen;
-    protected override int OpensAt => Headquarters.UnlockTier;
+    protected override UIScreenType TargetScreen => UIScreenType.HireStaffScreen;
+    protected override int UnlockTier => Headquarters.UnlockTier;
 
     protected override void Init()
     {
-        if (IsNew()) CalculateHQAverages();
+        if (HasChampionshipChanged()) CalculateHQAverages();
     }
 
     protected override void Display()
     {
         Show((Game.instance.headquarters.engineerManager.engineer?.ovr ?? 0) + Game.instance.headquarters.GetCurrentStaff());
-        average.SetLocalisedText(Texts.FieldHeadquarters, Range.StaffAverage, Coloured(Range.EngineerOvrAverage));
+        average.SetLocalisedText(Texts.FieldHeadquarters, Range.StaffAverage, GetColouredText(Range.EngineerOvrAverage));
     }
 
     /// <summary>Calculates the range and the averages of the engineers and staff in the player's championship.</summary>

@@ -32,7 +32,7 @@ public class UIChampionship : Component
         if (game.seriesManager.GetPointsDistribution(championship.PointsDist) is { } points)
         {
             pointsDistribution?.SetLocalisedText(points.Name, points.Points.Count);
-            pointsDistributionDescription?.SetLocalisedText(points.Description, points.PointsFor(1));
+            pointsDistributionDescription?.SetLocalisedText(points.Description, points.GetPoints(1));
         }
         GameUtility.SetOptionalText(raceFee, ChampionshipLooks.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens));
         GameUtility.SetOptionalText(firstPlaceReward, GameUtility.Cash(ChampionshipLooks.FirstPrize(championship), true));
@@ -57,7 +57,7 @@ public class UIChampionship : Component
         // The tutorial's championship ends after its races, so no points are shown.
         if (championship.IsTutorialChampionship() && pointsLabel != null) pointsLabel.Text = "";
         if (championship.Class == 0) promotionLabel?.SetLocalisedText(Texts.PromotionNextTier);
-        else promotionLabel?.Text = Localisation.Format(Texts.PromotionToClass, ChampionshipLooks.Letter(championship.Class - 1));
+        else promotionLabel?.Text = Localisation.Format(Texts.PromotionToClass, ChampionshipLooks.GetClassLetter(championship.Class - 1));
     }
 
     /// <summary>
@@ -72,7 +72,7 @@ public class UIChampionship : Component
         if (pointsSlider != null) pointsSlider.Value = player.ProgressToNextRank;
         if (promotionLabel != null) promotionLabel.Text = Ranks.Name(rank);
         requiredPoints?.SetActive(next != null);
-        if (player.PointsToNextRank is { } rise) requiredPoints?.SetLocalisedText(Texts.PointsToPromotion, rise);
+        if (player.PointsToNextRank is { } pointsLeft) requiredPoints?.SetLocalisedText(Texts.PointsToPromotion, pointsLeft);
     }
 
     private void ShowPoints(int points, string target)
@@ -103,10 +103,10 @@ public class UIChampionship : Component
 public sealed partial class Ui
 {
     /// <summary>Adds a championship's logo, centred and in its own proportions.</summary>
-    public Placed ChampionshipLogo(out Image logo)
+    public PlacedElement ChampionshipLogo(out Image logo)
     {
         var placed = Put("ChampionshipLogo", out logo);
-        (logo.KeepAspect, logo.CatchesTouches) = (true, false);
+        (logo.KeepsProportions, logo.CatchesTouches) = (true, false);
         return placed;
     }
 }
@@ -114,10 +114,10 @@ public sealed partial class Ui
 /// <summary>Texts and numbers about championships that several pages use.</summary>
 public static class ChampionshipLooks
 {
-    private static readonly string[] Difficulties = [Texts.DifficultyVeryEasy, Texts.DifficultyEasy, Texts.DifficultyMedium, Texts.DifficultyHard, Texts.DifficultyVeryHard];
+    private static readonly string[] DifficultyTexts = [Texts.DifficultyVeryEasy, Texts.DifficultyEasy, Texts.DifficultyMedium, Texts.DifficultyHard, Texts.DifficultyVeryHard];
 
-    public static string Letter(ChampionshipData.ChampionshipClass place) => ChampionshipData.ChampionshipClassLetter[Math.Clamp((int)place, 0, 9)];
-    public static string Difficulty(GameEnums.Difficulty difficulty) => Difficulties[Math.Clamp((int)difficulty, 0, 4)];
+    public static string GetClassLetter(ChampionshipData.ChampionshipClass place) => ChampionshipData.ChampionshipClassLetter[Math.Clamp((int)place, 0, 9)];
+    public static string Difficulty(GameEnums.Difficulty difficulty) => DifficultyTexts[Math.Clamp((int)difficulty, 0, 4)];
 
     /// <summary>The text key for the kind of car that a championship allows; empty if it isn't known.</summary>
     public static string GetCarTypeLocID(ChampionshipData championship) => Filter(championship)?.cvnID ?? "";
@@ -125,8 +125,8 @@ public static class ChampionshipLooks
         Game.instance.titleDataManager.career.Vehicles.championshipFilters.Find(filter => filter.name == championship.CarType);
 
     /// <summary>An amount of money and, if there are any, tokens.</summary>
-    public static string Amount(long thousands, int tokens, bool won = false) =>
-        tokens < 1 ? GameUtility.Cash(thousands, won) : $"{GameUtility.Cash(thousands, won)}  {UIConstants.TOKEN_ICON} {(won ? "+" : "")}{tokens:N0}";
+    public static string Amount(long thousands, int tokens, bool isGain = false) =>
+        tokens < 1 ? GameUtility.Cash(thousands, isGain) : $"{GameUtility.Cash(thousands, isGain)}  {UIConstants.TOKEN_ICON} {(isGain ? "+" : "")}{tokens:N0}";
 
     public static int FirstPrize(ChampionshipData championship) => Game.instance.seriesManager.GetPerRacePayments(championship) is [var first, ..] ? first : 0;
 
@@ -134,8 +134,8 @@ public static class ChampionshipLooks
     public static string FirstPrize(GameModes mode) => mode switch
     {
         GameModes.Championship when Game.instance.player.playerChampionshipData.currentChampionship is { } championship => GameUtility.Cash(FirstPrize(championship), true),
-        GameModes.Exhibition => ExhibitionRaceScreen.FirstPrize(),
-        GameModes.Event => GameUtility.Cash(Game.instance.eventManager.GetPayments().FirstOrDefault(), true),
+        GameModes.Exhibition => ExhibitionRaceScreen.GetFirstPrizeText(),
+        GameModes.Event => GameUtility.Cash(Game.instance.eventManager.GetPrizeMoney().FirstOrDefault(), true),
         _ => "",
     };
 
@@ -155,7 +155,7 @@ public static class ChampionshipLooks
             RuleType.Qualifying_Reverse => Texts.ReverseQualifying,
             _ => Texts.StandardQualifying,
         });
-        tyres?.SetLocalisedText(Texts.TyreChoice, rules.DryCompounds());
+        tyres?.SetLocalisedText(Texts.TyreChoice, rules.GetDryCompoundCount());
     }
 
     /// <summary>A text on how many drivers and strategies are unlocked, such as "2 drivers · 1 strategy"; empty if there are none.</summary>
@@ -199,7 +199,7 @@ public class ChampionshipStanding : UIElement
                 row.Name(out championship.pointsLabel);
             }).AlongTop(24, 12);
             progress.Bar(out championship.pointsSlider, 8).AlongTop(8, 44);
-        }).At(326, 0, 420, 64).As(out var career);
+        }).At(326, 0, 420, 64).As(out var careerProgress);
         ui.Box(rank =>
         {
             rank.Add(out championship.endGameWidget).Fill(0, 0, 110, 0);
@@ -208,8 +208,8 @@ public class ChampionshipStanding : UIElement
                 row.Icon("clock", 16, TextColour.Soft);
                 row.Name(out championship.rotationTimeLabel);
             }, 6, Align.End).Right(0, 13, 100, 22).As(out championship.rotationContainer);
-        }).At(326, 8, 460, 48).As(out var ranked);
-        (championship.careerProgressionObject, championship.endGameObjects) = ([career], [ranked]);
+        }).At(326, 8, 460, 48).As(out var rankProgress);
+        (championship.careerProgressionObject, championship.endGameObjects) = ([careerProgress], [rankProgress]);
     }
 }
 
@@ -230,8 +230,8 @@ public class UISeries : Component
         if (trophy != null)
         {
             var colour = Theme.Series[Math.Clamp(series.ID, 0, Theme.Series.Length - 1)];
-            (trophy.Kind, trophy.Top, trophy.Foot) = (Machine.Trophy, Theme.Mix(Theme.Dark1, colour, .3f), Theme.Mix(Theme.Dark1, colour, .75f));
-            (trophy.Glow, trophy.Covers) = (colour.Alpha(.5f), Theme.Mix(colour, SkiaSharp.SKColors.White, .45f));
+            (trophy.Kind, trophy.Top, trophy.BottomColour) = (Machine.Trophy, Theme.Mix(Theme.Dark1, colour, .3f), Theme.Mix(Theme.Dark1, colour, .75f));
+            (trophy.Glow, trophy.CoverColour) = (colour.Alpha(.5f), Theme.Mix(colour, SkiaSharp.SKColors.White, .45f));
         }
         seriesDescription?.SetLocalisedText(series.Description);
         seriesDescription?.SetActive(series.ID >= current);

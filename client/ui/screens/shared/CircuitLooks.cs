@@ -7,26 +7,26 @@ public static class CircuitLooks
 {
     private static readonly ConcurrentDictionary<(int Circuit, int Layout), OutlineArt.Outline?> Outlines = [];
 
-    private static readonly string[] Climates = [Texts.ClimateModerate, Texts.ClimateCool, Texts.ClimateWarm, Texts.ClimateDry, Texts.ClimateTropical, Texts.ClimateDesert];
+    private static readonly string[] ClimateTexts = [Texts.ClimateModerate, Texts.ClimateCool, Texts.ClimateWarm, Texts.ClimateDry, Texts.ClimateTropical, Texts.ClimateDesert];
 
-    private static readonly string[] Layouts = [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC, Texts.LayoutD, Texts.LayoutE, Texts.LayoutF];
+    private static readonly string[] LayoutTexts = [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC, Texts.LayoutD, Texts.LayoutE, Texts.LayoutF];
 
     /// <summary>The outline of a circuit, along the middle of the road; null if no track has been built for the circuit.</summary>
     public static OutlineArt.Outline? OutlineOf(CircuitEntry? circuit) => circuit == null ? null
-        : OutlineArt.Named(circuit.Outline) ?? Outlines.GetOrAdd((circuit.CircuitEnum, circuit.Layout), static place =>
+        : OutlineArt.FindOutline(circuit.Outline) ?? Outlines.GetOrAdd((circuit.CircuitEnum, circuit.Layout), static place =>
         {
             if (!Enum.IsDefined((SimCircuit.ECircuit)place.Circuit) || !File.Exists(ContentFolder.Path("circuits", $"{(SimCircuit.ECircuit)place.Circuit}.json"))) return null;
-            var venue = CircuitBuilder.Venue((SimCircuit.ECircuit)place.Circuit);
+            var venue = CircuitBuilder.GetVenue((SimCircuit.ECircuit)place.Circuit);
             if (venue.Layouts.ElementAtOrDefault(place.Layout) is not { } layout) return null;
-            var shape = new TrackShape(venue, layout);
+            var trackShape = new TrackShape(venue, layout);
 
             // The y-axis points up on the track's map, but down in images.
-            return OutlineArt.FromCentreLine([.. Enumerable.Range(0, 240).Select(i => shape.At(i * shape.Length / 240)).Select(point => new SKPoint(point.X, -point.Y))]);
+            return OutlineArt.FromCentreLine([.. Enumerable.Range(0, 240).Select(i => trackShape.At(i * trackShape.Length / 240)).Select(point => new SKPoint(point.X, -point.Y))]);
         });
 
-    public static int Laps(CircuitEntry circuit, int raceLength) =>
+    public static int GetLapCount(CircuitEntry circuit, int raceLength) =>
         SimContent.GetLapCount((SimCircuit.ECircuit)circuit.CircuitEnum, circuit.Layout, (RaceSessionLength)raceLength);
 
-    public static string Layout(CircuitEntry circuit) => Layouts[Math.Clamp(circuit.Layout, 0, Layouts.Length - 1)];
-    public static string Climate(int climate) => Climates[Math.Clamp(climate, 0, Climates.Length - 1)];
+    public static string Layout(CircuitEntry circuit) => LayoutTexts[Math.Clamp(circuit.Layout, 0, LayoutTexts.Length - 1)];
+    public static string Climate(int climate) => ClimateTexts[Math.Clamp(climate, 0, ClimateTexts.Length - 1)];
 }

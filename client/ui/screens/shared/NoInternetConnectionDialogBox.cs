@@ -6,14 +6,14 @@ public class NoInternetConnectionDialogBox : UIDialogBox
 
     /// <summary>Only shown if the backend runs in another game on this machine, because that game may never be started again.</summary>
     public Button quitButton;
-    private Label _reason = null!;
+    private Label _reasonLabel = null!;
 
     protected override void Layout(Ui ui) => ui.Notice(dialog =>
     {
         dialog.Sign("warning", TextColour.Amber);
         dialog.Title(Texts.NoConnectionTitle);
-        dialog.Body(out _reason, Texts.ConnectionAwaited);
-        dialog.Content.Put<LoadingSpinner>("Waiting", out _).Tall(40);
+        dialog.Body(out _reasonLabel, Texts.ConnectionAwaited);
+        dialog.Content.Put<LoadingSpinner>("Waiting", out _).Height(40);
         dialog.Buttons(buttons => buttons.Second(Texts.Quit).Part(out quitButton));
     });
 
@@ -24,16 +24,16 @@ public class NoInternetConnectionDialogBox : UIDialogBox
     }
 
     /// <summary>Opens this dialog if there is no connection, unless it is already open.</summary>
-    public static void Tell()
+    public static void ShowIfOffline()
     {
-        if (!IsOnline && UIManager.instance.dialogBoxManager?.GetDialog<NoInternetConnectionDialogBox>() is { } notice && !notice.IsActive()) notice.Show();
+        if (!IsOnline && UIManager.instance.dialogBoxManager?.GetDialog<NoInternetConnectionDialogBox>() is { } dialog && !dialog.IsActive()) dialog.Show();
     }
 
     public void Show()
     {
-        var isNeighbour = Services.Current.Backend is PeerBackend;
-        _reason.SetLocalisedText(isNeighbour ? Texts.NeighbourGone : Texts.ConnectionAwaited);
-        quitButton.Node.Parent!.SetActive(isNeighbour);
+        var isOtherGame = Services.Current.Backend is PeerBackend;
+        _reasonLabel.SetLocalisedText(isOtherGame ? Texts.NeighbourGone : Texts.ConnectionAwaited);
+        quitButton.Node.Parent!.SetActive(isOtherGame);
         Open();
     }
 

@@ -4,42 +4,42 @@
 /// </summary>
 public abstract class PageIntroduction : FullScreenTooltip
 {
-    private const string Comes = "Introduction";
-    private const float ComesIn = 1.5f, GoesIn = .2f, LineHigh = 50, Gap = 12;
-    private const int Together = 3;
+    private const string IntroAnimation = "Introduction";
+    private const float IntroSeconds = 1.5f, OutroSeconds = .2f, LineHeight = 50, Gap = 12;
+    private const int LinesPerStage = 3;
 
     /// <param name="number">The ID under which the game remembers that the player has read this.</param>
-    protected void Say(Ui ui, int number, Action<Ui> sign, string title, params (string Icon, string Text)[] lines)
+    protected void LayoutIntroduction(Ui ui, int number, Action<Ui> layoutIcon, string title, params (string Icon, string Text)[] lines)
     {
         mID = number;
         ui.Put<Graphic>("Scrim", out var scrim).Fill();
         scrim.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Scrim);
-        List<Node> read = [];
-        ui.Column(words =>
+        List<Node> lineNodes = [];
+        ui.Column(texts =>
         {
-            words.Row(sign).Tall(40);
-            words.Title(title);
-            if (lines.Length <= Together) Lines(words);
+            texts.Row(layoutIcon).Height(40);
+            texts.Title(title);
+            if (lines.Length <= LinesPerStage) LayoutLines(texts);
             else
             {
-                words.Scroll(out var view, Lines, Gap).Tall(Together * (LineHigh + Gap) - Gap);
-                stagedScroll = view.Node.Add(new TutorialStagedScroll { scrollRect = view, stages = [.. read.Where((_, i) => i % Together == 0)] });
+                texts.Scroll(out var view, LayoutLines, Gap).Height(LinesPerStage * (LineHeight + Gap) - Gap);
+                stagedScroll = view.Node.Add(new TutorialStagedScroll { scrollRect = view, stages = [.. lineNodes.Where((_, i) => i % LinesPerStage == 0)] });
             }
-            words.Space(4);
-            words.Box(footer => footer.Main(out continueButton, Texts.Continue, "").Fill(0, 0, -11)).Tall(56);
+            texts.Space(4);
+            texts.Box(footer => footer.MainButton(out continueButton, Texts.Continue, "").Fill(0, 0, -11)).Height(56);
         }, Gap).Pad(24).Fit().Centre(520, 0).On(Surface.Dialog);
         var animator = ui.Node.Add<Animator>();
-        animator.DefaultState = Comes;
-        animator.Add(Comes, new Motion(ComesIn, (node, t) =>
+        animator.DefaultState = IntroAnimation;
+        animator.Add(IntroAnimation, new Motion(IntroSeconds, (node, t) =>
         {
             node.Rect.Fade = Math.Min(1, t * 8);
             // Only the lines of the first stage fade in. The others are there when the list scrolls to them.
-            var first = Math.Min(read.Count, Together);
-            for (var i = 0; i < first; i++) read[i].Rect.Fade = Math.Clamp(t * (first + 1) - i - 1, 0, 1);
+            var first = Math.Min(lineNodes.Count, LinesPerStage);
+            for (var i = 0; i < first; i++) lineNodes[i].Rect.Fade = Math.Clamp(t * (first + 1) - i - 1, 0, 1);
         }));
-        animator.Add(AnimationHashes.RunOutroAnim, new Motion(GoesIn, static (node, t) => node.Rect.Fade = 1 - t)).At(AnimationHashes.RunOutroAnim, 1, CloseAnimationFinished);
+        animator.Add(AnimationHashes.RunOutroAnim, new Motion(OutroSeconds, static (node, t) => node.Rect.Fade = 1 - t)).At(AnimationHashes.RunOutroAnim, 1, CloseAnimationFinished);
 
-        void Lines(Ui column)
+        void LayoutLines(Ui column)
         {
             foreach (var (icon, text) in lines)
             {
@@ -47,14 +47,14 @@ public abstract class PageIntroduction : FullScreenTooltip
                 {
                     line.Icon(icon, 24, TextColour.Soft);
                     line.Body(text, TextColour.Bone).Grow();
-                }, 16).Tall(LineHigh).As(out var row);
-                read.Add(row);
+                }, 16).Height(LineHeight).As(out var row);
+                lineNodes.Add(row);
             }
         }
     }
 
     /// <summary>Call whenever the page opens: shows the introduction if the player hasn't read it yet.</summary>
-    public void Offer()
+    public void ShowIfUnread()
     {
         SetActive(false);
         if (Manager.CanShowTooltip(ID)) Show();

@@ -4,7 +4,7 @@ using SkiaSharp;
 /// <summary>A badge, a motto or a colour for the team's engine, sold for tournament tokens.</summary>
 public class CosmeticWidget : UIElement
 {
-    public LogoSign iconImage;
+    public LogoGraphic iconImage;
     public Label kindText, mottoText, opensInTier;
     public Graphic colorImage;
     public MachineStage colorEngineImage;
@@ -22,30 +22,30 @@ public class CosmeticWidget : UIElement
     {
         ui.Node.Rect.Size = new(176, 216);
         ui.Node.Add<SurfaceGraphic>();
-        ui.Put<FieldGraphic>("Sky", out var sky).Fill(0, 0, 0, 88);
+        ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill(0, 0, 0, 88);
         (sky.Kind, sky.Head) = (Field.Dusk, true);
         ui.Box(picture =>
         {
             picture.Put("Logo", out iconImage).Centre(88, 88);
-            picture.Text(out mottoText, "", TextStyles.NameL, align: Align.Centre).Fill(14, 12, 14, 12);
+            picture.Text(out mottoText, "", TextStyles.NameLarge, alignment: Align.Centre).Fill(14, 12, 14, 12);
             (mottoText.Wrap, mottoText.MaxLines) = (true, 4);
             picture.Put("Colour", out colorImage).AlongBottom(8, 6, 20, 20);
             picture.Add(out colorEngineImage).Fill(8, 8, 8, 18);
         }).Fill(0, 0, 0, 88);
         colorImage.Painter = (canvas, rect) => canvas.Fill(rect, Colour, 4);
-        (colorEngineImage.Yaw, colorEngineImage.Still) = (46, true);
+        (colorEngineImage.Yaw, colorEngineImage.IsStill) = (46, true);
         ui.Name(out kindText).AlongBottom(22, 60, 12, 12).ShrinkToFit(12);
         ui.Add(out purchaseButton).AlongBottom(44, 10, 10, 10);
         ui.Button(out useButton, Texts.Use, "check").AlongBottom(44, 10, 10, 10).As(out ownedObject);
-        useButton.Clicked.AddPermanent(OnUse);
-        Reason("clock", out var refreshing).As(out refreshingObject);
-        refreshing.SetLocalisedText(Texts.ShelvesBeingFilled);
-        Reason("lock", out opensInTier).As(out lockedObject);
+        useButton.Clicked.AddPermanent(OnUseButton);
+        LayoutReason("clock", out var refreshingText).As(out refreshingObject);
+        refreshingText.SetLocalisedText(Texts.ShelvesBeingFilled);
+        LayoutReason("lock", out opensInTier).As(out lockedObject);
 
-        Placed Reason(string iconName, out Label text) => ui.Row(row =>
+        PlacedElement LayoutReason(string iconName, out Label text) => ui.Row(row =>
         {
             row.Icon(iconName, 16, TextColour.Soft);
-            row.Text(out _, "", TextStyles.NameS, TextColour.Soft).ShrinkToFit(11);
+            row.Text(out _, "", TextStyles.NameSmall, TextColour.Soft).ShrinkToFit(11);
         }, 8, Align.Centre).AlongBottom(44, 10, 10, 10).Label(out text);
     }
 
@@ -72,7 +72,7 @@ public class CosmeticWidget : UIElement
     {
         (mItemID, mIsEngineColour) = (itemID, true);
         Fill(Texts.EngineColourOffer, cosmeticID, cosmeticCost, onBought);
-        colorEngineImage.Show(Machine.Engine, Colour, Colour, EngineLooks.Of(new CustomEngine()).Look);
+        colorEngineImage.Show(Machine.Engine, Colour, Colour, EngineLooks.Of(new CustomEngine()).Shape);
         colorImage.Repaint();
     }
 
@@ -84,8 +84,8 @@ public class CosmeticWidget : UIElement
         mottoText.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.motto);
         GameUtility.SetActive([colorImage.Node, colorEngineImage.Node], mIsEngineColour);
         // Adds a motto's text to the name that the player sees when he confirms the purchase. A badge has no name of its own.
-        var what = mottoText.Node.ActiveSelf ? Localisation.Pair(Localisation.Localise(kind), mottoText.Text) : kind;
-        purchaseButton.Setup(new Transaction { title = Texts.Buy, itemName = what, tournamentTokens = cost }, Purchase(), false);
+        var offerName = mottoText.Node.IsSwitchedOn ? Localisation.Pair(Localisation.Localise(kind), mottoText.Text) : kind;
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, itemName = offerName, tournamentTokens = cost }, CreatePurchase(), false);
         purchaseButton.title.SetActive(false);
         refreshingObject.SetActive(false);
         RefreshInteractiveState();
@@ -105,12 +105,12 @@ public class CosmeticWidget : UIElement
         // Only the top tier has an engine to paint.
         lockedObject.SetActive(!IsOwned && mIsEngineColour && !Game.instance.playerRank.IsInEndGame());
         opensInTier.SetLocalisedText(Texts.HomeOpensInTier, Game.instance.seriesManager.series.Count);
-        purchaseButton.SetActive(!IsOwned && !lockedObject.ActiveSelf);
+        purchaseButton.SetActive(!IsOwned && !lockedObject.IsSwitchedOn);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue && Game.instance.financeManager.tournamentTokens >= mCosmeticCost);
     }
 
     /// <summary>Opens the page where the item is used. A badge or motto is put on at once.</summary>
-    private void OnUse()
+    private void OnUseButton()
     {
         if (mIsEngineColour) UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show();
         else EditProfileScreen.OpenAt(mCosmeticType, mCosmeticID);
@@ -120,7 +120,7 @@ public class CosmeticWidget : UIElement
     /// Returns an action that buys the current offer, even if the shop shows
     /// another one by the time that the player has confirmed the price.
     /// </summary>
-    private Action Purchase()
+    private Action CreatePurchase()
     {
         if (mIsEngineColour)
         {
@@ -136,8 +136,8 @@ public class CosmeticWidget : UIElement
                 OnBought();
             }, blocksInput: true);
         }
-        var look = new RequestPurchaseCosmetic { cosmeticType = (int)mCosmeticType, cosmeticID = mCosmeticID, cosmeticCost = mCosmeticCost };
-        return () => BackendCalls.Send(server => server.Cosmetics_PurchaseCosmetic(look), result =>
+        var purchaseRequest = new RequestPurchaseCosmetic { cosmeticType = (int)mCosmeticType, cosmeticID = mCosmeticID, cosmeticCost = mCosmeticCost };
+        return () => BackendCalls.Send(server => server.Cosmetics_PurchaseCosmetic(purchaseRequest), result =>
         {
             BackendCalls.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.CarCosmetic);
             if (!Game.instance.userDataManager.IsCosmeticOwned((CosmeticType)result.CT, result.ID)) Game.instance.userDataManager.LocalAddCosmeticOwned((CosmeticType)result.CT, result.ID);

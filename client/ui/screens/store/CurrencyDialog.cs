@@ -1,51 +1,51 @@
 using Career;
 
 /// <summary>Shows how much of a currency the player has or lacks, and sells packs of it.</summary>
-public abstract class CurrencyDialog(CurrencyType currency, string iconName, string name, string shortName, string info, string lacking) : UIDialogBox
+public abstract class CurrencyDialog(CurrencyType currency, string iconName, string name, string shortName, string info, string lackingText) : UIDialogBox
 {
-    private const int Packs = 6, PacksPerRow = 3;
+    private const int MaxPacks = 6, PacksPerRow = 3;
     private const float PackHeight = 208;
 
     public Label title, balanceLabel, requiredMoneyLabel;
     public Node bankBalance, requiredMoney;
     public StoreScreenCurrencyItem[] offers;
-    private Node mPacks = null!;
-    private string Write(int amount) => currency == CurrencyType.Money ? GameUtility.Cash(amount) : $"{UIConstants.TOKEN_ICON} {amount:N0}";
+    private Node mPackGrid = null!;
+    private string FormatAmount(int amount) => currency == CurrencyType.Money ? GameUtility.Cash(amount) : $"{UIConstants.TOKEN_ICON} {amount:N0}";
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         showFinanceTopBar = closesWithPage = true;
         dialog.Content.Row(head =>
         {
-            head.Icon(iconName, 40).Icon(out var coin);
-            coin.Color = CurrencyColours.Of(currency);
+            head.Icon(iconName, 40).Icon(out var currencyIcon);
+            currencyIcon.Color = CurrencyColours.Of(currency);
             head.Title(out title).Grow();
-        }, 16).Tall(44);
+        }, 16).Height(44);
         dialog.Body(out balanceLabel).As(out bankBalance);
         dialog.Body(out requiredMoneyLabel).As(out requiredMoney);
-        dialog.Content.Grid(grid => offers = grid.Many<StoreScreenCurrencyItem>(Packs), 160, PackHeight, PacksPerRow, Theme.Space).As(out mPacks);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Content.Grid(grid => offers = grid.AddMany<StoreScreenCurrencyItem>(MaxPacks), 160, PackHeight, PacksPerRow, Theme.Space).As(out mPackGrid);
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
     });
 
-    /// <param name="missing">How much the player lacks for a purchase; 0 if he only looks.</param>
-    protected void Open(int missing)
+    /// <param name="missingAmount">How much the player lacks for a purchase; 0 if he only looks.</param>
+    protected void Open(int missingAmount)
     {
-        Fill(missing);
+        Fill(missingAmount);
         Open();
         if (Game.instance.raceQueueManager.isInQueue) UIManager.instance.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()?.Show();
     }
 
-    private void Fill(int missing)
+    private void Fill(int missingAmount)
     {
-        bankBalance.SetActive(missing == 0 || currency == CurrencyType.Tokens);
-        requiredMoney.SetActive(missing > 0);
-        title.SetLocalisedText(missing > 0 ? shortName : name);
-        balanceLabel.Text = Localisation.Format(info, Write(Game.instance.financeManager.Get(currency)));
-        requiredMoneyLabel.Text = Localisation.Format(lacking, Write(missing));
+        bankBalance.SetActive(missingAmount == 0 || currency == CurrencyType.Tokens);
+        requiredMoney.SetActive(missingAmount > 0);
+        title.SetLocalisedText(missingAmount > 0 ? shortName : name);
+        balanceLabel.Text = Localisation.Format(info, FormatAmount(Game.instance.financeManager.Get(currency)));
+        requiredMoneyLabel.Text = Localisation.Format(lackingText, FormatAmount(missingAmount));
         var packs = Game.instance.storeManager.GetPacks(currency == CurrencyType.Money ? GameEnums.StoreSections.Money : GameEnums.StoreSections.Tokens)
             .Take(offers.Length).ToList();
-        mPacks.Rect.Height = packs.Count > PacksPerRow ? 2 * PackHeight + Theme.Space : PackHeight;
+        mPackGrid.Rect.Height = packs.Count > PacksPerRow ? 2 * PackHeight + Theme.Space : PackHeight;
         for (var i = 0; i < offers.Length; i++)
         {
             offers[i].SetActive(i < packs.Count);
@@ -57,7 +57,7 @@ public abstract class CurrencyDialog(CurrencyType currency, string iconName, str
 
     public override void Hide()
     {
-        PurchasesDisabledDialogBox.HideWith();
+        PurchasesDisabledDialogBox.HideWithShop();
         base.Hide();
     }
 }

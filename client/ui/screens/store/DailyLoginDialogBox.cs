@@ -13,43 +13,43 @@ public class DailyLoginDialogBox : UIDialogBox
     public UITextCountdown next;
     public Node nextObject, adsContainer;
     public RewardCell[] adRewards;
-    private Node mBox = null!, mDays = null!;
+    private Node mPanel = null!, mDayRow = null!;
 
-    private static DailyLoginManager Presents => Game.instance.dailyLoginManager;
+    private static DailyLoginManager DailyRewards => Game.instance.dailyLoginManager;
 
     protected override void Layout(Ui ui) => ui.WideDialog(1088, Height, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
-        mBox = dialog.Panel.Node;
+        mPanel = dialog.Panel.Node;
         dialog.Title(Texts.GoodToSeeYou);
         dialog.Content.TextLine(Texts.PlaceInRowWaits);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
         dialog.Panel.Row(row =>
         {
             row.Icon("clock", 18, TextColour.Soft);
             row.TextLine(Texts.NextPresentIn);
-            row.Text(out _, "", TextStyles.LiveM).With(out next);
+            row.Text(out _, "", TextStyles.LiveMedium).With(out next);
         }, 8, Align.End).Right(72, 22, 500, 23).IgnoreLayout().As(out nextObject);
-        dialog.Content.Row(row => days = row.Many<DailyLoginDayEntry>(Days), 8, Align.Centre).IgnoreLayout().As(out mDays);
-        mDays.Add<SlidingLines>();
+        dialog.Content.Row(row => days = row.AddMany<DailyLoginDayEntry>(Days), 8, Align.Centre).IgnoreLayout().As(out mDayRow);
+        mDayRow.Add<SlidingRows>();
         dialog.Content.Box(ads =>
         {
             ads.TextLine(Texts.WatchSponsor).AlongTop(23, 8);
-            ads.Row(row => adRewards = row.Many<RewardCell>(Days), 8, Align.Centre).Fill(0, 36);
+            ads.Row(row => adRewards = row.AddMany<RewardCell>(Days), 8, Align.Centre).Fill(0, 36);
         }).IgnoreLayout().AlongBottom(AdsHeight, 24, 24, 24).As(out adsContainer);
     });
 
     public void Show()
     {
-        Presents.ValidateData();
+        DailyRewards.ValidateData();
         for (var i = 0; i < days.Length; i++)
         {
             var reward = DailyLoginManager.GetReward(i);
             days[i].SetActive(reward != null);
-            if (reward != null) days[i].Setup(i, RewardFaces.Of(reward), StateOf(Presents.GetFreeRewardState(i)), Presents.isReadyToClaim, Presents.IsToday(i), OnClaim);
+            if (reward != null) days[i].Setup(i, RewardLooks.Of(reward), ToRewardState(DailyRewards.GetFreeRewardState(i)), DailyRewards.isReadyToClaim, DailyRewards.IsToday(i), OnClaimButton);
         }
-        nextObject.SetActive(!Presents.isReadyToClaim);
+        nextObject.SetActive(!DailyRewards.isReadyToClaim);
         next.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Seconds);
         ShowAds();
         Open();
@@ -58,27 +58,27 @@ public class DailyLoginDialogBox : UIDialogBox
     /// <summary>Shows below each day what the player gets for watching an advert.</summary>
     private void ShowAds()
     {
-        var any = DailyLoginManager.HasAdRewards;
-        adsContainer.SetActive(any);
-        mBox.Rect.Height = Height + (any ? AdsHeight : 0);
-        mDays.Rect.Fill(24, 128, 24, any ? 24 + AdsHeight : 24);
-        for (var i = 0; any && i < adRewards.Length; i++)
+        var hasAdRewards = DailyLoginManager.HasAdRewards;
+        adsContainer.SetActive(hasAdRewards);
+        mPanel.Rect.Height = Height + (hasAdRewards ? AdsHeight : 0);
+        mDayRow.Rect.Fill(24, 128, 24, hasAdRewards ? 24 + AdsHeight : 24);
+        for (var i = 0; hasAdRewards && i < adRewards.Length; i++)
         {
-            var (cell, reward, state) = (adRewards[i], DailyLoginManager.GetReward(i, Career.DailyLoginPathType.Ad), Presents.GetAdRewardState(i));
+            var (cell, reward, state) = (adRewards[i], DailyLoginManager.GetReward(i, Career.DailyLoginPathType.Ad), DailyRewards.GetAdRewardState(i));
             cell.SetActive(reward != null);
             if (reward == null) continue;
             cell.Node.Rect.Size = new(days[i].Node.Rect.Width, AdsHeight - 36);
-            cell.Setup(RewardFaces.Of(reward), state switch
+            cell.Setup(RewardLooks.Of(reward), state switch
             {
                 DailyLoginAdRewardState.Active => RewardState.Ready,
                 DailyLoginAdRewardState.Complete => RewardState.Claimed,
                 DailyLoginAdRewardState.Locked => RewardState.Locked,
                 _ => RewardState.Ahead,
-            }, state == DailyLoginAdRewardState.Active ? () => OnWatch(cell) : null);
+            }, state == DailyLoginAdRewardState.Active ? () => OnWatchButton(cell) : null);
         }
     }
 
-    private static RewardState StateOf(DailyLoginFreeRewardState state) => state switch
+    private static RewardState ToRewardState(DailyLoginFreeRewardState state) => state switch
     {
         DailyLoginFreeRewardState.Active => RewardState.Ready,
         DailyLoginFreeRewardState.Complete => RewardState.Claimed,
@@ -86,24 +86,24 @@ public class DailyLoginDialogBox : UIDialogBox
         _ => RewardState.Ahead,
     };
 
-    private void OnWatch(RewardCell cell)
+    private void OnWatchButton(RewardCell cell)
     {
         cell.button.Interactable = false;
-        Presents.WatchAndClaim(payout =>
+        DailyRewards.WatchAdvertAndClaimReward(payout =>
         {
             if (payout == null) Refresh();
-            else payout.Fly(cell.Node, Refresh);
+            else payout.FlyToBalances(cell.Node, Refresh);
         });
     }
 
     /// <summary>Collects today's present. The button stays, disabled, until the present has arrived in the wallet.</summary>
-    private void OnClaim(DailyLoginDayEntry day)
+    private void OnClaimButton(DailyLoginDayEntry day)
     {
         day.button.Interactable = false;
-        Presents.Claim(payout =>
+        DailyRewards.Claim(payout =>
         {
             if (payout == null) Refresh();
-            else payout.Fly(day.Node, Refresh, day.amount);
+            else payout.FlyToBalances(day.Node, Refresh, day.amount);
         });
     }
 
@@ -121,40 +121,40 @@ public class DailyLoginDialogBox : UIDialogBox
 /// </summary>
 public class DailyLoginDayEntry : UIElement
 {
-    private const float Narrow = 110, WithoutToday = 141, Last = 146, Wide = 296, Low = 184, Middle = 224, High = 272;
+    private const float NarrowWidth = 110, WidthWithoutToday = 141, Last = 146, TodayWidth = 296, Low = 184, MediumHeight = 224, High = 272;
 
     public Label dayLabel, todayLabel;
     public RewardCell reward;
     public Node today;
-    public DayPicture picture;
+    public DailyRewardGraphic picture;
     public Label amount;
     public Button button;
 
     protected override void Layout(Ui ui)
     {
-        ui.Text(out dayLabel, "", TextStyles.NameS, TextColour.Soft, Align.Centre).AlongTop(18);
+        ui.Text(out dayLabel, "", TextStyles.NameSmall, TextColour.Soft, Align.Centre).AlongTop(18);
         ui.Add(out reward).Fill(0, 26);
-        ui.Box(big =>
+        ui.Box(todayPanel =>
         {
-            big.Put("Picture", out picture).Fill();
-            big.Name(out todayLabel).At(20, 16, 200, 22);
-            big.Text(out amount, "", TextStyles.Title).At(20, 40, 256, 40);
-            big.Main(out button, Texts.Collect, "").AlongBottom(56, 16, 16, 8);
+            todayPanel.Put("Picture", out picture).Fill();
+            todayPanel.Name(out todayLabel).At(20, 16, 200, 22);
+            todayPanel.Text(out amount, "", TextStyles.Title).At(20, 40, 256, 40);
+            todayPanel.MainButton(out button, Texts.Collect, "").AlongBottom(56, 16, 16, 8);
         }, "Today").Fill().As(out today);
     }
 
-    public void Setup(int day, RewardFace face, RewardState state, bool hasToday, bool isToday, Action<DailyLoginDayEntry> onClaim)
+    public void Setup(int day, RewardLook face, RewardState state, bool hasToday, bool isToday, Action<DailyLoginDayEntry> onClaim)
     {
         var now = state == RewardState.Ready;
-        Node.Rect.Size = now ? new(Wide, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, Middle) : new(hasToday ? Narrow : WithoutToday, Low);
+        Node.Rect.Size = now ? new(TodayWidth, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, MediumHeight) : new(hasToday ? NarrowWidth : WidthWithoutToday, Low);
         dayLabel.SetLocalisedText(Texts.DayNumber, day + 1);
         todayLabel.Text = dayLabel.Text;
-        (dayLabel.Color, dayLabel.Style) = isToday ? (Theme.Bone, TextStyles.NameM) : (Theme.Bone2, TextStyles.NameS);
+        (dayLabel.Color, dayLabel.Style) = isToday ? (Theme.Bone, TextStyles.NameMedium) : (Theme.Bone2, TextStyles.NameSmall);
         dayLabel.SetActive(!now);
         reward.SetActive(!now);
         today.SetActive(now);
         reward.Setup(face, state);
-        picture.Face = face;
+        picture.Reward = face;
         amount.Text = face.Value;
         button.Clicked.RemoveAll();
         button.Clicked.Add(() => onClaim(this));
@@ -163,22 +163,22 @@ public class DailyLoginDayEntry : UIElement
 }
 
 /// <summary>An image of today's present in front of the rays of the sun.</summary>
-public sealed class DayPicture : CachedGraphic
+public sealed class DailyRewardGraphic : CachedGraphic
 {
-    public RewardFace Face { get; set { field = value; Invalidate(); } } = new("", Theme.Bone, "");
+    public RewardLook Reward { get; set { field = value; Invalidate(); } } = new("", Theme.Bone, "");
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         canvas.Save();
-        using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
-        SkyArt.Dusk(canvas, box, .95f, .5f, .66f);
-        SkyArt.Rays(canvas, box, new(box.MidX, box.Height * .66f), Theme.Bone.Alpha(.12f), 21);
+        using (var corners = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(corners, antialias: true);
+        SkyArt.DrawDusk(canvas, box, .95f, .5f, .66f);
+        SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .66f), Theme.Bone.Alpha(.12f), 21);
         canvas.Translate(box.MidX, box.Height * .665f);
         canvas.Scale(1.15f);
-        PictureArt.Floor(canvas, 76);
-        if (Face.Sign == "cash") PictureArt.Notes(canvas, 3);
-        else PictureArt.Tokens(canvas, Face.Sign, Face.Colour, Face.Amount);
+        PrizeArt.Floor(canvas, 76);
+        if (Reward.Sign == "cash") PrizeArt.DrawBanknotes(canvas, 3);
+        else PrizeArt.Tokens(canvas, Reward.Sign, Reward.Colour, Reward.Amount);
         canvas.Restore();
-        SurfaceGraphic.LastLight(canvas, box);
+        SurfaceGraphic.DrawEdgeLight(canvas, box);
     }
 }

@@ -16,40 +16,40 @@ public class DevItemsShortfallDialogBox : UIDialogBox
         dialog.Title(Texts.NotEnoughTitle);
         dialog.Content.Row(row =>
         {
-            (devItems, devItemObjects) = (new Label[TransactionColumns.Kinds], new Node[TransactionColumns.Kinds]);
-            for (var i = 0; i < devItems.Length; i++) row.Text(out devItems[i], "", TextStyles.NameM with { LineHeight = 20 }, align: Align.Centre).As(out devItemObjects[i]);
+            (devItems, devItemObjects) = (new Label[TransactionColumns.MaterialCount], new Node[TransactionColumns.MaterialCount]);
+            for (var i = 0; i < devItems.Length; i++) row.Text(out devItems[i], "", TextStyles.NameMedium with { LineHeight = 20 }, alignment: Align.Centre).As(out devItemObjects[i]);
             row.Space();
             row.Heading(out tokens);
-        }, 12).Pad(16, 0, 16, 0).Tall(56).On(Surface.Well);
+        }, 12).Pad(16, 0, 16, 0).Height(56).On(Surface.Well);
         dialog.Body(out descriptionText);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
         dialog.Content.Add(out purchaseButton);
     });
 
     /// <param name="cost">The whole price. The player pays with the materials that he has, and buys the missing ones.</param>
-    public void Show(int[] needed, Transaction cost, Action? action)
+    public void Show(int[] neededAmounts, Transaction cost, Action? action)
     {
         Open();
         mAction = action;
-        var (owned, price, next) = ((int[])needed.Clone(), 0f, 0);
-        for (var kind = 0; kind < needed.Length; kind++)
+        var (owned, price, next) = ((int[])neededAmounts.Clone(), 0f, 0);
+        for (var kind = 0; kind < neededAmounts.Length; kind++)
         {
-            var lacking = needed[kind] - Game.instance.userDataManager.GetAmountOfDevelopmentItem(kind);
-            if (lacking <= 0) continue;
-            owned[kind] -= lacking;
-            price += Game.instance.titleDataManager.GetDevelopmentItemTokenCost(kind) * lacking;
-            devItems[next++].Text = $"{DevelopmentItem.DevIcon[kind]}\n{UIPurchaseButton.Short(lacking)}";
+            var missingAmount = neededAmounts[kind] - Game.instance.userDataManager.GetAmountOfDevelopmentItem(kind);
+            if (missingAmount <= 0) continue;
+            owned[kind] -= missingAmount;
+            price += Game.instance.titleDataManager.GetDevelopmentItemTokenCost(kind) * missingAmount;
+            devItems[next++].Text = $"{DevelopmentItem.DevIcon[kind]}\n{UIPurchaseButton.Short(missingAmount)}";
         }
         for (var i = 0; i < devItemObjects.Length; i++) devItemObjects[i].SetActive(i < next);
-        var toPay = (int)MathF.Round(price, MidpointRounding.ToEven);
-        tokens.Text = $"{UIConstants.TOKEN_ICON} {toPay:N0}";
-        descriptionText.SetLocalisedText(Texts.BuyMissingMaterials, toPay);
+        var tokenPrice = (int)MathF.Round(price, MidpointRounding.ToEven);
+        tokens.Text = $"{UIConstants.TOKEN_ICON} {tokenPrice:N0}";
+        descriptionText.SetLocalisedText(Texts.BuyMissingMaterials, tokenPrice);
         var whole = new Transaction(cost, false) { developmentItems = owned, title = Texts.Buy, itemName = cost.itemName.Length > 0 ? cost.itemName : cost.title };
-        whole.tokens += toPay;
+        whole.tokens += tokenPrice;
         purchaseButton.showDevItemsOutOf = false;
         purchaseButton.Setup(whole, OnPurchase, true);
-        Input.Focus = purchaseButton.button;
+        Input.FocusedControl = purchaseButton.button;
     }
 
     private void OnPurchase()

@@ -3,15 +3,15 @@ using Career;
 /// <summary>The columns in the list of what is about to be paid, and how amounts are written in them.</summary>
 public static class TransactionColumns
 {
-    public const float Money = 128, Wide = 104, Narrow = 58;
-    public const int Kinds = (int)DevelopmentItem.Type.Count;
+    public const float Money = 128, WideWidth = 104, NarrowWidth = 58;
+    public const int MaterialCount = (int)DevelopmentItem.Type.Count;
 
-    public static void Write(Label? label, int amount, string icon, bool credit, bool money = false)
+    public static void ShowAmount(Label? label, int amount, string icon, bool isCredit, bool money = false)
     {
         if (label == null) return;
         label.SetActive(amount != 0);
         amount = Math.Abs(amount);
-        label.Text = $"{icon} {(credit ? "+" : "")}{(money ? GameUtility.Money(amount) : icon == UIConstants.TOURNAMENT_TOKEN_ICON ? UIPurchaseButton.Short(amount) : $"{amount:N0}")}";
+        label.Text = $"{icon} {(isCredit ? "+" : "")}{(money ? GameUtility.Money(amount) : icon == UIConstants.TOURNAMENT_TOKEN_ICON ? UIPurchaseButton.Short(amount) : $"{amount:N0}")}";
     }
 }
 
@@ -29,17 +29,17 @@ public class UITransactionEntry : UIElement
         ui.Row(row =>
         {
             row.TextLine(out title, "", TextColour.Bone).Grow().ShrinkToFit(12);
-            moneyObject = Column(row, out money, TransactionColumns.Money);
-            tokensObject = Column(row, out tokens);
-            tournamentTokensObject = Column(row, out tournamentTokens);
-            eventCurrencyObject = Column(row, out eventCurrency);
-            staffObject = Column(row, out staff);
-            (developmentItems, developmentItemsObjects) = (new Label[TransactionColumns.Kinds], new Node[TransactionColumns.Kinds]);
-            for (var i = 0; i < developmentItems.Length; i++) developmentItemsObjects[i] = Column(row, out developmentItems[i], TransactionColumns.Narrow);
+            moneyObject = LayoutColumn(row, out money, TransactionColumns.Money);
+            tokensObject = LayoutColumn(row, out tokens);
+            tournamentTokensObject = LayoutColumn(row, out tournamentTokens);
+            eventCurrencyObject = LayoutColumn(row, out eventCurrency);
+            staffObject = LayoutColumn(row, out staff);
+            (developmentItems, developmentItemsObjects) = (new Label[TransactionColumns.MaterialCount], new Node[TransactionColumns.MaterialCount]);
+            for (var i = 0; i < developmentItems.Length; i++) developmentItemsObjects[i] = LayoutColumn(row, out developmentItems[i], TransactionColumns.NarrowWidth);
         }, 8).Fill();
     }
 
-    internal static Node Column(Ui row, out Label label, float width = TransactionColumns.Wide)
+    internal static Node LayoutColumn(Ui row, out Label label, float width = TransactionColumns.WideWidth)
     {
         row.Box(static cell => cell.Value(out _).Fill()).Size(width, 40).Label(out label).As(out var column);
         return column;
@@ -47,16 +47,16 @@ public class UITransactionEntry : UIElement
 
     public void Setup(Transaction transaction)
     {
-        var credit = transaction.transactionType == Transaction.Type.Credit;
+        var isCredit = transaction.transactionType == Transaction.Type.Credit;
         title.SetLocalisedText(transaction.itemName.Length > 0 ? transaction.itemName : transaction.title);
-        TransactionColumns.Write(money, transaction.money, UIConstants.CASH_ICON, credit, true);
-        TransactionColumns.Write(tokens, transaction.tokens, UIConstants.TOKEN_ICON, credit);
-        TransactionColumns.Write(staff, transaction.staff, UIConstants.STAFF_ICON, credit);
-        TransactionColumns.Write(eventCurrency, transaction.eventCurrency, UIConstants.EVENT_CURRENCY_ICON, credit);
-        TransactionColumns.Write(tournamentTokens, transaction.tournamentTokens, UIConstants.TOURNAMENT_TOKEN_ICON, credit);
+        TransactionColumns.ShowAmount(money, transaction.money, UIConstants.CASH_ICON, isCredit, true);
+        TransactionColumns.ShowAmount(tokens, transaction.tokens, UIConstants.TOKEN_ICON, isCredit);
+        TransactionColumns.ShowAmount(staff, transaction.staff, UIConstants.STAFF_ICON, isCredit);
+        TransactionColumns.ShowAmount(eventCurrency, transaction.eventCurrency, UIConstants.EVENT_CURRENCY_ICON, isCredit);
+        TransactionColumns.ShowAmount(tournamentTokens, transaction.tournamentTokens, UIConstants.TOURNAMENT_TOKEN_ICON, isCredit);
         var next = 0;
         foreach (var count in transaction.developmentItems ?? [])
-            if (count > 0) developmentItems[next++].Text = $"{(credit ? "+" : "")}{count}";
+            if (count > 0) developmentItems[next++].Text = $"{(isCredit ? "+" : "")}{count}";
     }
 
     public void ShowStandardTransaction() => ShowCustomTransaction(true, true, true, false, []);
@@ -68,65 +68,65 @@ public class UITransactionEntry : UIElement
         tokensObject.SetActive(showTokens);
         staffObject.SetActive(showStaff);
         tournamentTokensObject.SetActive(showTournamentTokens);
-        var kinds = developmentItemTotals.Count(total => total != 0);
-        for (var i = 0; i < developmentItemsObjects.Length; i++) developmentItemsObjects[i].SetActive(i < kinds);
+        var materialCount = developmentItemTotals.Count(total => total != 0);
+        for (var i = 0; i < developmentItemsObjects.Length; i++) developmentItemsObjects[i].SetActive(i < materialCount);
     }
 }
 
 /// <summary>Asks the player to confirm a price, and then counts it down in the wallet.</summary>
 public class FinanceDialogBox : UIDialogBox
 {
-    public UITransactionEntry transactionEntry, leftAfterwards;
+    public UITransactionEntry transactionEntry, remainingEntry;
     public Node moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, staffHeader, eventCurrencyHeader;
     public Node[] developmentItemsHeaders;
     public Label[] developmentItemTitles;
 
     /// <summary>The minimum width of the dialog, and the width of the names before the columns.</summary>
-    private const float UsualWidth = 560, WhatWidth = 210;
+    private const float MinWidth = 560, NameWidth = 210;
 
-    private readonly int[] mDevItemsTotal = new int[TransactionColumns.Kinds];
+    private readonly int[] mDevItemsTotal = new int[TransactionColumns.MaterialCount];
     private int mMoneyTotal, mTokensTotal, mTournamentTokensTotal, mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal;
-    private WalletCount[]? mPaying;
-    private Node mBox = null!;
+    private WalletChange[]? mPaymentCounters;
+    private Node mPanel = null!;
     private Action? mConfirmAction;
-    private Func<Transaction>? mByNow;
+    private Func<Transaction>? mGetCurrentPrice;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar, closesWithPage) = (true, false, true);
-        mBox = dialog.Panel.Node;
+        mPanel = dialog.Panel.Node;
         dialog.Title(Texts.Confirm);
-        dialog.Content.Row(heads =>
+        dialog.Content.Row(headers =>
         {
-            heads.Space();
-            moneyHeader = Head(heads, Texts.Money, TransactionColumns.Money);
-            tokensHeader = Head(heads, Texts.Tokens);
-            tournamentTokensHeader = Head(heads, Texts.Tournament);
-            instantResearchTokensHeader = Head(heads, Texts.InstantResearch);
-            eventCurrencyHeader = Head(heads, Texts.Stars);
-            staffHeader = Head(heads, Texts.Staff);
-            (developmentItemsHeaders, developmentItemTitles) = (new Node[TransactionColumns.Kinds], new Label[TransactionColumns.Kinds]);
+            headers.Space();
+            moneyHeader = Head(headers, Texts.Money, TransactionColumns.Money);
+            tokensHeader = Head(headers, Texts.Tokens);
+            tournamentTokensHeader = Head(headers, Texts.Tournament);
+            instantResearchTokensHeader = Head(headers, Texts.InstantResearch);
+            eventCurrencyHeader = Head(headers, Texts.Stars);
+            staffHeader = Head(headers, Texts.Staff);
+            (developmentItemsHeaders, developmentItemTitles) = (new Node[TransactionColumns.MaterialCount], new Label[TransactionColumns.MaterialCount]);
             for (var i = 0; i < developmentItemTitles.Length; i++)
-                heads.Value(out developmentItemTitles[i]).Wide(TransactionColumns.Narrow).As(out developmentItemsHeaders[i]);
-        }, 8).Tall(22);
+                headers.Value(out developmentItemTitles[i]).Width(TransactionColumns.NarrowWidth).As(out developmentItemsHeaders[i]);
+        }, 8).Height(22);
         dialog.Rows(rows =>
         {
             rows.Add(out transactionEntry);
             rows.Line();
-            rows.Add(out leftAfterwards).Tall(44);
-            leftAfterwards.title.SetLocalisedText(Texts.LeftAfterwards);
-            leftAfterwards.title.Color = Theme.Bone2;
+            rows.Add(out remainingEntry).Height(44);
+            remainingEntry.title.SetLocalisedText(Texts.LeftAfterwards);
+            remainingEntry.title.Color = Theme.Bone2;
         });
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Cancel).Button()];
-            continueButton = buttons.Main(Texts.Pay).Grow().Button();
+            continueButton = buttons.MainButton(Texts.Pay).Grow().Button();
         });
     });
 
-    private static Node Head(Ui heads, string text, float width = TransactionColumns.Wide)
+    private static Node Head(Ui headers, string text, float width = TransactionColumns.WideWidth)
     {
-        heads.Small(out var label, text, TextColour.Faint).Wide(width).As(out var head);
+        headers.Small(out var label, text, TextColour.Faint).Width(width).As(out var head);
         label.Horizontal = Align.End;
         return head;
     }
@@ -145,34 +145,34 @@ public class FinanceDialogBox : UIDialogBox
         backButtonActive = Game.instance.tutorialManager.currentTutorial == null;
 
         // Lets the player pay with the Enter key. The Escape key cancels.
-        Input.Focus = continueButton;
+        Input.FocusedControl = continueButton;
     }
 
     private void ShowPrice(Transaction transaction)
     {
-        mByNow = transaction.byNow;
-        AddUp(transaction);
+        mGetCurrentPrice = transaction.getCurrentCosts;
+        CalculateTotals(transaction);
         transactionEntry.Setup(transaction);
         ShowColumns(transaction);
-        ShowWhatIsLeft();
+        ShowRemainingBalance();
     }
 
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (mPaying != null)
+        if (mPaymentCounters != null)
         {
-            if (Array.TrueForAll(mPaying, static count => count.IsOver)) OnPaid();
+            if (Array.TrueForAll(mPaymentCounters, static count => count.IsFinished)) OnPaid();
         }
-        else if (Clock.Frame % 30 == 0 && mByNow != null) ShowPrice(mByNow());
+        else if (Clock.FrameNumber % 30 == 0 && mGetCurrentPrice != null) ShowPrice(mGetCurrentPrice());
     }
 
-    private void AddUp(Transaction transaction)
+    private void CalculateTotals(Transaction transaction)
     {
-        var sign = transaction.transactionType == Transaction.Type.Debit ? -1 : 1;
-        (mMoneyTotal, mTokensTotal, mTournamentTokensTotal) = (sign * transaction.money, sign * transaction.tokens, sign * transaction.tournamentTokens);
-        (mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal) = (sign * transaction.instantResearchTokens, sign * transaction.staff, sign * transaction.eventCurrency);
-        for (var kind = 0; kind < mDevItemsTotal.Length; kind++) mDevItemsTotal[kind] = sign * (transaction.developmentItems?.ElementAtOrDefault(kind) ?? 0);
+        var factor = transaction.transactionType == Transaction.Type.Debit ? -1 : 1;
+        (mMoneyTotal, mTokensTotal, mTournamentTokensTotal) = (factor * transaction.money, factor * transaction.tokens, factor * transaction.tournamentTokens);
+        (mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal) = (factor * transaction.instantResearchTokens, factor * transaction.staff, factor * transaction.eventCurrency);
+        for (var kind = 0; kind < mDevItemsTotal.Length; kind++) mDevItemsTotal[kind] = factor * (transaction.developmentItems?.ElementAtOrDefault(kind) ?? 0);
     }
 
     /// <summary>Transactions with materials, those in tournament tokens and all others have different columns.</summary>
@@ -180,7 +180,7 @@ public class FinanceDialogBox : UIDialogBox
     {
         var (materials, tournament) = (transaction.HasDevItems(), mTournamentTokensTotal != 0);
 
-        foreach (var entry in new[] { transactionEntry, leftAfterwards })
+        foreach (var entry in new[] { transactionEntry, remainingEntry })
         {
             if (materials) entry.ShowCustomTransaction(mMoneyTotal != 0, mTokensTotal != 0, mStaffTotal != 0, tournament, mDevItemsTotal);
             else if (tournament) entry.ShowTournamentTransaction();
@@ -199,37 +199,37 @@ public class FinanceDialogBox : UIDialogBox
         for (var i = 0; i < developmentItemsHeaders.Length; i++) developmentItemsHeaders[i].SetActive(i < next);
 
         // The dialog grows with its columns, because research for an engine can cost all nine materials.
-        var wide = new[] { moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, eventCurrencyHeader, staffHeader }.Count(head => head.ActiveSelf);
-        mBox.Rect.Width = Math.Max(UsualWidth, WhatWidth + wide * (TransactionColumns.Wide + 8) + next * (TransactionColumns.Narrow + 8));
+        var wideColumnCount = new[] { moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, eventCurrencyHeader, staffHeader }.Count(head => head.IsSwitchedOn);
+        mPanel.Rect.Width = Math.Max(MinWidth, NameWidth + wideColumnCount * (TransactionColumns.WideWidth + 8) + next * (TransactionColumns.NarrowWidth + 8));
     }
 
-    private void ShowWhatIsLeft()
+    private void ShowRemainingBalance()
     {
         var wallet = Game.instance.financeManager;
-        leftAfterwards.SetActive(mMoneyTotal < 0 || mTokensTotal < 0);
-        leftAfterwards.money.Text = mMoneyTotal < 0 ? GameUtility.Cash(wallet.money + mMoneyTotal) : "";
-        leftAfterwards.tokens.Text = mTokensTotal < 0 ? $"{UIConstants.TOKEN_ICON} {wallet.tokens + mTokensTotal:N0}" : "";
+        remainingEntry.SetActive(mMoneyTotal < 0 || mTokensTotal < 0);
+        remainingEntry.money.Text = mMoneyTotal < 0 ? GameUtility.Cash(wallet.money + mMoneyTotal) : "";
+        remainingEntry.tokens.Text = mTokensTotal < 0 ? $"{UIConstants.TOKEN_ICON} {wallet.tokens + mTokensTotal:N0}" : "";
     }
 
     public override void OnContinueButton()
     {
-        if (mPaying != null) return;
+        if (mPaymentCounters != null) return;
         continueButtonInteractable = backButtonInteractable = false;
-        mPaying =
+        mPaymentCounters =
         [
-            WalletFigure.Of(CurrencyType.Money).Pay(-mMoneyTotal),
-            WalletFigure.Of(CurrencyType.Tokens).Pay(-mTokensTotal),
-            WalletFigure.Of(CurrencyType.TournamentTokens).Pay(-mTournamentTokensTotal),
-            WalletFigure.Of(CurrencyType.InstantResearchTokens).Pay(-mInstantResearchTokensTotal),
-            WalletFigure.Of(CurrencyType.Staff).Pay(-mStaffTotal),
-            WalletFigure.Busy.Pay(mStaffTotal),
+            WalletAmount.Of(CurrencyType.Money).Pay(-mMoneyTotal),
+            WalletAmount.Of(CurrencyType.Tokens).Pay(-mTokensTotal),
+            WalletAmount.Of(CurrencyType.TournamentTokens).Pay(-mTournamentTokensTotal),
+            WalletAmount.Of(CurrencyType.InstantResearchTokens).Pay(-mInstantResearchTokensTotal),
+            WalletAmount.Of(CurrencyType.Staff).Pay(-mStaffTotal),
+            WalletAmount.BusyStaff.Pay(mStaffTotal),
         ];
     }
 
     private void OnPaid()
     {
         var (action, money) = (mConfirmAction, mMoneyTotal);
-        mPaying = null;
+        mPaymentCounters = null;
         Hide();
         action?.Invoke();
         if (action != null && money < 0) Game.instance.playerRank.moneySpent -= money;
@@ -237,7 +237,7 @@ public class FinanceDialogBox : UIDialogBox
 
     public override void OnBackButton()
     {
-        if (mPaying == null) Hide();
+        if (mPaymentCounters == null) Hide();
     }
 
     public override void Hide()
@@ -253,8 +253,8 @@ public class FinanceDialogBox : UIDialogBox
 
     private void StopPaying()
     {
-        if (mPaying != null) WalletFigure.SettleAll();
-        mPaying = null;
+        if (mPaymentCounters != null) WalletAmount.EndAllCounting();
+        mPaymentCounters = null;
     }
 
     public bool IsAnythingAnimating() => false;

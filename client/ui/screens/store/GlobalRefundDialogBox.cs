@@ -10,14 +10,14 @@ public class GlobalRefundDialogBox : UIDialogBox
         showFinanceTopBar = true;
         dialog.Panel.Add(out gift).AlongTop(220, 60, 48, 48).IgnoreLayout();
         dialog.Content.Space(300);
-        dialog.Title(Texts.GiftTitle, centred: true);
+        dialog.Title(Texts.GiftTitle, isCentred: true);
         dialog.Body(Texts.GiftText);
         dialog.Action(out continueButton, Texts.Collect);
     });
 
     public void Show()
     {
-        gift.Setup(RewardFaces.Currency(CurrencyType.Money, Game.instance.titleDataManager.balanceDataTable.refundAmount), RewardState.Ahead);
+        gift.Setup(RewardLooks.Currency(CurrencyType.Money, Game.instance.titleDataManager.balanceDataTable.refundAmount), RewardState.Ahead);
         continueButtonInteractable = true;
         Open();
     }
@@ -29,7 +29,7 @@ public class GlobalRefundDialogBox : UIDialogBox
         {
             var money = Payout.Apply(result);
             Game.instance.userDataManager.SetDevGifts(result.gifts);
-            money.Fly(gift.Node, Hide);
+            money.FlyToBalances(gift.Node, Hide);
         }, Hide, blocksInput: true);
     }
 }

@@ -38,7 +38,7 @@ public class LiveryStoreDealsWidget : UIElement
 
     private void ShowNotification()
     {
-        var forSale = StoreShelves.LiveriesOfDay().Count;
+        var forSale = StoreOffers.GetTodaysLiveries().Count;
         notificationText.SetLocalisedText(mLastViewedDayIndex != Today && forSale > 0 ? Texts.NewLiveriesInStore : Texts.LiveriesOfTheDay, forSale);
     }
 

@@ -10,27 +10,27 @@ public class LiveryStoreScreen : UIScreen
     public ToggleGroup toggleGroup;
     public ScrollView scrollRect;
     public Label storeTimer, note;
-    public DressingRoom room;
+    public LiveryPreview dressingRoom;
     public UIMainPurchaseButton buyButton;
     public Button wearButton;
 
     private Template<LiveryStoreWidget> mTemplate = null!;
     private LiveryStoreWidget? mSelected;
-    private LiveryPropertiesEntry? mOpensOn;
+    private LiveryPropertiesEntry? mInitialLivery;
     private DateTime mRefreshTime;
 
-    public override bool fadesInOnReturn => true;
-    public override bool isPrepared => StoreShelves.LiveriesOfDay() is not [var first, ..] || DressingRoom.IsReady(mOpensOn ?? first);
+    public override bool shouldFadeInOnReturn => true;
+    public override bool isPrepared => StoreOffers.GetTodaysLiveries() is not [var first, ..] || LiveryPreview.IsReady(mInitialLivery ?? first);
 
     /// <summary>Opens the page with this livery selected.</summary>
     public static void OpenAt(LiveryPropertiesEntry livery) => UIManager.instance.ChangeScreenFull<LiveryStoreScreen>(UIManager.ScreenTransition.Fade, .5f,
-        inPreScreenChangeAction: () => UIManager.instance.GetScreen<LiveryStoreScreen>()!.mOpensOn = livery);
+        inPreScreenChangeAction: () => UIManager.instance.GetScreen<LiveryStoreScreen>()!.mInitialLivery = livery);
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.LiveriesOfTheDay;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
-        page.Ui.Add(out room).Fill();
+        page.Ui.Add(out dressingRoom).Fill();
         page.Ui.Row(clock =>
         {
             clock.Icon("clock", 18, TextColour.Soft);
@@ -41,19 +41,19 @@ public class LiveryStoreScreen : UIScreen
         page.Ui.ScrollRow(out scrollRect, _ => { }).AlongBottom(148, 16, 24, 276);
         toggleGroup = scrollRect.Content.Add<ToggleGroup>();
         mTemplate = ui.Template<LiveryStoreWidget>();
-        liveryWidgets = [mTemplate.Make(scrollRect.Content)];
+        liveryWidgets = [mTemplate.Create(scrollRect.Content)];
         page.Ui.Text(out note, "", TextStyles.Small, TextColour.Soft, Align.Centre).BottomRight(24, 80, 236, 18).ShrinkToFit(11);
         page.Add(out buyButton).BottomRight(24, 16, 236, 56);
-        page.Ui.Main(out wearButton, Texts.WearIt, "check").BottomRight(24, 16, 236, 56);
+        page.Ui.MainButton(out wearButton, Texts.WearIt, "check").BottomRight(24, 16, 236, 56);
     });
 
     public override void OnStart()
     {
         base.OnStart();
-        room.Prepare(this);
+        dressingRoom.Prepare(this);
         wearButton.Clicked.Add(() =>
         {
-            if (mSelected is { } card) DressingRoom.Wear(card.livery, UIManager.instance.RefreshCurrentPage);
+            if (mSelected is { } card) LiveryPreview.UseLivery(card.livery, UIManager.instance.RefreshCurrentPage);
         });
     }
 
@@ -67,40 +67,40 @@ public class LiveryStoreScreen : UIScreen
     {
         base.Refresh();
         mRefreshTime = TitleDataManager.GetNextDailyTickTime();
-        var liveries = StoreShelves.LiveriesOfDay();
-        var shown = mSelected?.livery;
-        var chosen = Math.Max(0, liveries.IndexOf(shown ?? mOpensOn!));
-        while (liveryWidgets.Count < liveries.Count) liveryWidgets.Add(mTemplate.Make(scrollRect.Content));
+        var liveries = StoreOffers.GetTodaysLiveries();
+        var shownLivery = mSelected?.livery;
+        var selectedIndex = Math.Max(0, liveries.IndexOf(shownLivery ?? mInitialLivery!));
+        while (liveryWidgets.Count < liveries.Count) liveryWidgets.Add(mTemplate.Create(scrollRect.Content));
         for (var i = 0; i < liveryWidgets.Count; i++)
         {
             liveryWidgets[i].SetActive(i < liveries.Count);
-            if (i < liveries.Count) liveryWidgets[i].Setup(liveries[i], i == chosen, OnSelect);
+            if (i < liveries.Count) liveryWidgets[i].Setup(liveries[i], i == selectedIndex, OnSelect);
         }
         Preferences.SetInt(PreferenceKeys.LastLiveryStoreIndex, Game.instance.titleDataManager.GetDailyIndex());
         Preferences.Save();
         if (liveries.Count == 0) return;
-        mSelected = liveryWidgets[chosen];
-        ShowPrice(liveries[chosen]);
-        if (liveries[chosen] == shown) return;
-        room.Open(liveries[chosen]);
+        mSelected = liveryWidgets[selectedIndex];
+        ShowPrice(liveries[selectedIndex]);
+        if (liveries[selectedIndex] == shownLivery) return;
+        dressingRoom.Open(liveries[selectedIndex]);
         scrollRect.NormalizedX = 0;
     }
 
     private void OnSelect(LiveryStoreWidget card)
     {
         mSelected = card;
-        room.TryOn(card.livery);
+        dressingRoom.PreviewLivery(card.livery);
         ShowPrice(card.livery);
     }
 
     private void ShowPrice(LiveryPropertiesEntry livery)
     {
-        var (mine, owned, queued) = (InventoryManager.IsVehicleOwned(livery.VehicleID), InventoryManager.IsLiveryOwned(livery.ID), Game.instance.raceQueueManager.isInQueue);
+        var (isCarOwned, owned, queued) = (InventoryManager.IsVehicleOwned(livery.VehicleID), InventoryManager.IsLiveryOwned(livery.ID), Game.instance.raceQueueManager.isInQueue);
         buyButton.SetActive(!owned);
-        wearButton.SetActive(owned && mine && !DressingRoom.IsWorn(livery));
-        buyButton.Setup(LiveryStoreWidget.CostOf(livery), () => LiveryStoreWidget.Buy(livery, CurrencyType.Money, static () => { }), false);
-        buyButton.SetInteractable(mine && !queued);
-        note.SetLocalisedText(owned ? DressingRoom.IsWorn(livery) ? Texts.OnYourCar : Texts.OwnedAlready : !mine ? Texts.YouNeedTheCar : queued ? Texts.ShopClosedInQueue : "");
+        wearButton.SetActive(owned && isCarOwned && !LiveryPreview.IsInUse(livery));
+        buyButton.Setup(LiveryStoreWidget.CreateTransaction(livery), () => LiveryStoreWidget.Buy(livery, CurrencyType.Money, static () => { }), false);
+        buyButton.SetInteractable(isCarOwned && !queued);
+        note.SetLocalisedText(owned ? LiveryPreview.IsInUse(livery) ? Texts.OnYourCar : Texts.OwnedAlready : !isCarOwned ? Texts.YouNeedTheCar : queued ? Texts.ShopClosedInQueue : "");
     }
 
     public override void OnUpdate()
@@ -114,8 +114,8 @@ public class LiveryStoreScreen : UIScreen
     public override void OnExit()
     {
         base.OnExit();
-        room.Close();
-        mOpensOn = null;
+        dressingRoom.Close();
+        mInitialLivery = null;
         foreach (var widget in liveryWidgets) widget.carRender.Release();
     }
 }

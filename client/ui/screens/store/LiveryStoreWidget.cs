@@ -7,15 +7,15 @@ public class LiveryStoreWidget : UIElement
 
     public Toggle toggle;
     public CarViewImage carRender;
-    public Label titleText, carText, price;
-    public Icon sign;
+    public Label titleText, carNameText, price;
+    public Icon stateIcon;
     public UIPurchaseButton purchaseButton;
     public Button useButton;
 
     private Action<LiveryStoreWidget>? mOnSelect;
     private Action? mOnBought;
     private Node mCard = null!;
-    private FieldGraphic mSky = null!;
+    private PanelSkyGraphic mSky = null!;
 
     public LiveryPropertiesEntry livery { get; private set; } = new();
     public State state { get; private set; }
@@ -26,15 +26,15 @@ public class LiveryStoreWidget : UIElement
         ui.Choice(out toggle, ChoiceFace.Form.Picture, face => face.Box(card =>
         {
             card.Put("Sky", out mSky).Fill(2, 2, 2, 0).Hidden();
-            (mSky.Kind, mSky.Head, mSky.SunY, mSky.Sinks) = (Field.Dusk, true, .6f, 110);
+            (mSky.Kind, mSky.Head, mSky.SunY, mSky.FadeHeight) = (Field.Dusk, true, .6f, 110);
             card.Add(out carRender).Fill(8, 26, 8, 50);
             card.Row(cost =>
             {
-                cost.Icon(out sign, "lock", 14, TextColour.Soft);
-                cost.Text(out price, "", TextStyles.NameS);
+                cost.Icon(out stateIcon, "lock", 14, TextColour.Soft);
+                cost.Text(out price, "", TextStyles.NameSmall);
             }, 6).At(12, 10, 136, 18);
             card.Name(out titleText).AlongBottom(22, 26, 12, 8);
-            card.Small(out carText).AlongBottom(18, 9, 12, 8);
+            card.Small(out carNameText).AlongBottom(18, 9, 12, 8);
         }).Fill().As(out mCard)).Fill();
         ui.Add(out purchaseButton).AlongBottom(44, 10, 10, 10).Hidden();
         ui.Button(out useButton, Texts.Use, "check").AlongBottom(44, 10, 10, 10).Hidden();
@@ -46,11 +46,11 @@ public class LiveryStoreWidget : UIElement
     }
 
     /// <summary>Offers the livery for money or, if it has no price in money, for tokens.</summary>
-    public void Setup(LiveryPropertiesEntry inLivery, bool chosen, Action<LiveryStoreWidget> inSelect)
+    public void Setup(LiveryPropertiesEntry inLivery, bool isSelected, Action<LiveryStoreWidget> inSelect)
     {
         mOnSelect = inSelect;
         toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
-        Fill(inLivery, chosen);
+        Fill(inLivery, isSelected);
     }
 
     /// <summary>Offers the livery for tournament tokens. In the tournament's shop, each livery has a button of its own.</summary>
@@ -71,38 +71,38 @@ public class LiveryStoreWidget : UIElement
         RefreshInteractiveState();
     }
 
-    private void Fill(LiveryPropertiesEntry inLivery, bool chosen)
+    private void Fill(LiveryPropertiesEntry inLivery, bool isSelected)
     {
         livery = inLivery;
         carRender.Setup(inLivery);
         titleText.SetLocalisedText(inLivery.NameCVNID);
-        carText.SetLocalisedText(CarRenderManager.instance.GetVehicle(inLivery.VehicleID)?.nameCVNID ?? "");
-        toggle.SetQuietly(chosen);
-        toggle.VisualState.Finish();
+        carNameText.SetLocalisedText(CarRenderManager.instance.GetVehicle(inLivery.VehicleID)?.nameCVNID ?? "");
+        toggle.SetWithoutEvent(isSelected);
+        toggle.VisualState.FinishTransitions();
         SetState(!InventoryManager.IsVehicleOwned(inLivery.VehicleID) ? State.VehicleNotOwned : InventoryManager.IsLiveryOwned(inLivery.ID) ? State.Purchased : State.Available);
     }
 
     public void SetState(State inState)
     {
         state = inState;
-        sign.SetActive(inState != State.Available);
-        (sign.Name, sign.Color) = inState switch { State.Purchased => ("check", Theme.Good), State.Refreshing => ("clock", Theme.Bone2), _ => ("lock", Theme.Bone2) };
+        stateIcon.SetActive(inState != State.Available);
+        (stateIcon.Name, stateIcon.Color) = inState switch { State.Purchased => ("check", Theme.Good), State.Refreshing => ("clock", Theme.Bone2), _ => ("lock", Theme.Bone2) };
         price.Color = inState == State.Available ? Theme.Bone : Theme.Bone2;
         if (inState == State.Purchased) price.SetLocalisedText(Texts.OwnedAlready);
         else if (inState == State.Refreshing) price.SetLocalisedText(Texts.ShelvesBeingFilled);
         else if (mOnBought != null) price.SetLocalisedText(inState == State.VehicleNotOwned ? Texts.YouNeedTheCar : "");
-        else price.Text = PriceOf(livery);
+        else price.Text = GetPriceText(livery);
     }
 
     /// <summary>The price of a livery: in money or, if it has no price in money, in tokens.</summary>
-    public static string PriceOf(LiveryPropertiesEntry livery) => livery.CostMoney > 0 ? GameUtility.Cash(livery.CostMoney) : $"{UIConstants.TOKEN_ICON} {livery.PaddockTokens}";
+    public static string GetPriceText(LiveryPropertiesEntry livery) => livery.CostMoney > 0 ? GameUtility.Cash(livery.CostMoney) : $"{UIConstants.TOKEN_ICON} {livery.PaddockTokens}";
 
     /// <summary>Shows that the offer is being replaced: the old one has ended, and the new one hasn't arrived yet.</summary>
     public void SetRefreshingState()
     {
         SetState(State.Refreshing);
         GameUtility.SetActive([purchaseButton.Node, useButton.Node], false);
-        new Placed(mCard).Fill();
+        new PlacedElement(mCard).Fill();
     }
 
     public void RefreshInteractiveState()
@@ -110,18 +110,18 @@ public class LiveryStoreWidget : UIElement
         if (state == State.Refreshing) return;
         purchaseButton.SetActive(state != State.Purchased);
         useButton.SetActive(state == State.Purchased);
-        new Placed(mCard).Fill(bottom: 56);
+        new PlacedElement(mCard).Fill(bottom: 56);
         purchaseButton.SetInteractable(state == State.Available && !Game.instance.raceQueueManager.isInQueue && Game.instance.financeManager.tournamentTokens >= livery.TournamentTokens);
     }
 
-    public static Transaction CostOf(LiveryPropertiesEntry livery) =>
+    public static Transaction CreateTransaction(LiveryPropertiesEntry livery) =>
         new() { title = Texts.BuyLivery, itemName = livery.NameCVNID, money = livery.CostMoney, tokens = livery.CostMoney > 0 ? 0 : livery.PaddockTokens };
 
     /// <summary>Offers one of the liveries of the day by itself. After the purchase, the page with all of them opens.</summary>
-    public static StoreOffer OfferOf(LiveryPropertiesEntry livery) => new()
+    public static StoreOffer CreateOffer(LiveryPropertiesEntry livery) => new()
     {
-        Title = Localisation.Localise(livery.NameCVNID), Text = Localisation.Localise(CarRenderManager.instance.GetVehicle(livery.VehicleID)?.nameCVNID ?? ""), Car = livery, Ends = TitleDataManager.GetNextDailyTickTime(), Price = CostOf(livery),
-        Look = () => LiveryStoreScreen.OpenAt(livery), Press = () => Buy(livery, CurrencyType.Money, () => LiveryStoreScreen.OpenAt(livery)),
+        Title = Localisation.Localise(livery.NameCVNID), Text = Localisation.Localise(CarRenderManager.instance.GetVehicle(livery.VehicleID)?.nameCVNID ?? ""), Car = livery, EndTime = TitleDataManager.GetNextDailyTickTime(), Price = CreateTransaction(livery),
+        OnPreview = () => LiveryStoreScreen.OpenAt(livery), OnPress = () => Buy(livery, CurrencyType.Money, () => LiveryStoreScreen.OpenAt(livery)),
     };
 
     /// <summary>
@@ -130,8 +130,8 @@ public class LiveryStoreWidget : UIElement
     /// </summary>
     public static void Buy(LiveryPropertiesEntry livery, CurrencyType currency, Action onBought)
     {
-        var wanted = new RequestPurchaseLivery { liveryID = livery.ID };
-        BackendCalls.Send(server => currency == CurrencyType.TournamentTokens ? server.Liveries_PurchaseTournamentLivery(wanted) : server.Liveries_PurchaseLivery(wanted), result =>
+        var purchaseRequest = new RequestPurchaseLivery { liveryID = livery.ID };
+        BackendCalls.Send(server => currency == CurrencyType.TournamentTokens ? server.Liveries_PurchaseTournamentLivery(purchaseRequest) : server.Liveries_PurchaseLivery(purchaseRequest), result =>
         {
             Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = result.LiveryId });
             Payout.Apply(result);

@@ -1,26 +1,26 @@
 /// <summary>One offer of the shop by itself, with its car, its contents and its price.</summary>
 public abstract class OfferDialogBox : UIDialogBox
 {
-    public StoreScreenLead bundleItem;
+    public StoreScreenMainOffer bundleItem;
 
     protected override void Layout(Ui ui) => ui.WideDialog(512, 556, dialog =>
     {
         showFinanceTopBar = closesWithPage = true;
         dialog.Panel.Add(out bundleItem).Fill();
         // The button for a closer look is beside the one that closes the dialog.
-        new Placed(bundleItem.viewButton.Node).Right(64, 8, 48, 48);
-        new Placed(bundleItem.title.Node).AlongTop(40, 20, 24, 120);
-        dialog.Close(out var close);
-        backButtons = [close];
+        new PlacedElement(bundleItem.viewButton.Node).Right(64, 8, 48, 48);
+        new PlacedElement(bundleItem.title.Node).AlongTop(40, 20, 24, 120);
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
     });
 
-    private StoreOffer mShown = new();
-    private Func<StoreOffer> mOffer = static () => new();
+    private StoreOffer mShownOffer = new();
+    private Func<StoreOffer> mGetOffer = static () => new();
 
     /// <param name="offer">Returns the offer as it is now. Called again when a sale ends.</param>
     public void Show(Func<StoreOffer> offer)
     {
-        mOffer = offer;
+        mGetOffer = offer;
         Fill();
         Open();
     }
@@ -28,12 +28,12 @@ public abstract class OfferDialogBox : UIDialogBox
     /// <summary>Shows the offer. The dialog closes when the player buys it or opens a page to look at it.</summary>
     private void Fill()
     {
-        mShown = mOffer();
-        mShown.Press = Leave(mShown.Press);
-        if (mShown.Look is { } look) mShown.Look = Leave(look);
-        bundleItem.Setup(mShown);
+        mShownOffer = mGetOffer();
+        mShownOffer.OnPress = HideAndRun(mShownOffer.OnPress);
+        if (mShownOffer.OnPreview is { } openPreview) mShownOffer.OnPreview = HideAndRun(openPreview);
+        bundleItem.Setup(mShownOffer);
 
-        Action Leave(Action go) => () =>
+        Action HideAndRun(Action go) => () =>
         {
             base.Hide();
             go();
@@ -44,8 +44,8 @@ public abstract class OfferDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (mShown.IsOver) Hide();
-        else if (mShown.IsSaleOver) Fill();
+        if (mShownOffer.IsOver) Hide();
+        else if (mShownOffer.IsSaleOver) Fill();
     }
 
     public override void OnBackButton() => Hide();

@@ -6,12 +6,12 @@ public class OpenAppBundleDialogBox : OfferDialogBox
 {
     public void Show(StoreItem item) => Show(() =>
     {
-        var offer = StoreScreenBundleItem.Alone(item);
-        if (KindOf(item.section) is { } kind) offer.Text = Localisation.Localise(kind);
+        var offer = StoreScreenBundleItem.CreatePopupOffer(item);
+        if (GetOfferTypeText(item.section) is { } kind) offer.Text = Localisation.Localise(kind);
         return offer;
     });
 
-    private static string? KindOf(Sections section) => section switch
+    private static string? GetOfferTypeText(Sections section) => section switch
     {
         Sections.Starter1 => Texts.StarterPack,
         Sections.Starter2 => Texts.StarterPack2,
@@ -23,5 +23,5 @@ public class OpenAppBundleDialogBox : OfferDialogBox
         _ => null,
     };
 
-    public void Show(LiveryPropertiesEntry livery) => Show(() => LiveryStoreWidget.OfferOf(livery));
+    public void Show(LiveryPropertiesEntry livery) => Show(() => LiveryStoreWidget.CreateOffer(livery));
 }

@@ -3,17 +3,17 @@ using Career;
 /// <summary>Shows how much of each of the nine materials the player has, with a button to buy more.</summary>
 public class PartMaterialsDialogBox : UIDialogBox
 {
-    public UIHeldMaterial[] devItems;
+    public UIOwnedMaterial[] devItems;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         closesWithPage = true;
         dialog.Title(Texts.Materials);
-        dialog.Content.Grid(grid => devItems = grid.Many<UIHeldMaterial>(TransactionColumns.Kinds), 160, 112, 3, 12, true).Tall(360);
+        dialog.Content.Grid(grid => devItems = grid.AddMany<UIOwnedMaterial>(TransactionColumns.MaterialCount), 160, 112, 3, 12, true).Height(360);
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Close).Button()];
-            continueButton = buttons.Main(Texts.Store).Button();
+            continueButton = buttons.MainButton(Texts.Store).Button();
         });
     });
 
@@ -34,16 +34,16 @@ public class PartMaterialsDialogBox : UIDialogBox
 }
 
 /// <summary>One material in the list of all, with the amount that the player has.</summary>
-public sealed class UIHeldMaterial : UIDevItem
+public sealed class UIOwnedMaterial : UIDevItem
 {
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Put("Edge", out StripeGraphic edge).AlongTop(4, 0, 4, 4);
         rarityColour = [edge];
-        ui.Text(out devItemName, "", TextStyles.NameS, align: Align.Centre).AlongTop(18, 13, 8, 8).ShrinkToFit(11);
-        ui.Text(out devItemAmout, "", TextStyles.NameL, align: Align.Centre).AlongTop(26, 33, 8, 8);
+        ui.Text(out devItemName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 13, 8, 8).ShrinkToFit(11);
+        ui.Text(out devItemAmout, "", TextStyles.NameLarge, alignment: Align.Centre).AlongTop(26, 33, 8, 8);
         ui.Text(out rarityText, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 61, 8, 8);
-        From(ui, Align.Centre).AlongTop(18, 83, 8, 8);
+        LayoutUnlockTier(ui, Align.Centre).AlongTop(18, 83, 8, 8);
     }
 }

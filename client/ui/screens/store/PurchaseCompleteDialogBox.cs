@@ -4,7 +4,7 @@ using Career;
 public class PurchaseCompleteDialogBox : UIDialogBox
 {
     public Label itemName;
-    public PurchaseCompleteItem main;
+    public PurchaseCompleteItem mainItem;
     public PurchaseCompleteItem[] contents;
     public Button useButton;
     public Node row;
@@ -16,42 +16,42 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.WideDialog(560, Height, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
-        dialog.Panel.Put<FieldGraphic>("Sky", out var sky).AlongTop(300).Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.Sinks) = (Field.Reward, true, 150);
-        dialog.Panel.Add(out main).AlongTop(224, 28, 56, 56).IgnoreLayout();
+        dialog.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(300).Node.MoveToBack();
+        (sky.Kind, sky.Head, sky.FadeHeight) = (Field.Reward, true, 150);
+        dialog.Panel.Add(out mainItem).AlongTop(224, 28, 56, 56).IgnoreLayout();
         dialog.Content.Space(228);
-        dialog.Title(out itemName, centred: true);
-        itemName.Plain = true;
-        dialog.Content.Row(row => contents = row.Many<PurchaseCompleteItem>(Max), 8, Align.Centre).Tall(96).As(out row);
+        dialog.Title(out itemName, isCentred: true);
+        itemName.IsPlainText = true;
+        dialog.Content.Row(row => contents = row.AddMany<PurchaseCompleteItem>(Max), 8, Align.Centre).Height(96).As(out row);
         dialog.Buttons(buttons =>
         {
             useButton = buttons.Second(Texts.Use).Button();
-            continueButton = buttons.Main(Texts.Collect).Grow().Button();
+            continueButton = buttons.MainButton(Texts.Collect).Grow().Button();
         });
-        useButton.Clicked.AddPermanent(OnUse);
+        useButton.Clicked.AddPermanent(OnUseButton);
         backButtons = [];
     });
 
     private const int Max = 6;
-    private const float Height = 524, HeightOfOne = 448;
+    private const float Height = 524, HeightWithOneItem = 448;
 
     /// <param name="name">A text key or a text. If empty, the first thing that was received gives the name.</param>
     public void Show(Payout payout, string name = "", Action? then = null)
     {
         (mPayout, mOnClosed, mHasPoppedParticles) = (payout, then, false);
-        var faces = RewardFaces.Of(payout).ToList();
-        main.SetActive(faces.Count > 0);
-        if (faces.Count > 0) main.Setup(faces[0].Face);
+        var rewardFaces = RewardLooks.Of(payout).ToList();
+        mainItem.SetActive(rewardFaces.Count > 0);
+        if (rewardFaces.Count > 0) mainItem.Setup(rewardFaces[0].Face);
         if (name.Length > 0) itemName.SetLocalisedText(name);
-        else itemName.Text = faces.Count > 0 ? faces[0].Name : "";
-        row.SetActive(faces.Count > 1);
-        main.Node.Parent!.Rect.Height = faces.Count > 1 ? Height : HeightOfOne;
+        else itemName.Text = rewardFaces.Count > 0 ? rewardFaces[0].Name : "";
+        row.SetActive(rewardFaces.Count > 1);
+        mainItem.Node.Parent!.Rect.Height = rewardFaces.Count > 1 ? Height : HeightWithOneItem;
         for (var i = 0; i < contents.Length; i++)
         {
-            contents[i].SetActive(faces.Count > 1 && i + 1 < faces.Count);
-            if (i + 1 < faces.Count) contents[i].Setup(faces[i + 1].Face);
+            contents[i].SetActive(rewardFaces.Count > 1 && i + 1 < rewardFaces.Count);
+            if (i + 1 < rewardFaces.Count) contents[i].Setup(rewardFaces[i + 1].Face);
         }
-        useButton.SetActive(then == null && payout.Looks.Count > 0 && payout.Vehicles.Count == 0);
+        useButton.SetActive(then == null && payout.Cosmetics.Count > 0 && payout.VehicleIDs.Count == 0);
         continueButtonInteractable = true;
         Open();
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.Purchase_Complete);
@@ -62,14 +62,14 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         if (mHasPoppedParticles) return;
         mHasPoppedParticles = true;
         continueButtonInteractable = false;
-        mPayout.Fly(main.Node.Parent!, Finish);
+        mPayout.FlyToBalances(mainItem.Node.Parent!, HideAndContinue);
     }
 
-    private void OnUse()
+    private void OnUseButton()
     {
         // If the player bought a pack after trying on one of its liveries, that one is used.
-        var tried = (CosmeticType.livery, $"{LiveryScreen.triedOn?.ID}");
-        var (type, id) = mPayout.Looks.Contains(tried) ? tried : mPayout.Looks[0];
+        var triedLivery = (CosmeticType.livery, $"{LiveryScreen.previewedLivery?.ID}");
+        var (type, id) = mPayout.Cosmetics.Contains(triedLivery) ? triedLivery : mPayout.Cosmetics[0];
         mOnClosed = () =>
         {
             if (type != CosmeticType.livery) EditProfileScreen.OpenAt(type, id);
@@ -81,9 +81,9 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     public override void OnBackButton() => OnContinueButton();
 
     /// <summary>Leaving the dialog also collects what is in it.</summary>
-    protected override Button? wayBack => continueButton;
+    protected override Button? backKeyButton => continueButton;
 
-    private void Finish()
+    private void HideAndContinue()
     {
         // The dialog may have been closed meanwhile, for example by a link to another page.
         if (!IsActive()) return;
@@ -105,5 +105,5 @@ public class PurchaseCompleteItem : UIElement
         ui.Add(out cell).Fill();
     }
 
-    public void Setup(RewardFace face) => cell.Setup(face, RewardState.Ahead);
+    public void Setup(RewardLook face) => cell.Setup(face, RewardState.Ahead);
 }

@@ -14,11 +14,11 @@ public class PurchasesDisabledDialogBox : UIDialogBox
     /// <summary>
     /// Call when a dialog that sells something closes. Hides this notice, too, unless the page below also sells something.
     /// </summary>
-    public static void HideWith()
+    public static void HideWithShop()
     {
         var ui = UIManager.instance;
-        if (ui.dialogBoxManager?.TryGetCachedDialog<PurchasesDisabledDialogBox>() is not { } notice || !notice.IsActive()) return;
-        if (!Game.instance.raceQueueManager.isInQueue || ui.currentScreen is not { navBarSettings.showPurchaseDisabledWarning: true }) notice.Hide();
+        if (ui.dialogBoxManager?.TryGetCachedDialog<PurchasesDisabledDialogBox>() is not { } dialog || !dialog.IsActive()) return;
+        if (!Game.instance.raceQueueManager.isInQueue || ui.currentScreen is not { navBarSettings.showPurchaseDisabledWarning: true }) dialog.Hide();
     }
 
     public override void OnBackButton() => Hide();

@@ -4,43 +4,43 @@ using Career;
 public class SponsorCardDialogBox : UIDialogBox
 {
     public SponsorBoard board;
-    public Label sponsor, time;
+    public Label sponsorText, time;
     public Button boardButton;
 
     private Action? mOnClick;
     private Action<bool>? mOnClosed;
-    private double mEndsAt;
+    private double mEndTime;
 
     protected override void Layout(Ui ui) => ui.WideDialog(760, 480, dialog =>
     {
         dialog.Panel.ClickableBox(out boardButton, card => card.Put("Board", out board).Fill()).AlongTop(328).IgnoreLayout();
-        dialog.Panel.Text(out sponsor, "", TextStyles.Text, TextColour.Soft).AlongBottom(52, 24, 24, 260);
-        dialog.Panel.Text(out time, "", TextStyles.LiveL, TextColour.Amber, Align.End).BottomRight(88, 24, 120, 52);
-        sponsor.Wrap = true;
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Panel.Text(out sponsorText, "", TextStyles.Text, TextColour.Soft).AlongBottom(52, 24, 24, 260);
+        dialog.Panel.Text(out time, "", TextStyles.LiveLarge, TextColour.Amber, Align.End).BottomRight(88, 24, 120, 52);
+        sponsorText.Wrap = true;
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
         boardButton.Clicked.AddPermanent(() => mOnClick?.Invoke());
     });
 
     /// <param name="onClosed">Called when the dialog has closed, with true if the player has watched the advert to the end.</param>
     public void Show(AdvertCard card, Action onClick, Action<bool> onClosed)
     {
-        (mOnClick, mOnClosed, mEndsAt) = (onClick, onClosed, Clock.RealTime + card.seconds);
-        board.Sponsor = card.sponsor;
-        sponsor.Text = Localisation.Format(Texts.SponsorCardInfo, TrackSigns.Sponsor(card.sponsor));
-        ShowTime();
+        (mOnClick, mOnClosed, mEndTime) = (onClick, onClosed, Clock.RealTime + card.seconds);
+        board.SponsorIndex = card.sponsor;
+        sponsorText.Text = Localisation.Format(Texts.SponsorCardInfo, TrackSigns.Sponsor(card.sponsor));
+        ShowTimeLeft();
         Open();
     }
 
-    private bool HasEnded => Clock.RealTime >= mEndsAt;
+    private bool HasEnded => Clock.RealTime >= mEndTime;
 
-    private void ShowTime() => time.Text = HasEnded ? "" : $"{(int)Math.Ceiling(mEndsAt - Clock.RealTime)}";
+    private void ShowTimeLeft() => time.Text = HasEnded ? "" : $"{(int)Math.Ceiling(mEndTime - Clock.RealTime)}";
 
     protected override void OnFrame()
     {
         base.OnFrame();
         if (mOnClosed == null) return;
-        ShowTime();
+        ShowTimeLeft();
         if (HasEnded) OnBackButton();
     }
 
@@ -50,8 +50,8 @@ public class SponsorCardDialogBox : UIDialogBox
     protected override void OnDeactivate()
     {
         base.OnDeactivate();
-        var (watched, closed) = (HasEnded, mOnClosed);
+        var (hasWatched, onClosed) = (HasEnded, mOnClosed);
         (mOnClick, mOnClosed) = (null, null);
-        closed?.Invoke(watched);
+        onClosed?.Invoke(hasWatched);
     }
 }

@@ -5,13 +5,13 @@ using SkiaSharp;
 public class StoreOffer
 {
     public string Title = "", Text = "";
-    public string Icon = "cash", Verb = Texts.Buy;
+    public string Icon = "cash", ButtonText = Texts.Buy;
     public SKColor Colour = Theme.Good;
     public int Amount = 1;
-    public bool Crate, Owned;
+    public bool HasCrate, Owned;
 
     /// <summary>Whether the offer is free and can be collected now.</summary>
-    public bool Waits;
+    public bool CanBeCollected;
 
     /// <summary>
     /// The experience that a driver would have after the purchase, how much of it is
@@ -22,7 +22,7 @@ public class StoreOffer
     /// <summary>Whether the button is disabled for now, for example until the next free reward.</summary>
     public bool Closed;
     public LiveryPropertiesEntry? Car;
-    public BundlePlace Place;
+    public BundleScenery Background;
 
     /// <summary>The cosmetic item that is shown as the offer's picture; null if the offer has another picture.</summary>
     public (CosmeticType Type, string Id)? Cosmetic;
@@ -33,33 +33,33 @@ public class StoreOffer
 
     /// <summary>The price; null if the button only opens another page.</summary>
     public Transaction? Price;
-    public Action Press = () => { };
+    public Action OnPress = () => { };
 
-    /// <summary>When the offer ends; null if it stays. <see cref="HasClock"/> says whether the remaining time is shown.</summary>
-    public DateTime? Ends;
-    public bool HasClock = true;
+    /// <summary>When the offer ends; null if it stays. <see cref="HasCountdown"/> says whether the remaining time is shown.</summary>
+    public DateTime? EndTime;
+    public bool HasCountdown = true;
 
     /// <summary>When the sale ends and the usual price is back; null without a sale.</summary>
-    public DateTime? SaleEnds;
+    public DateTime? SaleEndTime;
 
     /// <summary>A short text on the picture that recommends the offer, such as its discount; otherwise null.</summary>
     public string? Mark;
 
     /// <summary>Shows the bundle's liveries before the purchase; null if there are none to look at.</summary>
-    public Action? Look;
+    public Action? OnPreview;
 
     /// <summary>Opens the page where the player can use what he has bought; otherwise null.</summary>
-    public Action? Use;
+    public Action? OnUse;
 
-    public bool IsOver => !Owned && Ends <= Services.Current.Clock.UtcNow;
-    public bool IsSaleOver => SaleEnds <= Services.Current.Clock.UtcNow;
+    public bool IsOver => !Owned && EndTime <= Services.Current.Clock.UtcNow;
+    public bool IsSaleOver => SaleEndTime <= Services.Current.Clock.UtcNow;
 
     /// <summary>Adds a reward to the contents. The first one is also the offer's picture.</summary>
     /// <param name="amount">The amount of a currency. From 100 on, its icon is a pile.</param>
-    protected void Take(RewardFace face, int amount = 0)
+    protected void AddReward(RewardLook reward, int amount = 0)
     {
-        if (Contents.TrueForAll(content => content.Icon == "paint")) (Icon, Colour, Amount) = (face.Sign, face.Colour, face.Amount);
-        Contents.Add((amount < 100 ? face.Sign : face.Sign switch { "cash" => "cashes", "token" => "tokens", var iconName => iconName }, face.Colour, face.Value));
+        if (Contents.TrueForAll(content => content.Icon == "paint")) (Icon, Colour, Amount) = (reward.Sign, reward.Colour, reward.Amount);
+        Contents.Add((amount < 100 ? reward.Sign : reward.Sign switch { "cash" => "cashes", "token" => "tokens", var iconName => iconName }, reward.Colour, reward.Value));
     }
 
     public void ShowCosmetic(CosmeticDetailsItem item)

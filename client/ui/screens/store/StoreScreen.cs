@@ -15,41 +15,41 @@ public partial class StoreScreen : UIScreen
     private const int MaxCards = 12;
 
     public Toggle[] toggles;
-    public StoreScreenLead lead;
+    public StoreScreenMainOffer lead;
     public StoreScreenItem[] cards;
     public StoreScreenSectionInstantResearch instantResearchSection;
     public ScrollView scrollRect;
-    public Label note;
+    public Label noteLabel;
 
     /// <summary>Marks the tab with the free reward while the player can collect it.</summary>
-    public Badge freeWaits;
+    public Badge freeRewardBadge;
 
     /// <summary>The card with the player's membership, from which his daily payment flies into the wallet.</summary>
-    public Node Membership => Array.Find(cards, static card => card.Node.Active && card.offer is StoreScreenVIP)?.Node ?? lead.Node;
+    public Node MembershipCard => Array.Find(cards, static card => card.Node.Active && card.offer is StoreScreenVIP)?.Node ?? lead.Node;
 
     private StoreSegment mOpeningTab = StoreSegment.Count;
     private StoreSection mCurrentSection = StoreSection.SpecialOffers;
-    private bool mResetOpeningTab = true, mIsStale, mShowsMemberships;
+    private bool mResetOpeningTab = true, mIsOutOfDate, mShouldShowMemberships;
 
     private List<StoreOffer> mOffers = [];
 
     /// <summary>The title of the large offer, which stays the same as long as its tab is open.</summary>
-    private string mLead = "";
+    private string mMainOfferTitle = "";
 
     protected override void Layout(Ui ui) => ui.Shop(page =>
     {
         screenName = Texts.Store;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
         toggles = new Toggle[(int)StoreSection.Count];
-        string[] names = [Texts.Offers, Texts.Cars, Texts.Development, Texts.Money, Texts.Tokens];
-        for (var i = 0; i < toggles.Length; i++) page.Tab(out toggles[i], names[i]);
-        new Ui(toggles[(int)GetStoreSection(StoreSegment.FreeMoney)].Node).Badge(out freeWaits).IgnoreLayout().Right(-4, -4, 16, 16);
-        page.Ui.Text(out note, Texts.PaidWithWinnings, TextStyles.Small, TextColour.Soft, Align.End).Right(24, 96, 400, 20).ShrinkToFit(11);
-        page.Lead(panel => panel.Add(out lead).Fill());
+        string[] tabNames = [Texts.Offers, Texts.Cars, Texts.Development, Texts.Money, Texts.Tokens];
+        for (var i = 0; i < toggles.Length; i++) page.Tab(out toggles[i], tabNames[i]);
+        new Ui(toggles[(int)GetStoreSection(StoreSegment.FreeMoney)].Node).Badge(out freeRewardBadge).IgnoreLayout().Right(-4, -4, 16, 16);
+        page.Ui.Text(out noteLabel, Texts.PaidWithWinnings, TextStyles.Small, TextColour.Soft, Align.End).Right(24, 96, 400, 20).ShrinkToFit(11);
+        page.MainOffer(panel => panel.Add(out lead).Fill());
         page.Cards(out scrollRect, row =>
         {
             row.Add(out instantResearchSection);
-            cards = row.Many<StoreScreenItem>(MaxCards);
+            cards = row.AddMany<StoreScreenItem>(MaxCards);
         });
     });
 
@@ -77,7 +77,7 @@ public partial class StoreScreen : UIScreen
     {
         var shop = UIManager.instance.GetScreen<StoreScreen>()!;
         shop.SetOpeningTab(StoreSegment.Vip);
-        shop.mShowsMemberships = true;
+        shop.mShouldShowMemberships = true;
     });
 
     public void SetOpeningTab(StoreSegment segment) => (mOpeningTab, mCurrentSection, mResetOpeningTab) = (segment, GetStoreSection(segment), false);
@@ -110,18 +110,18 @@ public partial class StoreScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        Game.instance.storeManager.Changed += MarkStale;
+        Game.instance.storeManager.ItemsChanged += MarkOutOfDate;
         if (mResetOpeningTab) mCurrentSection = GetStoreSection(mOpeningTab = (StoreSegment)Game.instance.titleDataManager.balanceDataTable.GetFirstStoreSegment());
         mResetOpeningTab = false;
         OpenSection(mCurrentSection);
-        if (mShowsMemberships) VIPDialogBox.ShowOffers();
-        mShowsMemberships = false;
+        if (mShouldShowMemberships) VIPDialogBox.ShowOffers();
+        mShouldShowMemberships = false;
     }
 
     public override void OnExit()
     {
         base.OnExit();
-        if (Game.IsActive()) Game.instance.storeManager.Changed -= MarkStale;
+        if (Game.IsActive()) Game.instance.storeManager.ItemsChanged -= MarkOutOfDate;
         lead.carRender.Release();
         foreach (var card in cards) card.carRender.Release();
     }
@@ -129,55 +129,55 @@ public partial class StoreScreen : UIScreen
     public override void OnExit(UIScreen? inNextScreen)
     {
         mResetOpeningTab = true;
-        mOnSale.Clear();
+        mItemIdsOnSale.Clear();
     }
 
-    private void MarkStale() => mIsStale = true;
+    private void MarkOutOfDate() => mIsOutOfDate = true;
 
     public override void OnUpdate()
     {
         base.OnUpdate();
         // A new day may begin while the player is in the shop.
         Game.instance.storeManager.OnUpdate();
-        if (mIsStale || Clock.Frame % 30 == 0 && mOffers.Exists(static offer => offer.IsOver || offer.IsSaleOver)) Refresh();
+        if (mIsOutOfDate || Clock.FrameNumber % 30 == 0 && mOffers.Exists(static offer => offer.IsOver || offer.IsSaleOver)) Refresh();
     }
 
     private void OpenSection(StoreSection section)
     {
-        (mCurrentSection, mLead) = (section, "");
-        foreach (var toggle in toggles) toggle.SetQuietly(toggle == toggles[(int)section]);
+        (mCurrentSection, mMainOfferTitle) = (section, "");
+        foreach (var toggle in toggles) toggle.SetWithoutEvent(toggle == toggles[(int)section]);
         scrollRect.NormalizedX = 0;
     }
 
     public override void Refresh()
     {
         base.Refresh();
-        mIsStale = false;
-        Game.instance.storeManager.dailyDeals.MarkSeen();
-        freeWaits.Waiting = UIHomeScreenCashButton.IsFree;
-        var offers = OffersOf(mCurrentSection);
+        mIsOutOfDate = false;
+        Game.instance.storeManager.dailyDeals.MarkDealsSeen();
+        freeRewardBadge.Waiting = UIHomeScreenCashButton.HasFreeReward;
+        var offers = GetOffers(mCurrentSection);
         mOffers = [.. offers];
-        var first = offers.Find(offer => offer.Title == mLead) ?? offers.Find(offer => !offer.Owned && offer.Car != null) ?? offers.FindLast(offer => !offer.Owned && !offer.Closed) ?? offers.FirstOrDefault();
+        var first = offers.Find(offer => offer.Title == mMainOfferTitle) ?? offers.Find(offer => !offer.Owned && offer.Car != null) ?? offers.FindLast(offer => !offer.Owned && !offer.Closed) ?? offers.FirstOrDefault();
         lead.SetActive(first != null);
-        mLead = first?.Title ?? "";
+        mMainOfferTitle = first?.Title ?? "";
         if (first != null)
         {
             offers.Remove(first);
             lead.Setup(first);
         }
         Ui.Fill(ref cards, offers, (card, offer) => card.Setup(offer));
-        instantResearchSection.Setup(mCurrentSection == StoreSection.Development && StoreShelves.Available(Career.GameEnums.StoreSections.InstantResearch).Any());
-        note.SetLocalisedText(Game.instance.raceQueueManager.isInQueue ? Texts.ShopClosedInQueue : Game.instance.storeManager.isOutOfDate ? Texts.ShopOutOfDate
-            : mCurrentSection == StoreSection.Development && Game.instance.playerRank.IsInEndGame() ? ResearchHeld : Texts.PaidWithWinnings);
+        instantResearchSection.Setup(mCurrentSection == StoreSection.Development && StoreOffers.Available(Career.GameEnums.StoreSections.InstantResearch).Any());
+        noteLabel.SetLocalisedText(Game.instance.raceQueueManager.isInQueue ? Texts.ShopClosedInQueue : Game.instance.storeManager.isOutOfDate ? Texts.ShopOutOfDate
+            : mCurrentSection == StoreSection.Development && Game.instance.playerRank.IsInEndGame() ? ResearchTokensText : Texts.PaidWithWinnings);
     }
 
     /// <summary>The text that says how many research tokens the player has. Each finishes a research step of his own engine at once.</summary>
-    public static string ResearchHeld => Localisation.Pair(Localisation.Localise(Texts.InstantResearch), $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {EngineLooks.ResearchTokens}");
+    public static string ResearchTokensText => Localisation.Pair(Localisation.Localise(Texts.InstantResearch), $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {EngineLooks.ResearchTokensText}");
 
     /// <summary>The offers of a tab, in the order of its segments.</summary>
-    private List<StoreOffer> OffersOf(StoreSection section) =>
+    private List<StoreOffer> GetOffers(StoreSection section) =>
     [
         .. Game.instance.titleDataManager.balanceDataTable.StoreSegments.Select(segment => (StoreSegment)segment).Where(segment => GetStoreSection(segment) == section)
-            .SelectMany(OffersOf),
+            .SelectMany(GetOffers),
     ];
 }

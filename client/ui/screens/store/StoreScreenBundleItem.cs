@@ -10,39 +10,39 @@ public class StoreScreenBundleItem : StoreOffer
     {
         Item = item;
         var (bundle, (currency, price)) = (item.bundle ?? new(), item.price);
-        (Title, Owned, Press, Place) = (Localisation.Localise(item.CVN_ID), StoreShelves.IsHad(item), () => Buy(item), PlaceOf(item));
+        (Title, Owned, OnPress, Background) = (Localisation.Localise(item.CVN_ID), StoreOffers.IsOwnedOrBought(item), () => Buy(item), GetBackground(item));
         Price = new()
         {
             title = item.CVN_ID, money = currency == CurrencyType.Money ? price : 0,
             tokens = currency == CurrencyType.Tokens ? price : 0, eventCurrency = currency == CurrencyType.EventCurrency ? price : 0,
         };
-        Mark = MarkOf(item);
-        if (item.section == Sections.PromotionDeals) Ends = Owned ? null : Game.instance.userDataManager.localRankDealEndTime;
+        Mark = GetDiscountText(item);
+        if (item.section == Sections.PromotionDeals) EndTime = Owned ? null : Game.instance.userDataManager.localRankDealEndTime;
         // An item that the player owns for good has no end time, because he can't buy it again tomorrow.
-        else if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item) && !Game.instance.inventoryManager.DoesPlayerOwnBundle(item)) Ends = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
-        (HasClock, SaleEnds) = (item.section is Sections.PromotionDeals or Sections.Weekly or Sections.HomeScreen, item.isOnSale ? item.saleEndTime : null);
+        else if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item) && !Game.instance.inventoryManager.DoesPlayerOwnBundle(item)) EndTime = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
+        (HasCountdown, SaleEndTime) = (item.section is Sections.PromotionDeals or Sections.Weekly or Sections.HomeScreen, item.isOnSale ? item.saleEndTime : null);
         List(bundle);
-        Text = Describe(bundle);
-        if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE) Look = View;
-        if (Owned && Cosmetic is var (type, id) && Car == null) Use = () => EditProfileScreen.OpenAt(type, id);
+        Text = DescribeContents(bundle);
+        if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE) OnPreview = PreviewLiveries;
+        if (Owned && Cosmetic is var (type, id) && Car == null) OnUse = () => EditProfileScreen.OpenAt(type, id);
     }
 
     /// <summary>The text for an item's discount and for how much more than usual it contains; null if there is neither.</summary>
-    public static string? MarkOf(StoreItem item)
+    public static string? GetDiscountText(StoreItem item)
     {
-        var sale = item.salePercentage switch { 0 => Texts.SpecialOffer, 100 => Texts.Free, _ => Texts.PercentLess };
-        string?[] marks = [item.isOnSale ? Localisation.Format(sale, item.salePercentage) : null, item.XV > 0 ? $"x{item.XV:N0}" : null];
-        return marks.Any(mark => mark != null) ? string.Join("  ", marks.OfType<string>()) : null;
+        var discountKey = item.salePercentage switch { 0 => Texts.SpecialOffer, 100 => Texts.Free, _ => Texts.PercentLess };
+        string?[] texts = [item.isOnSale ? Localisation.Format(discountKey, item.salePercentage) : null, item.XV > 0 ? $"x{item.XV:N0}" : null];
+        return texts.Any(text => text != null) ? string.Join("  ", texts.OfType<string>()) : null;
     }
 
     /// <summary>
     /// Creates the offer for an item that the game offers by itself, in a dialog. There,
     /// packs for beginners and for promotions have a garage as their background.
     /// </summary>
-    public static StoreScreenBundleItem Alone(StoreItem item)
+    public static StoreScreenBundleItem CreatePopupOffer(StoreItem item)
     {
         var offer = new StoreScreenBundleItem(item);
-        if (item.section is Sections.Starter1 or Sections.PromotionDeals) offer.Place = BundlePlace.Garage;
+        if (item.section is Sections.Starter1 or Sections.PromotionDeals) offer.Background = BundleScenery.Garage;
         return offer;
     }
 
@@ -53,84 +53,84 @@ public class StoreScreenBundleItem : StoreOffer
             if (cars.GetVehicle(vehicle) is { } car) Contents.Add(("garage", Theme.Hex("6CB6FF"), Localisation.Localise(car.nameCVNID)));
         foreach (var livery in bundle.Li ?? [])
         {
-            if (cars.GetLivery(livery) is not { } look) continue;
-            Car ??= look;
-            Contents.Add(("paint", Theme.Hex("7FE0D2"), Localisation.Localise(look.NameCVNID)));
+            if (cars.GetLivery(livery) is not { } liveryEntry) continue;
+            Car ??= liveryEntry;
+            Contents.Add(("paint", Theme.Hex("7FE0D2"), Localisation.Localise(liveryEntry.NameCVNID)));
         }
-        if (bundle.PT is > 0 and var tokens) Take(RewardFaces.Currency(CurrencyType.Tokens, tokens), tokens);
-        if (bundle.MN is > 0 and var money) Take(RewardFaces.Currency(CurrencyType.Money, money), money);
-        if (bundle.IR is > 0 and var research) Take(RewardFaces.Currency(CurrencyType.InstantResearchTokens, research));
+        if (bundle.PT is > 0 and var tokens) AddReward(RewardLooks.Currency(CurrencyType.Tokens, tokens), tokens);
+        if (bundle.MN is > 0 and var money) AddReward(RewardLooks.Currency(CurrencyType.Money, money), money);
+        if (bundle.IR is > 0 and var research) AddReward(RewardLooks.Currency(CurrencyType.InstantResearchTokens, research));
         var materials = Materials(bundle);
         for (var kind = 0; kind < materials.Length; kind++)
             if (materials[kind] is > 0 and var count)
             {
-                Take(RewardFaces.Material(kind, count) with { Value = $"+{count:N0} {Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind))}" });
-                Crate = true;
+                AddReward(RewardLooks.OfMaterial(kind, count) with { Value = $"+{count:N0} {Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind))}" });
+                HasCrate = true;
             }
         foreach (var card in bundle.items ?? [])
             if (Game.instance.balanceDataManager.GetDriverBalanceData(card.I ?? "") is { } driver) Contents.Add(("helmet", Theme.Hex("6CB6FF"), driver.FullName));
-        ListLooks(CosmeticType.logo, bundle.Lo);
-        ListLooks(CosmeticType.banner, bundle.Ba);
-        ListLooks(CosmeticType.motto, bundle.Mo);
-        ListLooks(CosmeticType.logobackground, bundle.Bg);
+        AddCosmetics(CosmeticType.logo, bundle.Lo);
+        AddCosmetics(CosmeticType.banner, bundle.Ba);
+        AddCosmetics(CosmeticType.motto, bundle.Mo);
+        AddCosmetics(CosmeticType.logobackground, bundle.Bg);
     }
 
     /// <summary>
     /// Adds cosmetic items to the contents. The first one is also the offer's picture, unless it is only the background of a badge.
     /// </summary>
-    private void ListLooks(CosmeticType type, List<string>? looks)
+    private void AddCosmetics(CosmeticType type, List<string>? cosmeticIds)
     {
-        foreach (var look in looks ?? [])
+        foreach (var cosmeticId in cosmeticIds ?? [])
         {
-            Contents.Add((type == CosmeticType.motto ? "chat" : "star", RewardFaces.Look(type, look).Colour, RewardFaces.Name(type, look)));
-            if (Cosmetic == null && type != CosmeticType.logobackground) (Icon, Cosmetic) = ("", (type, look));
+            Contents.Add((type == CosmeticType.motto ? "chat" : "star", RewardLooks.OfCosmeticItem(type, cosmeticId).Colour, RewardLooks.Name(type, cosmeticId)));
+            if (Cosmetic == null && type != CosmeticType.logobackground) (Icon, Cosmetic) = ("", (type, cosmeticId));
         }
     }
 
     private static int?[] Materials(StoreBundle bundle) => [bundle.C1, bundle.C2, bundle.C3, bundle.R1, bundle.R2, bundle.R3, bundle.L1, bundle.L2, bundle.L3];
 
-    private string Describe(StoreBundle bundle) =>
+    private string DescribeContents(StoreBundle bundle) =>
         Car != null ? Localisation.Format(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : bundle.Li?.Count > 1 ? Texts.LiveriesOnlyHere : Texts.Livery, bundle.Li?.Count ?? 0)
         : Materials(bundle).Sum() > 0 ? string.Join("  ", [DescribeMaterials(Materials(bundle)), .. Currencies(bundle)]) : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.NewLogo)
-        : Currencies(bundle).ToArray() is { Length: > 0 } amounts ? string.Join("  ", amounts) : Cosmetic is var (look, _) ? Localisation.Localise(look == CosmeticType.banner ? Texts.NewBanner : Texts.NewMotto) : Contents.FirstOrDefault().Text ?? "";
+        : Currencies(bundle).ToArray() is { Length: > 0 } amounts ? string.Join("  ", amounts) : Cosmetic is var (cosmeticType, _) ? Localisation.Localise(cosmeticType == CosmeticType.banner ? Texts.NewBanner : Texts.NewMotto) : Contents.FirstOrDefault().Text ?? "";
 
     /// <summary>Lists up to four materials with their icons; if there are more, the sum of each rarity.</summary>
     private static string DescribeMaterials(int?[] materials) => string.Join("  ", (materials.Count(amount => amount > 0) > 4
-        ? materials.Chunk(3).Select((kinds, rarity) => (Sign: DevelopmentItem.RarityIcon[rarity], Amount: kinds.Sum()))
+        ? materials.Chunk(3).Select((amounts, rarity) => (Sign: DevelopmentItem.RarityIcon[rarity], Amount: amounts.Sum()))
         : materials.Select((amount, kind) => (Sign: DevelopmentItem.DevIcon[kind], Amount: amount))).Where(one => one.Amount > 0).Select(one => $"{one.Sign} +{one.Amount}"));
 
     private static IEnumerable<string> Currencies(StoreBundle bundle)
     {
         if (bundle.PT is > 0 and var tokens) yield return $"{UIConstants.TOKEN_ICON} +{tokens:N0}";
-        if (bundle.MN is > 0 and var money) yield return GameUtility.Cash(money, won: true);
+        if (bundle.MN is > 0 and var money) yield return GameUtility.Cash(money, isGain: true);
         if (bundle.IR is > 0 and var research) yield return $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{research:N0}";
     }
 
-    private static BundlePlace PlaceOf(StoreItem item) => item.itemId switch
+    private static BundleScenery GetBackground(StoreItem item) => item.itemId switch
     {
-        _ when item.bundle is { } bundle && Materials(bundle).Sum() > 0 => BundlePlace.Storeroom,
-        "pitstopbundle" => BundlePlace.Garage,
-        "polepositionbundle" => BundlePlace.Grid,
-        "victorybundle" => BundlePlace.Podium,
-        "pushtowinbundle" => BundlePlace.Tunnel,
-        "elitechampionbundle" => BundlePlace.Laurels,
-        "topspeedbundle" => BundlePlace.Straight,
-        "flyinglapbundle" => BundlePlace.Corner,
-        "blackwingsbundle" => BundlePlace.Storm,
+        _ when item.bundle is { } bundle && Materials(bundle).Sum() > 0 => BundleScenery.Storeroom,
+        "pitstopbundle" => BundleScenery.Garage,
+        "polepositionbundle" => BundleScenery.Grid,
+        "victorybundle" => BundleScenery.Podium,
+        "pushtowinbundle" => BundleScenery.Tunnel,
+        "elitechampionbundle" => BundleScenery.Laurels,
+        "topspeedbundle" => BundleScenery.Straight,
+        "flyinglapbundle" => BundleScenery.Corner,
+        "blackwingsbundle" => BundleScenery.Storm,
         _ => item.section switch
         {
-            Sections.FormulaE => BundlePlace.CityAtNight,
-            Sections.Starter2 => BundlePlace.NightStint,
-            Sections.ClassicCar => BundlePlace.Seaside,
-            Sections.SixtiesCar => BundlePlace.Meadow,
+            Sections.FormulaE => BundleScenery.CityAtNight,
+            Sections.Starter2 => BundleScenery.NightStint,
+            Sections.ClassicCar => BundleScenery.Seaside,
+            Sections.SixtiesCar => BundleScenery.Meadow,
             // Packs of a currency stand side by side and differ in their contents, so they have no background.
-            Sections.Money or Sections.Tokens or Sections.InstantResearch => BundlePlace.None,
-            _ => item.bundle is { PT: > 0, MN: > 0 } ? BundlePlace.Garage : item.bundle?.PT > 0 ? BundlePlace.Vault : item.bundle?.MN > 0 ? BundlePlace.Paddock : BundlePlace.None,
+            Sections.Money or Sections.Tokens or Sections.InstantResearch => BundleScenery.None,
+            _ => item.bundle is { PT: > 0, MN: > 0 } ? BundleScenery.Garage : item.bundle?.PT > 0 ? BundleScenery.Vault : item.bundle?.MN > 0 ? BundleScenery.Paddock : BundleScenery.None,
         },
     };
 
     /// <summary>Opens a preview of the bundle's liveries, before the player buys it.</summary>
-    private void View()
+    private void PreviewLiveries()
     {
         if (Item.bundle?.Li is { Count: > 0 } liveries && CarRenderManager.instance.GetLivery(liveries[0]) is { } first
             && CarRenderManager.instance.GetVehicle(first.VehicleID) is { } vehicle) LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(vehicle, liveries, LiveryScreen.Mode.Preview);

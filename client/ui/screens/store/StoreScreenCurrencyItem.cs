@@ -4,8 +4,8 @@ using Career;
 public class StoreScreenCurrencyItem : UIElement
 {
     public PrizePicture picture;
-    public Label value, title, mark;
-    public Node markObject;
+    public Label value, title, discountLabel;
+    public Node discountObject;
     public UIPurchaseButton purchaseButton;
 
     protected override void Layout(Ui ui)
@@ -13,8 +13,8 @@ public class StoreScreenCurrencyItem : UIElement
         ui.Node.Rect.Size = new(160, 208);
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Put("Picture", out picture).AlongTop(96);
-        ui.Plate(out mark).Fit(true, false).At(8, 8, 80, 24).As(out markObject);
-        ui.Text(out value, "", TextStyles.NameM, align: Align.Centre).AlongTop(22, 104, 8, 8);
+        ui.Plate(out discountLabel).Fit(true, false).At(8, 8, 80, 24).As(out discountObject);
+        ui.Text(out value, "", TextStyles.NameMedium, alignment: Align.Centre).AlongTop(22, 104, 8, 8);
         ui.Text(out title, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 128, 8, 8);
         ui.Add(out purchaseButton).AlongBottom(44, 8, 8, 8);
     }
@@ -24,15 +24,15 @@ public class StoreScreenCurrencyItem : UIElement
     {
         var (iconName, currency, amount) = item.bundle switch
         {
-            { MN: > 0 and var money } => ("cash", CurrencyType.Money, GameUtility.Cash(money, won: true)),
+            { MN: > 0 and var money } => ("cash", CurrencyType.Money, GameUtility.Cash(money, isGain: true)),
             { IR: > 0 and var research } => ("instant", CurrencyType.InstantResearchTokens, $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{research}"),
             var bundle => ("token", CurrencyType.Tokens, $"{UIConstants.TOKEN_ICON} +{bundle?.PT}"),
         };
         (picture.Icon, picture.Colour, picture.Amount) = (iconName, CurrencyColours.Of(currency), size + 1);
         value.Text = amount;
         title.SetLocalisedText(item.CVN_ID);
-        mark.Text = StoreScreenBundleItem.MarkOf(item) ?? "";
-        markObject.SetActive(mark.Text.Length > 0);
+        discountLabel.Text = StoreScreenBundleItem.GetDiscountText(item) ?? "";
+        discountObject.SetActive(discountLabel.Text.Length > 0);
         purchaseButton.Setup(item, () =>
         {
             onBuy();

@@ -19,37 +19,37 @@ public abstract class StoreScreenOffer : UIElement
     public StoreOffer offer { get; private set; } = new();
 
     /// <param name="use">The button that opens the offer's page or, after the purchase, the page where the player uses what he has bought.</param>
-    protected void Wire(Button use)
+    protected void ConnectButtons(Button use)
     {
-        use.Clicked.AddPermanent(() => (offer.Use ?? offer.Press)());
-        viewButton.Clicked.AddPermanent(() => offer.Look?.Invoke());
+        use.Clicked.AddPermanent(() => (offer.OnUse ?? offer.OnPress)());
+        viewButton.Clicked.AddPermanent(() => offer.OnPreview?.Invoke());
     }
 
-    protected void Show(StoreOffer shown, PrizePicture picture, Button use)
+    protected void Show(StoreOffer newOffer, PrizePicture picture, Button use)
     {
-        offer = shown;
-        (picture.Icon, picture.Colour, picture.Amount, picture.Crate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.Crate && offer.Car == null);
-        picture.Place = offer.Place;
+        offer = newOffer;
+        (picture.Icon, picture.Colour, picture.Amount, picture.HasCrate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.HasCrate && offer.Car == null);
+        picture.Scenery = offer.Background;
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
         offer.ShowCosmetic(cosmetic);
         driver.Setup(offer.Driver);
         progress.Setup(offer.Progress);
-        if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
-        saleTimerObject.SetActive(offer.SaleEnds != null);
-        if (offer.SaleEnds is { } saleEnd) saleTimer.Set(saleEnd, UITextCountdown.TextUpdateRate.Seconds);
+        if (offer.EndTime is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
+        saleTimerObject.SetActive(offer.SaleEndTime != null);
+        if (offer.SaleEndTime is { } saleEndTime) saleTimer.Set(saleEndTime, UITextCountdown.TextUpdateRate.Seconds);
         ownedObject.SetActive(offer.Owned);
-        ownedText.SetLocalisedText(offer.Ends != null ? Texts.BackTomorrow : Texts.Yours);
-        use.Label.SetLocalisedText(offer.Use != null ? Texts.Use : offer.Verb);
+        ownedText.SetLocalisedText(offer.EndTime != null ? Texts.BackTomorrow : Texts.Yours);
+        use.Label.SetLocalisedText(offer.OnUse != null ? Texts.Use : offer.ButtonText);
         use.Interactable = !offer.Closed;
         purchaseButton.SetActive(offer.Price != null);
     }
 
-    protected void Sell(Transaction price)
+    protected void SetupPurchaseButton(Transaction price)
     {
         // Remembers the current offer, because the button may have another one by the time that the player confirms the price.
-        var asked = offer;
-        purchaseButton.Setup(price, () => asked.Press(), false);
+        var offerToBuy = offer;
+        purchaseButton.Setup(price, () => offerToBuy.OnPress(), false);
         purchaseButton.SetInteractable(offer is { Owned: false, Closed: false } && !Game.instance.raceQueueManager.isInQueue);
     }
 }
@@ -58,8 +58,8 @@ public abstract class StoreScreenOffer : UIElement
 public class StoreScreenItem : StoreScreenOffer
 {
     public ShopCard card;
-    public Button lookButton;
-    public Badge waits;
+    public Button actionButton;
+    public Badge collectBadge;
 
     protected override void Layout(Ui ui)
     {
@@ -67,66 +67,66 @@ public class StoreScreenItem : StoreScreenOffer
         ui.Add(out card).Fill();
         card.button.SetActive(false);
         // The car stands on the ground of the card's picture, even if the card is as tall as the page.
-        ui.Add(out carRender).Share(0, .23f, 1, .23f, 116, 120, 10, 10);
+        ui.Add(out carRender).Anchor(0, .23f, 1, .23f, 116, 120, 10, 10);
         ui.Add(out cosmetic).Fill(0, 16, 0, 116);
         ui.Add(out driver).Fill(0, 0, 0, 116);
-        Clock(ui, Align.End).Part(out timer).Right(8, 8, 140, 24).As(out timerObject);
-        Clock(ui, Align.Start).Part(out saleTimer).As(out saleTimerObject);
+        LayoutCountdown(ui, Align.End).Part(out timer).Right(8, 8, 140, 24).As(out timerObject);
+        LayoutCountdown(ui, Align.Start).Part(out saleTimer).As(out saleTimerObject);
         ui.Add(out progress).AlongBottom(20, 120, 16, 12);
         ui.Add(out purchaseButton).AlongBottom(44, 12, 12, 12);
-        ui.Button(out lookButton, Texts.HaveALook).AlongBottom(44, 12, 12, 12);
-        new Ui(lookButton.Node).Badge(out waits).IgnoreLayout().Right(-6, -6, 20, 20);
+        ui.Button(out actionButton, Texts.HaveALook).AlongBottom(44, 12, 12, 12);
+        new Ui(actionButton.Node).Badge(out collectBadge).IgnoreLayout().Right(-6, -6, 20, 20);
         ui.Row(row =>
         {
             row.Icon("check", 16, TextColour.Good);
-            row.Text(out ownedText, Texts.Yours, TextStyles.NameS);
+            row.Text(out ownedText, Texts.Yours, TextStyles.NameSmall);
         }, 6).AlongBottom(18, 64, 16, 12).As(out ownedObject);
         ui.IconButton(out viewButton, "eye", 36).Right(8, 8, 36, 36);
-        Wire(lookButton);
+        ConnectButtons(actionButton);
     }
 
     /// <summary>The countdown has a dark background, because some pictures are light at the top.</summary>
-    private static Placed Clock(Ui ui, Align side) => ui.Row(corner => corner.Row(clock =>
+    private static PlacedElement LayoutCountdown(Ui ui, Align side) => ui.Row(corner => corner.Row(row =>
     {
-        clock.Icon("clock", 14, TextColour.Soft);
-        clock.Text(out _, "", TextStyles.NameS).With<UITextCountdown>();
-    }, 6).Pad(8, 0, 8, 0).Tall(24).On(Surface.Well), 0, side);
+        row.Icon("clock", 14, TextColour.Soft);
+        row.Text(out _, "", TextStyles.NameSmall).With<UITextCountdown>();
+    }, 6).Pad(8, 0, 8, 0).Height(24).On(Surface.Well), 0, side);
 
-    public void Setup(StoreOffer shown)
+    public void Setup(StoreOffer newOffer)
     {
-        Show(shown, card.picture, lookButton);
+        Show(newOffer, card.picture, actionButton);
         card.Setup(offer.Title, offer.Owned ? "" : offer.Text, "", offer.Mark);
         card.title.Color = offer.Owned ? Theme.Bone2 : Theme.Bone;
         carRender.Color = card.picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
         // The time gives way to the button for a closer look or, after the purchase, to
         // "Use". An offer of the day that has been bought shows when the next one comes.
-        timerObject.SetActive(offer is { Ends: not null, HasClock: true, Look: null } and not { Owned: true, Use: not null });
-        lookButton.SetActive(offer.Owned ? offer.Use != null : offer.Price == null);
-        waits.Waiting = offer.Waits;
+        timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true, OnPreview: null } and not { Owned: true, OnUse: not null });
+        actionButton.SetActive(offer.Owned ? offer.OnUse != null : offer.Price == null);
+        collectBadge.Waiting = offer.CanBeCollected;
         // After the purchase, "Use" is at the top, because the price that the player has paid stays at the bottom.
-        if (offer.Owned) new Placed(lookButton.Node).Right(8, offer.Mark == null ? 8 : 40, 112, 36);
-        else new Placed(lookButton.Node).AlongBottom(44, 12, 12, 12);
-        viewButton.SetActive(offer.Look != null && !offer.Owned);
-        saleTimerObject.Rect.TopLeft(8, offer.Mark == null ? 8 : 40, 140, 24);
+        if (offer.Owned) new PlacedElement(actionButton.Node).Right(8, offer.Mark == null ? 8 : 40, 112, 36);
+        else new PlacedElement(actionButton.Node).AlongBottom(44, 12, 12, 12);
+        viewButton.SetActive(offer.OnPreview != null && !offer.Owned);
+        saleTimerObject.Rect.PlaceTopLeft(8, offer.Mark == null ? 8 : 40, 140, 24);
         if (offer.Price == null) return;
-        Sell(offer.Price);
+        SetupPurchaseButton(offer.Price);
         purchaseButton.title.SetActive(false);
     }
 }
 
 /// <summary>The large first offer of a tab, half as wide as the page: its picture, its contents, and its remaining time.</summary>
-public class StoreScreenLead : StoreScreenOffer
+public class StoreScreenMainOffer : StoreScreenOffer
 {
     private const int Max = 6;
 
-    public Label title, text, note, mark;
-    public FieldGraphic sky;
+    public Label title, text, carNote, discountLabel;
+    public PanelSkyGraphic sky;
     public PrizePicture picture;
-    public Node markObject;
+    public Node discountObject;
     public StoreScreenSubItem[] contents;
     public Button mainButton;
 
-    private Node _things = null!, _terms = null!;
+    private Node _contentsGrid = null!, _countdownRow = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -136,18 +136,18 @@ public class StoreScreenLead : StoreScreenOffer
         ui.Add(out carRender).Fill(16, 110, 16, 216);
         ui.Add(out cosmetic).Fill(16, 110, 16, 236);
         ui.Add(out driver).Fill(0, 92, 0, 88);
-        driver.facts.Rect.TopLeft(24, 12, 90, 60);
+        driver.ratingAndLevel.Rect.PlaceTopLeft(24, 12, 90, 60);
         ui.Title(out title).AlongTop(40, 20, 24, 72).ShrinkToFit(24);
         ui.TextLine(out text, "", TextColour.Bone).AlongTop(23, 60, 24, 24);
-        ui.Row(terms =>
+        ui.Row(countdownRow =>
         {
-            terms.Plate(out mark).Tall(24).As(out markObject);
-            Clock(terms).Part(out saleTimer).As(out saleTimerObject);
-            Clock(terms).Part(out timer).As(out timerObject);
-        }, 12).As(out _terms);
+            countdownRow.Plate(out discountLabel).Height(24).As(out discountObject);
+            LayoutCountdown(countdownRow).Part(out saleTimer).As(out saleTimerObject);
+            LayoutCountdown(countdownRow).Part(out timer).As(out timerObject);
+        }, 12).As(out _countdownRow);
         ui.Add(out progress).AlongBottom(20, 98, 24, 24);
-        ui.Grid(things => contents = things.Many<StoreScreenSubItem>(Max), 226, 30, 2, 8).As(out _things);
-        ui.TextLine(out note).AlongBottom(23, 88, 24, 24);
+        ui.Grid(grid => contents = grid.AddMany<StoreScreenSubItem>(Max), 226, 30, 2, 8).As(out _contentsGrid);
+        ui.TextLine(out carNote).AlongBottom(23, 88, 24, 24);
         ui.Row(row =>
         {
             row.Icon("check", 18, TextColour.Good);
@@ -155,60 +155,60 @@ public class StoreScreenLead : StoreScreenOffer
         }).AlongBottom(23, 80, 24, 24).As(out ownedObject);
         ui.Add(out UIMainPurchaseButton buy).AlongBottom(56, 16, 16, 6);
         purchaseButton = buy;
-        ui.Main(out mainButton, Texts.HaveALook).AlongBottom(56, 16, 16, 6);
+        ui.MainButton(out mainButton, Texts.HaveALook).AlongBottom(56, 16, 16, 6);
         ui.IconButton(out viewButton, "eye", 48).Right(16, 16, 48, 48);
-        Wire(mainButton);
+        ConnectButtons(mainButton);
     }
 
-    private static Placed Clock(Ui terms) => terms.Row(clock =>
+    private static PlacedElement LayoutCountdown(Ui countdownRow) => countdownRow.Row(clock =>
     {
         clock.Icon("clock", 18);
-        clock.Text(out _, "", TextStyles.LiveM).With<UITextCountdown>();
+        clock.Text(out _, "", TextStyles.LiveMedium).With<UITextCountdown>();
     });
 
-    public void Setup(StoreOffer shown)
+    public void Setup(StoreOffer newOffer)
     {
-        Show(shown, picture, mainButton);
+        Show(newOffer, picture, mainButton);
         title.SetLocalisedText(offer.Title);
         // If the title already names the only thing in the offer, it isn't listed again.
         // If things are listed, a text that only repeats their icons is left out.
-        var listed = offer.Contents is [var only] && offer.Title.Contains(only.Text) ? 0 : Math.Min(offer.Contents.Count, Max);
-        text.SetLocalisedText(listed > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
-        new Placed(_terms).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);
-        note.SetLocalisedText(offer.Car != null && !offer.Owned ? Texts.OnlyForLooks : "");
-        sky.SetActive(offer.Car != null && offer.Place == BundlePlace.None);
-        picture.SetActive(!sky.Node.ActiveSelf);
-        timerObject.SetActive(offer is { Ends: not null, HasClock: true });
-        markObject.SetActive(offer.Mark != null);
-        mark.SetLocalisedText(offer.Mark ?? "");
+        var listedCount = offer.Contents is [var singleItem] && offer.Title.Contains(singleItem.Text) ? 0 : Math.Min(offer.Contents.Count, Max);
+        text.SetLocalisedText(listedCount > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
+        new PlacedElement(_countdownRow).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);
+        carNote.SetLocalisedText(offer.Car != null && !offer.Owned ? Texts.OnlyForLooks : "");
+        sky.SetActive(offer.Car != null && offer.Background == BundleScenery.None);
+        picture.SetActive(!sky.Node.IsSwitchedOn);
+        timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true });
+        discountObject.SetActive(offer.Mark != null);
+        discountLabel.SetLocalisedText(offer.Mark ?? "");
         for (var i = 0; i < Max; i++)
         {
-            contents[i].SetActive(i < listed);
-            if (i < listed) contents[i].Setup(offer.Contents[i]);
+            contents[i].SetActive(i < listedCount);
+            if (i < listedCount) contents[i].Setup(offer.Contents[i]);
         }
-        MakeRoom((listed + 1) / 2, offer.Car != null, offer.Owned);
-        viewButton.SetActive(offer.Look != null);
-        mainButton.SetActive(offer.Price == null || offer.Use != null);
-        new Placed(purchaseButton.Node).AlongBottom(56, 16, 16, offer.Use != null ? 264 : 6);
-        new Placed(mainButton.Node).AlongBottom(56, 16, offer.Price != null ? 264 : 16, 6);
-        if (offer.Price != null) Sell(new Transaction(offer.Price, true) { title = offer.Verb, itemName = offer.Price.itemName.Length > 0 ? offer.Price.itemName : offer.Title });
+        LayoutPictureAndContents((listedCount + 1) / 2, offer.Car != null, offer.Owned);
+        viewButton.SetActive(offer.OnPreview != null);
+        mainButton.SetActive(offer.Price == null || offer.OnUse != null);
+        new PlacedElement(purchaseButton.Node).AlongBottom(56, 16, 16, offer.OnUse != null ? 264 : 6);
+        new PlacedElement(mainButton.Node).AlongBottom(56, 16, offer.Price != null ? 264 : 16, 6);
+        if (offer.Price != null) SetupPurchaseButton(new Transaction(offer.Price, true) { title = offer.ButtonText, itemName = offer.Price.itemName.Length > 0 ? offer.Price.itemName : offer.Title });
     }
 
     /// <summary>
     /// Gives the picture the height that the list of contents leaves free. If the offer is a car or already belongs to the
     /// player, the picture is one line shorter, because a text below it says that the car is only for looks or that he owns it.
     /// </summary>
-    private void MakeRoom(int lines, bool car, bool owned)
+    private void LayoutPictureAndContents(int lineCount, bool car, bool owned)
     {
-        const float line = 38, button = 88;
+        const float lineHeight = 38, button = 88;
         var bottom = car || owned ? 120 : button + 16;
-        new Placed(_things).AlongBottom(line * Math.Max(lines, 1) - 8, bottom, 24, 24);
-        var freed = car ? line * (Max / 2 - lines) : 0;
-        var below = car ? 236 - freed : lines == 0 && !owned ? button : bottom + line * lines;
-        sky.Node.Rect.Fill(0, 0, 0, 280 - freed);
-        carRender.Node.Rect.Fill(16, sky.Node.ActiveSelf ? 110 + freed : 110, 16, 216 - freed);
-        picture.Node.Rect.Fill(0, 0, 0, below);
-        cosmetic.Node.Rect.Fill(16, 110, 16, below);
+        new PlacedElement(_contentsGrid).AlongBottom(lineHeight * Math.Max(lineCount, 1) - 8, bottom, 24, 24);
+        var freedHeight = car ? lineHeight * (Max / 2 - lineCount) : 0;
+        var pictureBottom = car ? 236 - freedHeight : lineCount == 0 && !owned ? button : bottom + lineHeight * lineCount;
+        sky.Node.Rect.Fill(0, 0, 0, 280 - freedHeight);
+        carRender.Node.Rect.Fill(16, sky.Node.IsSwitchedOn ? 110 + freedHeight : 110, 16, 216 - freedHeight);
+        picture.Node.Rect.Fill(0, 0, 0, pictureBottom);
+        cosmetic.Node.Rect.Fill(16, 110, 16, pictureBottom);
     }
 }
 
@@ -217,7 +217,7 @@ public sealed class StoreScreenDriver : UIElement
 {
     public Portrait portrait;
     public Label rating, level;
-    public Node facts;
+    public Node ratingAndLevel;
 
     protected override void Layout(Ui ui)
     {
@@ -226,11 +226,11 @@ public sealed class StoreScreenDriver : UIElement
         ui.Put<Graphic>("Fade", out var fade).AlongBottom(46);
         fade.CatchesTouches = false;
         fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark2.Alpha(0), Theme.Dark2));
-        ui.Box(words =>
+        ui.Box(box =>
         {
-            words.Title(out rating).AlongTop(40);
-            words.Small(out level, "", TextColour.Bone).AlongTop(18, 40);
-        }).At(16, 12, 90, 60).As(out facts);
+            box.Title(out rating).AlongTop(40);
+            box.Small(out level, "", TextColour.Bone).AlongTop(18, 40);
+        }).At(16, 12, 90, 60).As(out ratingAndLevel);
     }
 
     public void Setup(DriverCardData? data)
@@ -252,33 +252,33 @@ public sealed class StoreScreenProgress : UIElement
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Bar(out bar).Grow();
-        row.Text(out total, "", TextStyles.NameS);
+        row.Text(out total, "", TextStyles.NameSmall);
     }).Fill();
 
     public void Setup((int Total, int Gain, int Most)? progress)
     {
         Node.SetActive(progress != null);
-        if (progress is not var (all, gain, max)) return;
-        (bar.Value, bar.Change) = (all / (float)max, gain / (float)max);
-        total.Text = $"{all:N0}/{max:N0}";
+        if (progress is not var (totalXp, gainedXp, max)) return;
+        (bar.Value, bar.Change) = (totalXp / (float)max, gainedXp / (float)max);
+        total.Text = $"{totalXp:N0}/{max:N0}";
     }
 }
 
 /// <summary>One line in the list of a bundle's contents.</summary>
 public class StoreScreenSubItem : UIElement
 {
-    public Icon sign;
+    public Icon icon;
     public Label amount;
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
-        row.Icon(out sign, "", 24);
+        row.Icon(out icon, "", 24);
         row.Name(out amount).ShrinkToFit(14).Grow();
     }, 16).Fill();
 
     public void Setup((string Icon, SKColor Colour, string Text) content)
     {
-        (sign.Name, sign.Color) = (content.Icon, content.Colour);
+        (icon.Name, icon.Color) = (content.Icon, content.Colour);
         amount.Text = content.Text;
     }
 }

@@ -7,22 +7,22 @@ using SkiaSharp;
 public sealed class StoreScreenSectionInstantResearch : UIElement
 {
     public MachineStage customEngine;
-    public UICustomEngineTools customTools;
+    public UICustomEngineTools engineButtons;
     public Label engineName, instantResearchTokensText;
-    private MachinePicture _ground = null!;
+    private MachinePicture _background = null!;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(224, 270);
         ui.Node.Add<SurfaceGraphic>();
-        ui.Put("Picture", out _ground).Fill(0, 0, 0, 116);
-        _ground.Kind = Machine.None;
+        ui.Put("Picture", out _background).Fill(0, 0, 0, 116);
+        _background.Kind = Machine.None;
         ui.Add(out customEngine).Fill(16, 4, 16, 118);
-        (customEngine.Still, customEngine.Yaw) = (true, 40);
+        (customEngine.IsStill, customEngine.Yaw) = (true, 40);
         ui.Name(out engineName).AlongBottom(22, 82, 16, 12);
-        engineName.Plain = true;
+        engineName.IsPlainText = true;
         ui.Small(out instantResearchTokensText).AlongBottom(18, 64, 16, 12).ShrinkToFit(11);
-        ui.Add(out customTools).AlongBottom(UICustomEngineTools.Height, 12, 12, 4);
+        ui.Add(out engineButtons).AlongBottom(UICustomEngineTools.Height, 12, 12, 4);
     }
 
     /// <param name="available">Whether there is a pack to buy; otherwise nothing is shown.</param>
@@ -31,12 +31,12 @@ public sealed class StoreScreenSectionInstantResearch : UIElement
         var engine = available ? Game.instance.customEngineManager.customEngine : null;
         Node.SetActive(engine != null);
         if (engine == null) return;
-        var look = EngineLooks.Of(engine);
-        var sky = new UIEngineColours(look.First, look.Second).gradient;
-        (_ground.Top, _ground.Foot, _ground.Glow) = (sky.From, sky.To, look.First.Alpha(.5f));
-        customEngine.Show(Machine.Engine, look.First, look.Second, look.Look);
+        var engineLook = EngineLooks.Of(engine);
+        var backgroundColours = new UIEngineColours(engineLook.First, engineLook.Second).gradient;
+        (_background.Top, _background.BottomColour, _background.Glow) = (backgroundColours.From, backgroundColours.To, engineLook.First.Alpha(.5f));
+        customEngine.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.Shape);
         engineName.Text = engine.Name;
-        instantResearchTokensText.Text = StoreScreen.ResearchHeld;
-        customTools.Setup(engine);
+        instantResearchTokensText.Text = StoreScreen.ResearchTokensText;
+        engineButtons.Setup(engine);
     }
 }

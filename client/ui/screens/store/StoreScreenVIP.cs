@@ -7,18 +7,18 @@ public sealed class StoreScreenVIP : StoreOffer
     private StoreScreenVIP()
     {
         var vip = Game.instance.vipManager;
-        var nextPay = DateTime.MinValue;
-        var (member, waits) = (vip.HasVIPToken(), vip.HasVIPToCollect(ref nextPay));
-        (Title, Icon, Colour) = (Localisation.Localise(member ? Texts.Membership : Texts.Memberships), "crown", Theme.Gold);
+        var nextPayTime = DateTime.MinValue;
+        var (isMember, canCollect) = (vip.HasVIPToken(), vip.HasVIPToCollect(ref nextPayTime));
+        (Title, Icon, Colour) = (Localisation.Localise(isMember ? Texts.Membership : Texts.Memberships), "crown", Theme.Gold);
         var pay = vip.TryGetCurrentVipData() ?? new();
-        Text = waits ? $"{GameUtility.Cash(pay.Money, won: true)}  {UIConstants.TOKEN_ICON} +{pay.Tokens}" : Localisation.Localise(member ? Texts.NextPayTomorrow : Texts.DaysOfPay);
-        (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, !member ? null : waits ? vip.GetVIPExpirationTime() : nextPay);
-        if (member && vip.HasLifetimeVIP()) (Ends, Mark) = (null, Localisation.Localise(Texts.HaveOneForLife));
-        Closed = waits && Game.instance.raceQueueManager.isInQueue;
-        Waits = waits && !Closed;
-        Press = () =>
+        Text = canCollect ? $"{GameUtility.Cash(pay.Money, isGain: true)}  {UIConstants.TOKEN_ICON} +{pay.Tokens}" : Localisation.Localise(isMember ? Texts.NextPayTomorrow : Texts.DaysOfPay);
+        (ButtonText, EndTime) = (canCollect ? Texts.Collect : Texts.HaveALook, !isMember ? null : canCollect ? vip.GetVIPExpirationTime() : nextPayTime);
+        if (isMember && vip.HasLifetimeVIP()) (EndTime, Mark) = (null, Localisation.Localise(Texts.HaveOneForLife));
+        Closed = canCollect && Game.instance.raceQueueManager.isInQueue;
+        CanBeCollected = canCollect && !Closed;
+        OnPress = () =>
         {
-            if (waits) vip.CollectVIP(Game.instance.storeManager.RefreshStoreScreen, Game.instance.storeManager.RefreshStoreScreen);
+            if (canCollect) vip.CollectVIP(Game.instance.storeManager.RefreshStoreScreen, Game.instance.storeManager.RefreshStoreScreen);
             else VIPDialogBox.ShowOffers();
         };
     }

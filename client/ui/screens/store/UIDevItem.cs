@@ -4,7 +4,7 @@ using SkiaSharp;
 /// <summary>One material: its icon, how rare it is, and an amount of it.</summary>
 public class UIDevItem : UIElement
 {
-    internal static readonly string[] Signs = ["titanium", "sheet", "cog", "aluminium", "circuit", "carbon", "silicone", "chip", "foil"];
+    internal static readonly string[] IconNames = ["titanium", "sheet", "cog", "aluminium", "circuit", "carbon", "silicone", "chip", "foil"];
 
     public Label devItemName, devItemAmout, rarityText;
     [NotBuilt("A line has no room for it.")] public Graphic[] rarityColour;
@@ -25,7 +25,7 @@ public class UIDevItem : UIElement
         rarityColour = [edge];
         ui.Name(out devItemName).AlongTop(22, 5, 112, 92).ShrinkToFit(13);
         ui.Small(out rarityText).AlongTop(18, 26, 112, 12);
-        From(ui).AlongTop(18, 45, 112, 12);
+        LayoutUnlockTier(ui).AlongTop(18, 45, 112, 12);
         ui.Heading(out devItemAmout).Right(12, 6, 60, 24);
         devItemAmout.Horizontal = Align.End;
         Glow(ui);
@@ -38,7 +38,7 @@ public class UIDevItem : UIElement
         epicGlow.Painter = static (canvas, rect) => canvas.Outline(rect, DevelopmentItem.GetDevItemRarityColour((int)DevelopmentItem.Type.Legendary1), 2, Theme.Corner);
     }
 
-    protected Placed From(Ui ui, Align align = Align.Start) => ui.Row(row =>
+    protected PlacedElement LayoutUnlockTier(Ui ui, Align align = Align.Start) => ui.Row(row =>
     {
         row.Small(out lockedUntilSeries);
         row.Put("Class", out lockedUntilClass).Size(26, 16);
@@ -56,7 +56,7 @@ public class UIDevItem : UIElement
     {
         if (inValue == 0) NoDevItem(devItemAmout, inDevItem);
         else GameUtility.SetOptionalTextIntValueWithSign(devItemAmout, inValue, DevelopmentItem.DevIcon[inDevItem], false, GameUtility.NumberMode.Abbreviation);
-        if (icon != null) (icon.Icon, icon.Colour) = (Signs[inDevItem], Theme.Mix(DevelopmentItem.GetDevItemRarityColour(inDevItem), SKColors.White, .25f));
+        if (icon != null) (icon.Icon, icon.Colour) = (IconNames[inDevItem], Theme.Mix(DevelopmentItem.GetDevItemRarityColour(inDevItem), SKColors.White, .25f));
         epicGlow?.SetActive(DevelopmentItem.GetDevItemRarityValue(inDevItem) == 2);
         Show(inDevItem);
     }

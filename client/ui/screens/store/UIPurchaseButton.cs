@@ -8,7 +8,7 @@ using SkiaSharp;
 /// </summary>
 public class UIPurchaseButton : UIElement
 {
-    private const int Slots = 2, Materials = (int)DevelopmentItem.Type.Count;
+    private const int MaxCurrencies = 2, Materials = (int)DevelopmentItem.Type.Count;
 
     public Button button;
     public Label title, currency, currency2, staff, eventCurrency, races;
@@ -27,38 +27,38 @@ public class UIPurchaseButton : UIElement
     private Transaction? mTransaction;
     private Action? mCanAffordAction;
     private bool mMakeUpDevItemShortfall, mIsStoreItem;
-    private ButtonFace mFace = null!;
-    private const double DoubleClick = .4;
+    private ButtonFace mButtonFace = null!;
+    private const double DoubleClickSeconds = .4;
 
     /// <summary>The style of a material's amount, which stands below its icon, so that all nine materials fit side by side.</summary>
-    private static readonly TextStyle Amounts = TextStyles.NameS with { LineHeight = 17 };
-    private double mPaidUntil;
+    private static readonly TextStyle MaterialAmountStyle = TextStyles.NameSmall with { LineHeight = 17 };
+    private double mIgnoreClicksUntil;
 
-    protected virtual bool IsMain => false;
+    protected virtual bool IsMainButton => false;
 
     private static FinanceManager Wallet => Game.instance.financeManager;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Height = IsMain ? 56 : 48;
-        ui.Pay(out button, " ", IsMain).Fill().Label(out title).Part(out currency2, "Price").Part(out mFace);
-        new Placed(title.Node).ShrinkToFit(12);
+        ui.Node.Rect.Height = IsMainButton ? 56 : 48;
+        ui.Pay(out button, " ", IsMainButton).Fill().Label(out title).Part(out currency2, "Price").Part(out mButtonFace);
+        new PlacedElement(title.Node).ShrinkToFit(12);
         var row = new Ui(button.Node);
         row.Text(out races, "", TextStyles.Button, TextColour.Soft).Hidden();
         developmentItems = new Label[Materials];
-        for (var i = 0; i < developmentItems.Length; i++) row.Text(out developmentItems[i], "", Amounts, align: Align.Centre).Hidden();
+        for (var i = 0; i < developmentItems.Length; i++) row.Text(out developmentItems[i], "", MaterialAmountStyle, alignment: Align.Centre).Hidden();
         row.Text(out staff, "", TextStyles.Button).As(out staffObject);
         row.Text(out eventCurrency, "", TextStyles.Button).Hidden();
         row.Text(out currency, "", TextStyles.Button);
         currency2.Node.MoveTo(button.Node, button.Node.Children.Count - 1);
         currency2Object = currency2.Node;
-        if (IsMain) Stress(true);
+        if (IsMainButton) SetMainStyle(true);
     }
 
-    public void Stress(bool main)
+    public void SetMainStyle(bool isMain)
     {
-        (canAffordCurrency, cannotAffordCurrency) = main ? (Theme.OnAmber, Theme.BadOnBone) : (Theme.Bone, Theme.Bad);
-        mFace.Stress(main);
+        (canAffordCurrency, cannotAffordCurrency) = isMain ? (Theme.OnAmber, Theme.BadOnBone) : (Theme.Bone, Theme.Bad);
+        mButtonFace.SetMain(isMain);
         Refresh();
     }
 
@@ -73,7 +73,7 @@ public class UIPurchaseButton : UIElement
 
     protected override void OnFrame()
     {
-        if (Clock.Frame % 30 == 0 && mTransaction?.byNow != null) Refresh();
+        if (Clock.FrameNumber % 30 == 0 && mTransaction?.getCurrentCosts != null) Refresh();
     }
 
     /// <summary>Stops updating the price while the button is hidden. Call <c>Setup</c> when it is shown again.</summary>
@@ -106,7 +106,7 @@ public class UIPurchaseButton : UIElement
         Refresh();
     }
 
-    public void ShowEntry(GameModes mode) => SetInteractable(RaceClock.SayEntry(title, mode));
+    public void ShowRaceEntry(GameModes mode) => SetInteractable(RaceClock.ShowEntryState(title, mode));
 
     public void OverrideShowFinanceDialogBox(bool show) => showFinanceDialogBox = show;
     public void CleanUp() => mCanAffordAction = null;
@@ -121,7 +121,7 @@ public class UIPurchaseButton : UIElement
 
     public void Refresh()
     {
-        if (mTransaction?.byNow is { } byNow) mTransaction = byNow();
+        if (mTransaction?.getCurrentCosts is { } getCurrentCost) mTransaction = getCurrentCost();
         if (mTransaction is not { } cost) return;
         (mCanAffordMoney, mCanAffordTokens) = (Wallet.money >= cost.money, Wallet.tokens >= cost.tokens);
         (mCanAffordTournamentTokens, mCanAffordInstantResearchTokens) = (Wallet.tournamentTokens >= cost.tournamentTokens, Wallet.instantResearchTokens >= cost.instantResearchTokens);
@@ -139,32 +139,32 @@ public class UIPurchaseButton : UIElement
         ShowAmounts(cost);
     }
 
-    private void ShowMaterials(int[] needed)
+    private void ShowMaterials(int[] neededAmounts)
     {
         mCanAffordDevelopmentItems = true;
-        var (next, apart) = (0, needed.Count(static count => count > 0) > 6 ? "/" : " / ");
-        for (var kind = 0; kind < needed.Length; kind++)
+        var (next, separator) = (0, neededAmounts.Count(static count => count > 0) > 6 ? "/" : " / ");
+        for (var kind = 0; kind < neededAmounts.Length; kind++)
         {
-            if (needed[kind] <= 0) continue;
+            if (neededAmounts[kind] <= 0) continue;
             var owned = Game.instance.userDataManager.GetAmountOfDevelopmentItem(kind);
-            mCanAffordDevelopmentItems &= owned >= needed[kind];
-            ShowMaterial(developmentItems[next++], DevelopmentItem.DevIcon[kind], owned, needed[kind], apart);
+            mCanAffordDevelopmentItems &= owned >= neededAmounts[kind];
+            ShowMaterial(developmentItems[next++], DevelopmentItem.DevIcon[kind], owned, neededAmounts[kind], separator);
         }
         // Several materials move closer together, because they share one row with the button's text.
-        if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row) (row.Spacing, row.PaddingLeft, row.PaddingRight) = (next > 6 ? 5 : showDevItemsOutOf ? 14 : Theme.Gap, 12, IsMain ? 24 : 12);
+        if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row) (row.Spacing, row.PaddingLeft, row.PaddingRight) = (next > 6 ? 5 : showDevItemsOutOf ? 14 : Theme.Gap, 12, IsMainButton ? 24 : 12);
         for (; next < developmentItems.Length; next++) developmentItems[next].SetActive(false);
     }
 
-    private void ShowMaterial(Label label, string iconName, int owned, int needed, string apart)
+    private void ShowMaterial(Label label, string iconName, int owned, int neededAmount, string separator)
     {
         label.SetActive(true);
-        var isEnough = owned >= needed;
-        if (showDevItemsOutOf) SetText(label, $"{iconName}\n{Owned(owned, isEnough)}{apart}{Short(needed)}", true);
-        else SetText(label, $"{iconName}\n{Short(needed)}", isEnough);
+        var isEnough = owned >= neededAmount;
+        if (showDevItemsOutOf) SetText(label, $"{iconName}\n{Owned(owned, isEnough)}{separator}{Short(neededAmount)}", true);
+        else SetText(label, $"{iconName}\n{Short(neededAmount)}", isEnough);
     }
 
     /// <summary>The amount that the player has; red if it is too small, unless the button is disabled anyway.</summary>
-    private string Owned(int amount, bool enough) => enough || !button.Interactable ? Short(amount)
+    private string Owned(int amount, bool isEnough) => isEnough || !button.Interactable ? Short(amount)
         : $"<color=#{cannotAffordCurrency.Red:X2}{cannotAffordCurrency.Green:X2}{cannotAffordCurrency.Blue:X2}>{Short(amount)}</color>";
 
     public static string Short(int amount)
@@ -188,17 +188,17 @@ public class UIPurchaseButton : UIElement
 
         void Amount(string text, bool affordable)
         {
-            if (slot < Slots) SetText(slot++ == 0 ? currency : currency2, text, affordable);
+            if (slot < MaxCurrencies) SetText(slot++ == 0 ? currency : currency2, text, affordable);
         }
     }
 
     /// <summary>Whether the tutorial guides the player. It explains each price, so he needn't confirm it.</summary>
-    private static bool IsLed => Game.instance.tutorialManager is { isRingFenceMode: true };
+    private static bool IsGuidedByTutorial => Game.instance.tutorialManager is { isRingFenceMode: true };
 
-    private void SetText(Label label, string text, bool affordable)
+    private void SetText(Label label, string text, bool canAfford)
     {
         label.Text = text;
-        mFace.AddTinted(label, affordable ? canAffordCurrency : cannotAffordCurrency);
+        mButtonFace.AddTinted(label, canAfford ? canAffordCurrency : cannotAffordCurrency);
     }
 
     // ---- The press ----
@@ -211,23 +211,23 @@ public class UIPurchaseButton : UIElement
         if (mTransaction == null) Confirm();
         else if (!mCanAffordMoney) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, cost.money - Wallet.money);
         else if (!mCanAffordTokens) dialogs.GetDialog<TokensDialogBox>()?.Show(cost.tokens - Wallet.tokens);
-        else if (!mCanAffordTournamentTokens) Notice(Texts.NotEnoughTournamentTokens);
+        else if (!mCanAffordTournamentTokens) ShowReason(Texts.NotEnoughTournamentTokens);
         else if (!mCanAffordInstantResearchTokens) dialogs.GetDialog<InstantResearchDialogBox>()?.Show();
         else if (!mCanAffordStaff) dialogs.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.InsufficientStaff);
-        else if (!mCanAffordEventCurrency) Notice(Texts.NotEnoughEventCurrency);
+        else if (!mCanAffordEventCurrency) ShowReason(Texts.NotEnoughEventCurrency);
         else if (!mCanAffordDevelopmentItems)
         {
             if (mMakeUpDevItemShortfall) dialogs.GetDialog<DevItemsShortfallDialogBox>()?.Show(cost.developmentItems!, cost, mCanAffordAction);
-            else Notice(Texts.NotEnoughMaterials);
+            else ShowReason(Texts.NotEnoughMaterials);
         }
         else Confirm();
 
         void Confirm()
         {
             // Ignores the second press of a double click, because the first one may change the price and the button.
-            if (Clock.RealTime < mPaidUntil) return;
-            mPaidUntil = Clock.RealTime + DoubleClick;
-            if (showFinanceDialogBox && cost.HasCost() && !IsLed)
+            if (Clock.RealTime < mIgnoreClicksUntil) return;
+            mIgnoreClicksUntil = Clock.RealTime + DoubleClickSeconds;
+            if (showFinanceDialogBox && cost.HasCost() && !IsGuidedByTutorial)
             {
                 dialogs.GetDialog<FinanceDialogBox>()?.Show(cost, mCanAffordAction);
                 return;
@@ -236,12 +236,12 @@ public class UIPurchaseButton : UIElement
             mCanAffordAction?.Invoke();
         }
 
-        static void Notice(string text) => GenericConfirmationDialogBox.ShowReason(Texts.NotEnoughTitle, text, Texts.Ok);
+        static void ShowReason(string text) => GenericConfirmationDialogBox.ShowReason(Texts.NotEnoughTitle, text, Texts.Ok);
     }
 }
 
 /// <summary>The main button of a page or dialog, with a price.</summary>
 public sealed class UIMainPurchaseButton : UIPurchaseButton
 {
-    protected override bool IsMain => true;
+    protected override bool IsMainButton => true;
 }

@@ -12,8 +12,8 @@ public class VIPDialogBox : UIDialogBox
         dialog.Title(Texts.Memberships);
         dialog.Close(out var close);
         backButtons = [close];
-        dialog.Panel.Add(out silver).Share(0, 0, .5f, 1, padLeft: 24, padRight: 8).Node.Rect.SizeDelta = new(-32, -104);
-        dialog.Panel.Add(out gold).Share(.5f, 0, 1, 1, padLeft: 8, padRight: 24).Node.Rect.SizeDelta = new(-32, -104);
+        dialog.Panel.Add(out silver).Anchor(0, 0, .5f, 1, paddingLeft: 24, paddingRight: 8).Node.Rect.SizeBeyondAnchors = new(-32, -104);
+        dialog.Panel.Add(out gold).Anchor(.5f, 0, 1, 1, paddingLeft: 8, paddingRight: 24).Node.Rect.SizeBeyondAnchors = new(-32, -104);
         silver.Node.Rect.Position = new(8, -28);
         gold.Node.Rect.Position = new(-8, -28);
     });
@@ -50,8 +50,8 @@ public class VIPDialogBox : UIDialogBox
 public class MembershipColumn : UIElement
 {
     public PitPass pass;
-    public Label moneyLabel, tokensLabel, moneyTotalLabel, tokensTotalLabel, xpMultiplierLabel, totalHead, daysLeft, opensAt;
-    public Node xp, closed;
+    public Label moneyLabel, tokensLabel, moneyTotalLabel, tokensTotalLabel, xpMultiplierLabel, totalHeader, daysLeft, unlockText;
+    public Node xpPlate, lockedRow;
     public UIPurchaseButton purchaseButton;
 
     protected override void Layout(Ui ui)
@@ -59,72 +59,72 @@ public class MembershipColumn : UIElement
         ui.Put<SurfaceGraphic>("Well", out var well).Fill();
         well.Kind = Surface.Well;
         ui.Put("Pass", out pass).AlongTop(196);
-        ui.Column(facts =>
+        ui.Column(column =>
         {
-            facts.TextLine(Texts.EveryDay);
-            facts.Row(row =>
+            column.TextLine(Texts.EveryDay);
+            column.Row(row =>
             {
-                row.Text(out moneyLabel, "", TextStyles.NameL);
-                row.Text(out tokensLabel, "", TextStyles.NameL);
-            }, 20).Tall(28);
-            facts.Space(4);
-            facts.Line();
-            facts.Space(4);
-            facts.TextLine(out totalHead);
-            facts.Row(row =>
+                row.Text(out moneyLabel, "", TextStyles.NameLarge);
+                row.Text(out tokensLabel, "", TextStyles.NameLarge);
+            }, 20).Height(28);
+            column.Space(4);
+            column.Line();
+            column.Space(4);
+            column.TextLine(out totalHeader);
+            column.Row(row =>
             {
                 row.Name(out moneyTotalLabel);
                 row.Name(out tokensTotalLabel);
                 row.Space();
                 row.TextLine(out daysLeft, "", TextColour.Good);
-            }, 20).Tall(24);
+            }, 20).Height(24);
         }, 4).Fill(24, 208, 24, 80);
-        ui.Plate(out xpMultiplierLabel, "", Theme.Gold).Fit(true, false).Right(20, 212, 100, 26).As(out xp);
+        ui.Plate(out xpMultiplierLabel, "", Theme.Gold).Fit(true, false).Right(20, 212, 100, 26).As(out xpPlate);
         ui.Add(out purchaseButton).AlongBottom(48, 16, 16, 16);
         ui.Row(row =>
         {
             row.Icon("lock", 18, TextColour.Soft);
-            row.TextLine(out opensAt);
-        }, 8, Align.Centre).AlongBottom(48, 16, 16, 16).As(out closed);
+            row.TextLine(out unlockText);
+        }, 8, Align.Centre).AlongBottom(48, 16, 16, 16).As(out lockedRow);
     }
 
-    public void Setup(StoreItem item, VIPType type, string title, ColourGradient metal, Action buy)
+    public void Setup(StoreItem item, VIPType type, string title, ColourGradient metalColours, Action buy)
     {
         var pay = Game.instance.vipManager.TryGetVipData(type) ?? new();
-        (pass.Metal, pass.Title, pass.Team) = (metal, Localisation.Localise(title), UICharacterPortraitBody.PlayersLogo());
+        (pass.MetalColours, pass.Title, pass.Team) = (metalColours, Localisation.Localise(title), UICharacterPortraitBody.GetPlayersLogo());
         moneyLabel.Text = GameUtility.Cash(pay.Money);
         tokensLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.Tokens}";
-        totalHead.SetLocalisedText(Texts.InDays, pay.Days);
+        totalHeader.SetLocalisedText(Texts.InDays, pay.Days);
         moneyTotalLabel.Text = GameUtility.Cash(pay.TotalMoney);
         tokensTotalLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.TotalTokens}";
-        xp.SetActive(pay is { HasXP: true, XP: > 1 });
+        xpPlate.SetActive(pay is { HasXP: true, XP: > 1 });
         xpMultiplierLabel.Text = Localisation.Format(Texts.ExperienceTimes, pay.XP.ToString(Localisation.numberFormatter));
-        var member = Game.instance.vipManager;
-        daysLeft.SetActive(member.GetVIPType() == type && member.HasVIPToken());
-        daysLeft.SetLocalisedText(Texts.MembershipDaysLeft, (int)Math.Ceiling((member.GetVIPExpirationTime() - Services.Current.Clock.UtcNow).TotalDays));
+        var vipManager = Game.instance.vipManager;
+        daysLeft.SetActive(vipManager.GetVIPType() == type && vipManager.HasVIPToken());
+        daysLeft.SetLocalisedText(Texts.MembershipDaysLeft, (int)Math.Ceiling((vipManager.GetVIPExpirationTime() - Services.Current.Clock.UtcNow).TotalDays));
         purchaseButton.Setup(new Transaction { title = Texts.Buy, itemName = item.CVN_ID, tokens = item.tokensPrice, money = item.moneyPrice }, buy, false);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);
         var open = item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID);
-        var sells = open && MembershipRules.IsForSale(item.itemId, member.HasVIPToken() ? member.GetVIPToken() : null);
-        purchaseButton.SetActive(sells);
-        closed.SetActive(!sells);
-        opensAt.SetLocalisedText(!open ? Texts.HomeOpensInTier : member.HasLifetimeVIP() ? Texts.HaveOneForLife : Texts.HaveBetterOne, item.minRank + 1);
+        var isForSale = open && MembershipRules.IsForSale(item.itemId, vipManager.HasVIPToken() ? vipManager.GetVIPToken() : null);
+        purchaseButton.SetActive(isForSale);
+        lockedRow.SetActive(!isForSale);
+        unlockText.SetLocalisedText(!open ? Texts.HomeOpensInTier : vipManager.HasLifetimeVIP() ? Texts.HaveOneForLife : Texts.HaveBetterOne, item.minRank + 1);
     }
 }
 
 /// <summary>A pass on a lanyard, as people in the pit lane wear it.</summary>
 public sealed class PitPass : CachedGraphic
 {
-    public ColourGradient Metal { get; set { field = value; Invalidate(); } }
+    public ColourGradient MetalColours { get; set { field = value; Invalidate(); } }
     public string Title { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
     public LogoLook Team { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         canvas.Save();
-        using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
-        canvas.Fill(box, Shapes.Down(box, Theme.Mix(Theme.Dark2, Metal.To, .2f), Theme.Mix(Theme.Dark2, Metal.To, .42f)));
-        SkyArt.Rays(canvas, box, new(box.MidX, box.Height * .62f), Metal.From.Alpha(.1f), 21);
+        using (var clipShape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(clipShape, antialias: true);
+        canvas.Fill(box, Shapes.Down(box, Theme.Mix(Theme.Dark2, MetalColours.To, .2f), Theme.Mix(Theme.Dark2, MetalColours.To, .42f)));
+        SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .62f), MetalColours.From.Alpha(.1f), 21);
 
         canvas.Translate(box.MidX, 0);
         canvas.RotateDegrees(-5, 0, 0);
@@ -136,18 +136,18 @@ public sealed class PitPass : CachedGraphic
         using (var shadow = new SKPaint { Color = Theme.Dark0.Alpha(.55f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 9) })
             canvas.DrawRoundRect(card.Left, card.Top + 8, card.Width, card.Height, 12, 12, shadow);
         canvas.Fill(card, SKShader.CreateLinearGradient(new(card.Left, card.Top), new(card.Right, card.Bottom),
-            [Metal.From, Metal.To, Theme.Mix(Metal.From, Metal.To, .3f), Theme.Mix(Metal.To, Theme.Dark0, .22f)], [0, .42f, .56f, 1], SKShaderTileMode.Clamp), 12);
+            [MetalColours.From, MetalColours.To, Theme.Mix(MetalColours.From, MetalColours.To, .3f), Theme.Mix(MetalColours.To, Theme.Dark0, .22f)], [0, .42f, .56f, 1], SKShaderTileMode.Clamp), 12);
         canvas.Save();
-        using (var inside = new SKRoundRect(card, 12)) canvas.ClipRoundRect(inside, antialias: true);
+        using (var cardClip = new SKRoundRect(card, 12)) canvas.ClipRoundRect(cardClip, antialias: true);
         using (var shine = Shapes.Polygon((card.Left + 120, card.Top, 0), (card.Left + 160, card.Top, 0), (card.Left + 96, card.Bottom, 0), (card.Left + 56, card.Bottom, 0)))
             canvas.Fill(shine, SKColors.White.Alpha(.22f));
         canvas.Restore();
         canvas.Outline(card, SKColors.White.Alpha(.4f), 1.2f, 12);
         canvas.Fill(Shapes.At(-18, 46, 36, 7), Theme.Dark0.Alpha(.7f), 3.5f);
         IconArt.Draw(canvas, "crown", Shapes.At(card.Left + 20, card.Top + 26, 36, 36), Theme.OnBone);
-        Lettering.Left(canvas, Title, card.Left + 20, card.Bottom - 36, 900, 56, Theme.OnBone, lean: true);
+        Lettering.Left(canvas, Title, card.Left + 20, card.Bottom - 36, 900, 56, Theme.OnBone, isSlanted: true);
         LogoArt.Draw(canvas, Team, Shapes.At(card.Right - 64, card.Top + 20, 48, 48));
         canvas.Restore();
-        SurfaceGraphic.LastLight(canvas, box);
+        SurfaceGraphic.DrawEdgeLight(canvas, box);
     }
 }

@@ -10,10 +10,10 @@ public class UICarStatBar : UIFrontendStatBar
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        _icon = ui.Node.FirstBelow<Icon>()!;
+        _icon = ui.Node.GetFirstBelow<Icon>()!;
     }
 
-    public UICarStatBar Means(string text, string icon)
+    public UICarStatBar SetTitleAndIcon(string text, string icon)
     {
         statTitle.SetLocalisedText(text);
         _icon.Name = icon;
@@ -29,38 +29,38 @@ public class UICarStatsWidget : UIElement, ICarStats
 
     public UICarStatBar topSpeed, reliability, fuelEfficiency, qualifyingPower;
     public UIEngineerStatBar pitTime;
-    private Node mLaterFigures = null!;
+    private Node mSpaceForLockedStats = null!;
 
     protected override void Layout(Ui ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
-        column.Stretch = true;
-        Bar(ui, out topSpeed, Texts.TopSpeed, "speed");
-        Bar(ui, out reliability, Texts.Reliability, "spanner");
-        Bar(ui, out fuelEfficiency, Texts.FuelEfficiency, "fuel");
-        Bar(ui, out qualifyingPower, Texts.QualifyingPower, "stopwatch");
-        Bar(ui, out pitTime, Texts.PitStop, "pit");
-        ui.Space().Grow(3).As(out mLaterFigures);
+        column.StretchChildren = true;
+        AddStatBar(ui, out topSpeed, Texts.TopSpeed, "speed");
+        AddStatBar(ui, out reliability, Texts.Reliability, "spanner");
+        AddStatBar(ui, out fuelEfficiency, Texts.FuelEfficiency, "fuel");
+        AddStatBar(ui, out qualifyingPower, Texts.QualifyingPower, "stopwatch");
+        AddStatBar(ui, out pitTime, Texts.PitStop, "pit");
+        ui.Space().Grow(3).As(out mSpaceForLockedStats);
         reliability.isPercentage = fuelEfficiency.isPercentage = true;
     }
 
-    private static void Bar<T>(Ui ui, out T bar, string text, string icon) where T : UICarStatBar, new()
+    private static void AddStatBar<T>(Ui ui, out T bar, string text, string icon) where T : UICarStatBar, new()
     {
         ui.Add(out bar).Grow();
-        bar.Means(text, icon);
+        bar.SetTitleAndIcon(text, icon);
     }
 
     public virtual void Setup(int car_index)
     {
         var game = Game.instance;
         var (team, progress) = (game.player.team, game.player.playerChampionshipData);
-        ShowMain(topSpeed, reliability, car_index);
+        ShowSpeedAndReliability(topSpeed, reliability, car_index);
 
         // In the first tier, only speed and reliability matter. The space for the other stats stays free.
-        var whole = progress.currentSeriesID >= 1;
-        GameUtility.SetActive([fuelEfficiency, qualifyingPower, pitTime], whole);
-        mLaterFigures.SetActive(!whole);
-        if (!whole) return;
+        var showsAllStats = progress.currentSeriesID >= 1;
+        GameUtility.SetActive([fuelEfficiency, qualifyingPower, pitTime], showsAllStats);
+        mSpaceForLockedStats.SetActive(!showsAllStats);
+        if (!showsAllStats) return;
         fuelEfficiency.Setup(team.GetStat(CarStat.FuelEfficiency, car_index), 0, 100, false, (int)CarStat.FuelEfficiency);
         fuelEfficiency.SetModifierActive(car_index);
         qualifyingPower.Setup(team.GetQualifyingPower(car_index), 0, MaxQualifyingPower, true);
@@ -68,7 +68,7 @@ public class UICarStatsWidget : UIElement, ICarStats
     }
 
     /// <summary>Shows a car's top speed and its reliability, compared with its championship.</summary>
-    public static void ShowMain(UICarStatBar topSpeed, UICarStatBar reliability, int car)
+    public static void ShowSpeedAndReliability(UICarStatBar topSpeed, UICarStatBar reliability, int car)
     {
         var player = Game.instance.player;
         if (player.playerChampionshipData.currentChampionship is { } championship)
@@ -100,8 +100,8 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
             driverCard.head.Corner = Theme.PanelCorner;
             head.Plate(out driverCard.carNumber, "", Theme.Dark4).Fit(true, false).At(128, 16, 80, 26);
             head.Title(out driverCard.lastName).At(128, 44, 300, 44).ShrinkToFit(24);
-            driverCard.lastName.Plain = true;
-            head.Text(out driverCard.overall, "", TextStyles.Title, align: Align.End).Right(24, 44, 80, 44);
+            driverCard.lastName.IsPlainText = true;
+            head.Text(out driverCard.overall, "", TextStyles.Title, alignment: Align.End).Right(24, 44, 80, 44);
         }).AlongTop(100);
         ui.Tabs(tabs =>
         {
@@ -114,12 +114,12 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
             page.Add(out strategy).Fill(0, 0, 0, 64);
             page.Button(out changeStrategyButton, Texts.Change, "swap").AlongBottom(48);
         }).Fill(24, 168, 24, 20).As(out strategyObject);
-        ui.Grid(grid => driverCard.driverStats = grid.Many<UIEditDeckDriverStatBar>(6), 200, 44, 2, 24, true).With<GridGroup>(grid => grid.RowSpacing = 20)
+        ui.Grid(grid => driverCard.driverStats = grid.AddMany<UIEditDeckDriverStatBar>(6), 200, 44, 2, 24, true).With<GridGroup>(grid => grid.RowSpacing = 20)
             .Fill(24, 176, 24, 20).As(out driverStatsObject);
         ui.Column(page =>
         {
             page.Add(out carStats).Grow();
-            page.Add(out promisedBestCar).Tall(34);
+            page.Add(out promisedBestCar).Height(34);
         }, 8).Fill(24, 168, 24, 20).As(out carStatsObject);
         driverCard.promisedBestCar = promisedBestCar;
     }
@@ -141,7 +141,7 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
     private void Show(bool on, Node page)
     {
         if (!on) return;
-        foreach (var each in new[] { strategyObject, driverStatsObject, carStatsObject }) each.SetActive(each == page);
+        foreach (var tabPage in new[] { strategyObject, driverStatsObject, carStatsObject }) tabPage.SetActive(tabPage == page);
     }
 
     public void Setup(int car_index)

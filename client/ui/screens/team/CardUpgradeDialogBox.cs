@@ -32,10 +32,10 @@ public class CardUpgradeDialogBox : UIDialogBox
             head.Title(out driverWidget.lastName).At(24, 42, 300, 44).ShrinkToFit(24);
             head.Name(out driverWidget.rarity).At(24, 90, 180, 22);
             head.Heading(out cardLevelText).At(24, 128, 180, 26);
-            driverWidget.firstName.Plain = driverWidget.lastName.Plain = true;
+            driverWidget.firstName.IsPlainText = driverWidget.lastName.IsPlainText = true;
             colourChanger.primaryColorText = [cardLevelText];
-        }).Tall(176).As(out cardObject);
-        dialog.Content.Row(wait => wait.TextLine(Texts.Waiting)).Tall(26).As(out networkHoldStage);
+        }).Height(176).As(out cardObject);
+        dialog.Content.Row(row => row.TextLine(Texts.Waiting)).Height(26).As(out networkHoldStage);
         dialog.Content.Column(result =>
         {
             result.Row(change =>
@@ -43,32 +43,32 @@ public class CardUpgradeDialogBox : UIDialogBox
                 change.TextLine(Texts.Overall).Grow();
                 change.Add(out overallStat).Size(90, 62);
                 change.Icon("forward", 18, TextColour.Soft);
-                After(change, out driverStatAfter, out driverStatAfterColourBackground);
-            }, 16).Pad(0, 0, 8, 0).Tall(66).As(out driverChange);
+                AddNewRating(change, out driverStatAfter, out driverStatAfterColourBackground);
+            }, 16).Pad(0, 0, 8, 0).Height(66).As(out driverChange);
             result.Row(same =>
             {
                 same.TextLine(Texts.Overall).Grow();
                 same.Add(out overallStatNoChange).Size(90, 62);
-                After(same, out driverStatNoChange, out driverStatNoChangeColourBackground);
-            }, 16).Pad(0, 0, 8, 0).Tall(66).As(out driverNoChange);
-            driverStats = result.Many<UICardInfoDriverStat>((int)DriverStats.Count);
+                AddNewRating(same, out driverStatNoChange, out driverStatNoChangeColourBackground);
+            }, 16).Pad(0, 0, 8, 0).Height(66).As(out driverNoChange);
+            driverStats = result.AddMany<UICardInfoDriverStat>((int)DriverStats.Count);
             result.Row(trait =>
             {
                 trait.Icon("star", 20, TextColour.Good);
                 trait.Name(Texts.TraitImproved, TextColour.Good).Grow();
-            }).Tall(30).As(out driverTraitObject);
+            }).Height(30).As(out driverTraitObject);
         }, 4).Fit().As(out Stage2Object);
         mResult = Stage2Object.Add<Animator>();
-        mResult.Add("Upgrade", Motion.Frames(30, Ease.OutCubic, static (node, t) => node.Rect.Fade = Math.Min(1, t * 2)))
-            .At("Upgrade", .5f, AnimationDoSecondaryVisualChange).At("Upgrade", 1, AnimationFinished, always: true);
-        dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
+        mResult.Add("Upgrade", Motion.FromFrames(30, Ease.OutCubic, static (node, t) => node.Rect.Fade = Math.Min(1, t * 2)))
+            .At("Upgrade", .5f, AnimationDoSecondaryVisualChange).At("Upgrade", 1, AnimationFinished, isAlwaysRaised: true);
+        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).Button());
     });
 
-    private static void After(Ui row, out Label value, out PlateGraphic plate)
+    private static void AddNewRating(Ui row, out Label value, out PlateGraphic plate)
     {
-        row.Plate(out var made).Size(84, 48).Part(out plate);
-        made.Style = TextStyles.Title;
-        value = made;
+        row.Plate(out var label).Size(84, 48).Part(out plate);
+        label.Style = TextStyles.Title;
+        value = label;
     }
 
     public void Show(DriverInventoryItem driver, int[] upgrade_deltas, Action? upgrade_action)
@@ -86,8 +86,8 @@ public class CardUpgradeDialogBox : UIDialogBox
         continueButtonInteractable = false;
         colourChanger.Setup(driver.quality);
         (mOverallRatingStart, mStartingTraitLevel) = (driver.GetOverallStat(inShowTraitModification: false), driver.TraitLevel);
-        ShowOverall(overallStat, driver);
-        ShowOverall(overallStatNoChange, driver);
+        ShowOverallRating(overallStat, driver);
+        ShowOverallRating(overallStatNoChange, driver);
         driverWidget.Setup(driver);
         cardLevelText.SetLocalisedText(Texts.Level, driver.level + 1);
         mWaiting = true;
@@ -95,16 +95,16 @@ public class CardUpgradeDialogBox : UIDialogBox
         Stage2Object.SetActive(false);
     }
 
-    private static void ShowOverall(UIDriverOverallStat widget, DriverInventoryItem driver) =>
+    private static void ShowOverallRating(UIDriverOverallStat widget, DriverInventoryItem driver) =>
         widget.Setup(driver.GetOverallStat(inShowTraitModification: false), driver.GetOverallStatSubLevel());
 
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (mWaiting && mDriver is { } driver && UpgradeCard.IsReady()) ShowResult(driver);
+        if (mWaiting && mDriver is { } driver && UpgradeCard.IsReady()) ShowUpgradeResult(driver);
     }
 
-    private void ShowResult(DriverInventoryItem driver)
+    private void ShowUpgradeResult(DriverInventoryItem driver)
     {
         mWaiting = false;
         driverWidget.Setup(driver);
@@ -118,7 +118,7 @@ public class CardUpgradeDialogBox : UIDialogBox
         {
             GameUtility.SetOptionalTextIntValue(label, overall);
             plate.Color = LevelColours.OfSkill(overall);
-            label.Color = Theme.TextOn(plate.Color);
+            label.Color = Theme.GetTextColourOn(plate.Color);
         }
 
         var row = 0;
@@ -144,7 +144,7 @@ public class CardUpgradeDialogBox : UIDialogBox
     public void AnimationDoSecondaryVisualChange()
     {
         if (mDriver is not { } driver) return;
-        ShowOverall(overallStatNoChange, driver);
+        ShowOverallRating(overallStatNoChange, driver);
         overallStat.ShowNewPips(true);
         overallStatNoChange.ShowNewPips(true);
     }

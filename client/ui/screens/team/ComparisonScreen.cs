@@ -13,12 +13,12 @@ public class ComparisonScreen : UIScreen
     public Label playerStaffCount;
     public Node lockedByTier;
     public Button ViewCarsButton;
-    private Node _people = null!, _field = null!, _candidatePanel = null!;
-    private Label _opens = null!;
-    private readonly UIEditDeckDriverStatBar[][] _skills = new UIEditDeckDriverStatBar[3][];
-    private HeadPicture _head = null!;
-    private Label _firstName = null!, _lastName = null!, _overall = null!;
-    private readonly Label[] _gains = new Label[2];
+    private Node _staffRow = null!, _championshipPanel = null!, _candidatePanel = null!;
+    private Label _unlockTierLabel = null!;
+    private readonly UIEditDeckDriverStatBar[][] _skillBars = new UIEditDeckDriverStatBar[3][];
+    private HeadPortrait _candidateHead = null!;
+    private Label _candidateFirstName = null!, _candidateLastName = null!, _candidateRating = null!;
+    private readonly Label[] _ratingDifferences = new Label[2];
     private readonly Node[] _skillAreas = new Node[2];
     private DriverBalanceData? _candidate;
 
@@ -32,68 +32,68 @@ public class ComparisonScreen : UIScreen
     {
         screenName = Texts.TeamCompared;
         navBarSettings = new() { showContinueButton = false };
-        page.Foot = 256;
+        page.FooterHeight = 256;
         (playerDrivers, playerCars) = (new UIDriver[2], new UICarStatsWidget[2]);
-        page.First(half => Half(half, 0));
-        page.Second(half => Half(half, 1));
+        page.First(carHalf => LayoutCarHalf(carHalf, 0));
+        page.Second(carHalf => LayoutCarHalf(carHalf, 1));
         page.Ui.Row(row =>
         {
             row.Add(out UIChampionshipStatComparisonDriver drivers).Grow();
             row.Add(out UIChampionshipStatComparisonCar cars).Grow();
             row.Add(out UIChampionshipStatComparisonHeadquarters headquarters).Grow();
             comparisons = [drivers, cars, headquarters];
-        }, 16, stretch: true).AlongBottom(144, 96, 24, 24).As(out _field);
-        page.Ui.Box(Candidate).AlongBottom(216, 24, 24, 24).On(Surface.Panel).As(out _candidatePanel);
-        page.Ui.Row(people =>
+        }, 16, stretch: true).AlongBottom(144, 96, 24, 24).As(out _championshipPanel);
+        page.Ui.Box(LayoutCandidate).AlongBottom(216, 24, 24, 24).On(Surface.Panel).As(out _candidatePanel);
+        page.Ui.Row(staffRow =>
         {
-            playerEngineer = people.Node.Add<UIEngineer>();
-            people.Add(out playerEngineer.portrait).Size(60, 52);
-            people.Column(names =>
+            playerEngineer = staffRow.Node.Add<UIEngineer>();
+            staffRow.Add(out playerEngineer.portrait).Size(60, 52);
+            staffRow.Column(names =>
             {
                 names.Small(out playerEngineer.role);
                 names.Name(out playerEngineer.lastName);
             }, -2).Fit(true, true);
-            people.Heading(out playerEngineer.ovr);
-            people.Space(24);
-            people.TextLine(Texts.Staff);
-            people.Heading(out playerStaffCount);
-        }, 12).BottomLeft(24, 18, 800, 56).As(out _people);
+            staffRow.Heading(out playerEngineer.ovr);
+            staffRow.Space(24);
+            staffRow.TextLine(Texts.Staff);
+            staffRow.Heading(out playerStaffCount);
+        }, 12).BottomLeft(24, 18, 800, 56).As(out _staffRow);
         page.Ui.Row(locked =>
         {
             locked.Icon("lock", 18, TextColour.Faint);
             locked.TextLine(Texts.LeadEngineer, TextColour.Bone);
-            locked.TextLine(out _opens);
+            locked.TextLine(out _unlockTierLabel);
         }).BottomLeft(24, 30, 800, 26).As(out lockedByTier);
         page.Second(out ViewCarsButton, Texts.ViewCars);
-        playerEngineer.lastName.Plain = true;
+        playerEngineer.lastName.IsPlainText = true;
     });
 
-    private void Half(Ui half, int car)
+    private void LayoutCarHalf(Ui carHalf, int car)
     {
-        var driver = playerDrivers[car] = half.Node.Add<UIDriver>();
-        half.Put("Head", out driver.head).At(0, 0, 108, 84);
+        var driver = playerDrivers[car] = carHalf.Node.Add<UIDriver>();
+        carHalf.Put("Head", out driver.head).At(0, 0, 108, 84);
         driver.head.Corner = Theme.PanelCorner;
-        half.Name(out driver.firstName, "", TextColour.Soft).At(128, 12, 260, 22);
-        half.Title(out driver.lastName).At(128, 34, 320, 42).ShrinkToFit(24);
-        half.Row(rating =>
+        carHalf.Name(out driver.firstName, "", TextColour.Soft).At(128, 12, 260, 22);
+        carHalf.Title(out driver.lastName).At(128, 34, 320, 42).ShrinkToFit(24);
+        carHalf.Row(rating =>
         {
-            rating.Heading(out _gains[car]);
+            rating.Heading(out _ratingDifferences[car]);
             rating.Title(out driver.overall);
         }, 12, Align.End).Right(24, 34, 140, 42);
-        driver.firstName.Plain = driver.lastName.Plain = true;
-        half.Add(out playerCars[car]).Fill(24, 96, 24, 12);
-        UIEditDeckDriverStatBar.LayAll(half, out _skills[car], 2).Fill(24, 92, 24, 8).As(out _skillAreas[car]);
+        driver.firstName.IsPlainText = driver.lastName.IsPlainText = true;
+        carHalf.Add(out playerCars[car]).Fill(24, 96, 24, 12);
+        UIEditDeckDriverStatBar.LayoutAllSkills(carHalf, out _skillBars[car], 2).Fill(24, 92, 24, 8).As(out _skillAreas[car]);
     }
 
-    private void Candidate(Ui panel)
+    private void LayoutCandidate(Ui panel)
     {
-        panel.Put("Head", out _head).At(0, 0, 108, 84);
-        _head.Corner = Theme.PanelCorner;
-        panel.Name(out _firstName, "", TextColour.Soft).At(128, 12, 260, 22);
-        panel.Title(out _lastName).At(128, 34, 320, 42).ShrinkToFit(24);
-        panel.Text(out _overall, "", TextStyles.Title, align: Align.End).Right(24, 34, 100, 42);
-        _firstName.Plain = _lastName.Plain = true;
-        UIEditDeckDriverStatBar.LayAll(panel, out _skills[2], 3).AlongBottom(112, 8, 24, 24);
+        panel.Put("Head", out _candidateHead).At(0, 0, 108, 84);
+        _candidateHead.Corner = Theme.PanelCorner;
+        panel.Name(out _candidateFirstName, "", TextColour.Soft).At(128, 12, 260, 22);
+        panel.Title(out _candidateLastName).At(128, 34, 320, 42).ShrinkToFit(24);
+        panel.Text(out _candidateRating, "", TextStyles.Title, alignment: Align.End).Right(24, 34, 100, 42);
+        _candidateFirstName.IsPlainText = _candidateLastName.IsPlainText = true;
+        UIEditDeckDriverStatBar.LayoutAllSkills(panel, out _skillBars[2], 3).AlongBottom(112, 8, 24, 24);
     }
 
     public override void OnStart()
@@ -117,53 +117,53 @@ public class ComparisonScreen : UIScreen
             playerDrivers[car].Setup(Game.instance.player.team.GetCar(car).driver);
             playerCars[car].Setup(car);
         }
-        var (factory, open) = (Game.instance.headquarters, Headquarters.IsOpen);
-        lockedByTier.SetActive(!open);
-        comparisons[^1].SetActive(open);
-        _people.SetActive(open && factory.engineerManager.engineer != null);
-        _opens.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.UnlockTier + 1);
+        var (headquarters, isHeadquartersOpen) = (Game.instance.headquarters, Headquarters.IsOpen);
+        lockedByTier.SetActive(!isHeadquartersOpen);
+        comparisons[^1].SetActive(isHeadquartersOpen);
+        _staffRow.SetActive(isHeadquartersOpen && headquarters.engineerManager.engineer != null);
+        _unlockTierLabel.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.UnlockTier + 1);
         playerEngineer.SetupLeadEngineer();
-        GameUtility.SetOptionalTextIntValue(playerStaffCount, factory.GetCurrentStaff(), UIConstants.STAFF_ICON);
+        GameUtility.SetOptionalTextIntValue(playerStaffCount, headquarters.GetCurrentStaff(), UIConstants.STAFF_ICON);
         ShowCandidate();
     }
 
     private void ShowCandidate()
     {
-        var compares = _candidate != null;
-        _candidatePanel.SetActive(compares);
-        _field.SetActive(!compares);
-        ViewCarsButton.SetActive(!compares);
+        var isComparing = _candidate != null;
+        _candidatePanel.SetActive(isComparing);
+        _championshipPanel.SetActive(!isComparing);
+        ViewCarsButton.SetActive(!isComparing);
         for (var car = 0; car < 2; car++)
         {
-            playerCars[car].SetActive(!compares);
-            _gains[car].SetActive(compares);
-            _skillAreas[car].SetActive(compares);
+            playerCars[car].SetActive(!isComparing);
+            _ratingDifferences[car].SetActive(isComparing);
+            _skillAreas[car].SetActive(isComparing);
         }
         if (_candidate == null) return;
 
         lockedByTier.SetActive(false);
-        _people.SetActive(false);
+        _staffRow.SetActive(false);
         var card = Game.instance.inventoryManager.GetDriverCard(_candidate.ID);
-        var data = card == null ? DriverCardData.Of(_candidate) : DriverFaces.Of(card);
-        (_head.Quality, _head.Look) = (data.Quality, data.Portrait);
-        (_firstName.Text, _lastName.Text) = (data.First, data.Last);
-        GameUtility.SetOptionalTextIntValue(_overall, data.Rating);
+        var data = card == null ? DriverCardData.Of(_candidate) : DriverCards.CreateCardData(card);
+        (_candidateHead.Quality, _candidateHead.Look) = (data.Quality, data.Portrait);
+        (_candidateFirstName.Text, _candidateLastName.Text) = (data.First, data.Last);
+        GameUtility.SetOptionalTextIntValue(_candidateRating, data.Rating);
         for (var car = 0; car < 2; car++)
         {
-            if (Game.instance.player.team.GetCar(car).driver is not { } own) continue;
-            GameUtility.SetOptionalTextIntValue(playerDrivers[car].overall, own.GetOwnOverall());
-            _gains[car].ShowGain(own.GetOwnOverall() - data.Rating);
+            if (Game.instance.player.team.GetCar(car).driver is not { } ownDriver) continue;
+            GameUtility.SetOptionalTextIntValue(playerDrivers[car].overall, ownDriver.GetOverallWithoutTeam());
+            _ratingDifferences[car].ShowGain(ownDriver.GetOverallWithoutTeam() - data.Rating);
         }
         for (var i = 0; i < 6; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;
-            var offered = card?.GetOwnStat(stat) ?? _candidate.GetStat(stat);
-            _skills[2][i].SetupDriverStat(offered, stat);
+            var candidateSkill = card?.GetStatWithoutTeam(stat) ?? _candidate.GetStat(stat);
+            _skillBars[2][i].SetupDriverStat(candidateSkill, stat);
             for (var car = 0; car < 2; car++)
             {
-                if (Game.instance.player.team.GetCar(car).driver is not { } own) continue;
-                _skills[car][i].SetupDriverStat(own.GetOwnStat(stat), stat);
-                _skills[car][i].ShowChange(own.GetOwnStat(stat) - offered);
+                if (Game.instance.player.team.GetCar(car).driver is not { } ownDriver) continue;
+                _skillBars[car][i].SetupDriverStat(ownDriver.GetStatWithoutTeam(stat), stat);
+                _skillBars[car][i].ShowChange(ownDriver.GetStatWithoutTeam(stat) - candidateSkill);
             }
         }
     }

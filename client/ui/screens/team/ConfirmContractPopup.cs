@@ -10,10 +10,10 @@ public class ConfirmContractPopup : UIDialogBox
         showFinanceTopBar = true;
         dialog.Sign("contract");
         dialog.Title(out driverName);
-        dialog.Content.Add(out purchaseButton).Tall(56);
+        dialog.Content.Add(out purchaseButton).Height(56);
         dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.Cancel).Button()]);
         purchaseButton.showFinanceDialogBox = false;
-        driverName.Plain = true;
+        driverName.IsPlainText = true;
     });
 
     public void Show(DriverInventoryItem driver, Action on_confirm)
@@ -22,21 +22,21 @@ public class ConfirmContractPopup : UIDialogBox
         mOnConfirmAction = on_confirm;
         driverName.Text = driver.name;
         purchaseButton.Setup(driver.renewal, OnPurchaseButton, true);
-        Wait(false);
-        Input.Focus = purchaseButton.button;
+        SetWaiting(false);
+        Input.FocusedControl = purchaseButton.button;
     }
 
     /// <summary>Leaves the dialog open. The caller closes it when the backend has replied.</summary>
     private void OnPurchaseButton()
     {
-        Wait(true);
+        SetWaiting(true);
         mOnConfirmAction?.Invoke();
     }
 
-    private void Wait(bool on)
+    private void SetWaiting(bool isWaiting)
     {
-        backButtonInteractable = !on;
-        purchaseButton.SetInteractable(!on);
+        backButtonInteractable = !isWaiting;
+        purchaseButton.SetInteractable(!isWaiting);
     }
 
     public override void OnBackButton()

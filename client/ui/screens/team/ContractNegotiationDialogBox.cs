@@ -12,7 +12,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
     public OfferGauge offer;
     public Segments patience;
     public Node finalOfferObject;
-    public Label title, terms, answer;
+    public Label title, termsLabel, answerLabel;
     private DriverInventoryItem? mDriver;
     private readonly AnimatedFloat mLerp = new();
     private State mState;
@@ -24,54 +24,54 @@ public class ContractNegotiationDialogBox : UIDialogBox
         dialog.Content.Row(head =>
         {
             head.Put("Head", out driver.head).Size(92, 84);
-            head.Column(words =>
+            head.Column(texts =>
             {
-                words.Title(out title);
-                words.TextLine(out driver.fullName, "", TextColour.Soft);
-                driver.fullName.Plain = true;
+                texts.Title(out title);
+                texts.TextLine(out driver.fullName, "", TextColour.Soft);
+                driver.fullName.IsPlainText = true;
             }, 2).Grow();
-        }, 20).Tall(84);
+        }, 20).Height(84);
         dialog.Content.Row(row =>
         {
             row.TextLine(Texts.Contract).Grow();
-            row.Name(out terms);
-        }, 12).Tall(26);
-        dialog.Content.Add(out offer).Tall(64);
+            row.Name(out termsLabel);
+        }, 12).Height(26);
+        dialog.Content.Add(out offer).Height(64);
         dialog.Content.Row(row =>
         {
             row.TextLine(Texts.Patience).Grow();
-            row.Text(out _, Texts.LastChance, TextStyles.NameS, TextColour.Bad).As(out finalOfferObject);
+            row.Text(out _, Texts.LastChance, TextStyles.NameSmall, TextColour.Bad).As(out finalOfferObject);
             row.Segments(out patience, 4, true);
-        }, 12).Tall(26);
-        dialog.Content.Box(words => words.Heading(out answer).Fill()).Tall(56);
-        answer.Wrap = true;
-        dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
+        }, 12).Height(26);
+        dialog.Content.Box(texts => texts.Heading(out answerLabel).Fill()).Height(56);
+        answerLabel.Wrap = true;
+        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).Button());
     });
 
-    /// <param name="inTerms">The terms of the offer, as text.</param>
-    public void Show(DriverInventoryItem inDriver, string inTerms)
+    /// <param name="inTermsText">The terms of the offer, as text.</param>
+    public void Show(DriverInventoryItem inDriver, string inTermsText)
     {
         (mDriver, mState, mUpdate) = (inDriver, State.Thinking, false);
         Open();
         continueButtonInteractable = false;
         driver.Setup(inDriver);
-        terms.Text = inTerms;
+        termsLabel.Text = inTermsText;
         title.SetLocalisedText(Texts.Considering);
         title.Color = Theme.Bone;
-        answer.Text = "";
+        answerLabel.Text = "";
         ShowPatience(inDriver);
         mLerp.SetValueNoAnimation(inDriver.dealOffer.Count > 0 ? inDriver.dealOfferValue : 0);
-        offer.Show(mLerp.value, inDriver.signsFrom);
+        offer.Show(mLerp.value, inDriver.requiredOfferValue);
     }
 
     private void ShowPatience(DriverInventoryItem inDriver)
     {
-        ContractLooks.ShowPatience(patience, inDriver);
+        ContractFormat.ShowPatience(patience, inDriver);
         finalOfferObject.SetActive(inDriver.patience == 1);
     }
 
-    public void AcceptedOffer() => Answered(State.Accepted);
-    public void RejectedOffer() => Answered(mDriver is { patience: < 1 } ? State.NoDeal : State.Rejected);
+    public void AcceptedOffer() => AnimateAnswer(State.Accepted);
+    public void RejectedOffer() => AnimateAnswer(mDriver is { patience: < 1 } ? State.NoDeal : State.Rejected);
 
     /// <summary>Closes the dialog if the offer didn't reach the backend. The player has already been told.</summary>
     public void FailedOffer()
@@ -80,7 +80,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
         Hide();
     }
 
-    private void Answered(State state)
+    private void AnimateAnswer(State state)
     {
         if (mDriver is not { } card) return;
         (mState, mUpdate) = (state, true);
@@ -92,19 +92,19 @@ public class ContractNegotiationDialogBox : UIDialogBox
         base.OnFrame();
         if (!mUpdate || mDriver is not { } card) return;
         mLerp.Update();
-        var mark = card.signsFrom;
-        var reached = mState == State.Accepted && mark > 0 && mLerp.value >= mark;
-        offer.Show(reached ? mark : mLerp.value, mark);
-        if (!reached && mLerp.state != AnimatedFloat.State.Idle) return;
+        var acceptanceLevel = card.requiredOfferValue;
+        var hasReachedAcceptance = mState == State.Accepted && acceptanceLevel > 0 && mLerp.value >= acceptanceLevel;
+        offer.Show(hasReachedAcceptance ? acceptanceLevel : mLerp.value, acceptanceLevel);
+        if (!hasReachedAcceptance && mLerp.state != AnimatedFloat.State.Idle) return;
         mUpdate = false;
         ShowAnswer(card);
     }
 
     private void ShowAnswer(DriverInventoryItem card)
     {
-        var total = ContractLooks.TotalPatience(card);
+        var total = ContractFormat.GetTotalPatience(card);
         var accepted = mState == State.Accepted;
-        answer.SetLocalisedText(mState switch
+        answerLabel.SetLocalisedText(mState switch
         {
             State.NoDeal => Texts.TalksFailed,
             State.Accepted => total == card.patience ? Texts.OfferAcceptedAtOnce : Texts.OfferAccepted,
@@ -126,7 +126,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
             DriverContracts.HireDriver(card, car, () =>
             {
                 DriverDetailsScreen.OpenWithDriver(card);
-                TeamNews.About(SourceEnum.Source.DriverRenegotiatedSuccess, card, Hide);
+                TeamNews.ShowPost(SourceEnum.Source.DriverRenegotiatedSuccess, card, Hide);
             }, Hide);
             return;
         }
@@ -136,7 +136,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
             UIManager.instance.OnBackButton();
             // Clears the offers, so that the next talks with this driver start from the beginning.
             card.UpdateContractData(new() { DealPoint = 0, DealOffer = [] });
-            TeamNews.About(SourceEnum.Source.DriverNegotiationFailed, card, Hide);
+            TeamNews.ShowPost(SourceEnum.Source.DriverNegotiationFailed, card, Hide);
             return;
         }
         Hide();
@@ -147,7 +147,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
 public class UIStaffWarningDriver : UIElement
 {
     public UIDriver driver;
-    public Label staff, verdict;
+    public Label staff, canMakeRoomLabel;
 
     protected override void Layout(Ui ui)
     {
@@ -156,21 +156,21 @@ public class UIStaffWarningDriver : UIElement
         ui.Row(row =>
         {
             row.Put("Head", out driver.head).Size(62, 58);
-            row.Column(words =>
+            row.Column(texts =>
             {
-                words.Name(out driver.lastName);
-                words.Text(out verdict, "", TextStyles.Small);
+                texts.Name(out driver.lastName);
+                texts.Text(out canMakeRoomLabel, "", TextStyles.Small);
             }, 0).Grow();
             row.Name(out staff);
         }, 16).Fill();
-        driver.lastName.Plain = true;
+        driver.lastName.IsPlainText = true;
     }
 
-    public void Setup(DriverInventoryItem? card, int people, bool enough)
+    public void Setup(DriverInventoryItem? card, int staffCount, bool isEnough)
     {
         driver.Setup(card);
-        GameUtility.SetOptionalTextIntValue(staff, people, UIConstants.STAFF_ICON);
-        verdict.SetLocalisedText(enough ? Texts.CanMakeRoom : Texts.MustStay);
-        staff.Color = verdict.Color = enough ? Theme.Good : Theme.Bad;
+        GameUtility.SetOptionalTextIntValue(staff, staffCount, UIConstants.STAFF_ICON);
+        canMakeRoomLabel.SetLocalisedText(isEnough ? Texts.CanMakeRoom : Texts.MustStay);
+        staff.Color = canMakeRoomLabel.Color = isEnough ? Theme.Good : Theme.Bad;
     }
 }

@@ -14,19 +14,19 @@ public class DoubleSponsorDialogBox : UIDialogBox
         dialog.Title(Texts.Sponsors);
         dialog.Content.Row(choices =>
         {
-            Offer(choices, out standardCash, out standardTokens, out collectStandardReward, Texts.Collect);
-            Offer(choices, out doubleCash, out doubleTokens, out watchAd, "× 2");
-        }, 16, stretch: true).Tall(170);
+            LayoutOffer(choices, out standardCash, out standardTokens, out collectStandardReward, Texts.Collect);
+            LayoutOffer(choices, out doubleCash, out doubleTokens, out watchAd, "× 2");
+        }, 16, stretch: true).Height(170);
         dialog.Close(out var close);
         backButtons = [close];
 
-        static void Offer(Ui row, out UICurrencyPopWidget cash, out UICurrencyPopWidget tokens, out Button button, string text)
+        static void LayoutOffer(Ui row, out UICurrencyPopWidget cash, out UICurrencyPopWidget tokens, out Button button, string text)
         {
             var column = new Ui(row.Column(_ => { }, 8).Pad(16, 12, 16, 12).Grow().On(Surface.Well).Node);
-            column.Add(out cash).Tall(40);
-            column.Add(out tokens).Tall(40);
+            column.Add(out cash).Height(40);
+            column.Add(out tokens).Height(40);
             column.Space();
-            column.Button(out button, text).Tall(48);
+            column.Button(out button, text).Height(48);
         }
     });
 
@@ -42,10 +42,10 @@ public class DoubleSponsorDialogBox : UIDialogBox
         watchAd.Interactable = SponsorObjectiveWidget.CanWatchAd;
         GameUtility.SetActive([standardCash, doubleCash], reward.money > 0);
         GameUtility.SetActive([standardTokens, doubleTokens], reward.tokens > 0);
-        standardCash.Setup(CurrencyType.Money, SponsorPay.Money(reward));
-        doubleCash.Setup(CurrencyType.Money, SponsorPay.Money(reward) * 2);
-        standardTokens.Setup(CurrencyType.Tokens, SponsorPay.Tokens(reward));
-        doubleTokens.Setup(CurrencyType.Tokens, SponsorPay.Tokens(reward) * 2);
+        standardCash.Setup(CurrencyType.Money, SponsorPay.GetMoney(reward));
+        doubleCash.Setup(CurrencyType.Money, SponsorPay.GetMoney(reward) * 2);
+        standardTokens.Setup(CurrencyType.Tokens, SponsorPay.GetTokens(reward));
+        doubleTokens.Setup(CurrencyType.Tokens, SponsorPay.GetTokens(reward) * 2);
         Open();
     }
 

@@ -11,17 +11,17 @@ public class DriverCompensationDialogBox : UIDialogBox
         dialog.Title(Texts.DriversRetiredTitle);
         dialog.Body(Texts.DriversRetiredInfo);
         dialog.Content.Body(out driverNames, "", TextColour.Bone);
-        dialog.Content.Add(out popWidget).Tall(48);
-        dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Collect).Button());
+        dialog.Content.Add(out popWidget).Height(48);
+        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Collect).Button());
     });
 
     /// <returns>Whether drivers have left, so that the dialog is open.</returns>
     public bool Show()
     {
         var game = Game.instance;
-        if (game.titleDataManager.removedDrivers is not { Count: > 0 } groups || RemovedDrivers.CompensationAmount == 0) return false;
+        if (game.titleDataManager.removedDrivers is not { Count: > 0 } removedDriverGroups || RemovedDrivers.CompensationAmount == 0) return false;
         Open();
-        driverNames.Text = string.Join("\n", groups.Where(group => group.GroupId > game.userDataManager.removedDriversVersion)
+        driverNames.Text = string.Join("\n", removedDriverGroups.Where(group => group.GroupId > game.userDataManager.removedDriversVersion)
             .SelectMany(group => group.DriverIds).Select(game.balanceDataManager.GetDriverBalanceData).OfType<Career.DriverBalanceData>().Select(driver => driver.FullName));
         popWidget.Setup(Career.CurrencyType.Tokens, RemovedDrivers.CompensationAmount);
         continueButtonInteractable = true;
@@ -39,6 +39,6 @@ public class DriverCompensationDialogBox : UIDialogBox
         // Does nothing if the dialog was closed meanwhile, for example by the countdown to the player's race.
         if (!IsActive()) return;
         Hide();
-        TeamNews.About(Career.SourceEnum.Source.DriverRemoved, null);
+        TeamNews.ShowPost(Career.SourceEnum.Source.DriverRemoved, null);
     }
 }

@@ -10,7 +10,7 @@ public class DriverDetailsScreen : UIScreen
     public Button changeStrategyButton, compareButton, hireButton, levelUpButton, newTermsButton, respecButton;
     public UIPurchaseButton skipButton;
     public Node cooldownObjects;
-    public Label cooldownTimeRemaining, patienceText, taste, lockedUntilSeries, gain, comparedWith, lastStaff, lastCar;
+    public Label cooldownTimeRemaining, patienceText, preferenceLabel, lockedUntilSeries, ratingDifference, comparisonLabel, lastContractStaff, lastContractCar;
     public Segments patience;
     public ClassBadge lockedUntilClassBackground;
     public UIDriverContractDetails contractDetails;
@@ -20,11 +20,11 @@ public class DriverDetailsScreen : UIScreen
     private DriverBalanceData? mDriverBalanceData;
     private DriverInventoryItem? mDriverInventoryItem;
 
-    private static UserDataManager User => Game.instance.userDataManager;
+    private static UserDataManager PlayerData => Game.instance.userDataManager;
     private Car? OwnCar => Game.instance.player.team.GetCar(mDriverInventoryItem);
     private State mState => OwnCar != null ? State.TeamDriver : mDriverInventoryItem != null ? State.OwnedDriver : State.UnownedDriver;
 
-    public override IPerson? spokenOf => mDriverInventoryItem ?? (mDriverBalanceData == null ? null : new Person { mGender = (Person.Gender)mDriverBalanceData.Gender } as IPerson);
+    public override IPerson? titleSubject => mDriverInventoryItem ?? (mDriverBalanceData == null ? null : new Person { mGender = (Person.Gender)mDriverBalanceData.Gender } as IPerson);
 
     // ---- Ways in ----
 
@@ -32,9 +32,9 @@ public class DriverDetailsScreen : UIScreen
     public static void OpenWithDriver(DriverInventoryItem inDriver) => Open(screen => screen.SetDriver(inDriver));
     public static void OpenWithCarIndex(int inCarIndex) => Open(screen => screen.SetCarIndex(inCarIndex));
 
-    private static void Open(Action<DriverDetailsScreen> prepare) => UIManager.instance.ChangeScreen(UIScreenType.DriverDetailsScreen, () =>
+    private static void Open(Action<DriverDetailsScreen> setDriver) => UIManager.instance.ChangeScreen(UIScreenType.DriverDetailsScreen, () =>
     {
-        if (UIManager.instance.GetScreen<DriverDetailsScreen>() is { } screen) prepare(screen);
+        if (UIManager.instance.GetScreen<DriverDetailsScreen>() is { } screen) setDriver(screen);
     });
 
     public void SetCarIndex(int car_index) => (mDriverInventoryItem, mDriverBalanceData) = (Game.instance.player.team.GetCar(car_index).driver, null);
@@ -47,7 +47,7 @@ public class DriverDetailsScreen : UIScreen
     }
 
     /// <summary>When the player comes back to this page, it shows the same driver again, although he may have looked at others meanwhile.</summary>
-    public override Action Remember()
+    public override Action CreateRestoreAction()
     {
         var subject = (mDriverInventoryItem, mDriverBalanceData);
         return () =>
@@ -67,17 +67,17 @@ public class DriverDetailsScreen : UIScreen
 
         page.Subject(subject =>
         {
-            driver.LayOutSubject(subject, below: 42);
-            subject.Text(out gain, "", TextStyles.Title).At(104, 20, 100, 40);
+            driver.LayoutSubject(subject, bottomSpace: 42);
+            subject.Text(out ratingDifference, "", TextStyles.Title).At(104, 20, 100, 40);
             subject.Name(out driver.level).BottomLeft(0, 39, 200, 22);
-            subject.Row(xp =>
+            subject.Row(xpRow =>
             {
-                xp.Name(out driver.currentXP);
-                xp.Text(out _, "/", TextStyles.NameM, TextColour.Soft);
-                xp.Name(out driver.targetXP, "", TextColour.Soft);
-                xp.Name(Texts.XpUnit, TextColour.Soft);
+                xpRow.Name(out driver.currentXP);
+                xpRow.Text(out _, "/", TextStyles.NameMedium, TextColour.Soft);
+                xpRow.Name(out driver.targetXP, "", TextColour.Soft);
+                xpRow.Name(Texts.XpUnit, TextColour.Soft);
             }, 5, Align.End).BottomLeft(180, 39, 260, 22).As(out var progress);
-            subject.Text(out _, Texts.TopLevel, TextStyles.NameM, TextColour.Soft, Align.End).BottomLeft(180, 39, 260, 22).As(out var top);
+            subject.Text(out _, Texts.TopLevel, TextStyles.NameMedium, TextColour.Soft, Align.End).BottomLeft(180, 39, 260, 22).As(out var top);
             (driver.progressObjects, driver.maxLevelObjects) = ([progress], [top]);
             subject.Bar(out var bar, 8).BottomLeft(0, 24, 440, 8);
             bar.Color = Theme.Amber;
@@ -89,9 +89,9 @@ public class DriverDetailsScreen : UIScreen
             stats.Row(head =>
             {
                 head.Heading(Texts.Skills).Grow();
-                head.TextLine(out comparedWith);
+                head.TextLine(out comparisonLabel);
                 head.Plate(out driver.carNumber, "", Theme.Dark4).Fit(true, false);
-            }).Tall(30);
+            }).Height(30);
             driver.driverStats = new UIEditDeckDriverStatBar[6];
             for (var i = 0; i < 6; i++)
             {
@@ -100,7 +100,7 @@ public class DriverDetailsScreen : UIScreen
             }
         });
 
-        page.Upper(upper =>
+        page.UpperPanel(upper =>
         {
             upper.Column(own =>
             {
@@ -108,55 +108,55 @@ public class DriverDetailsScreen : UIScreen
                 {
                     head.Heading(Texts.Contract).Grow();
                     head.TextLine(out driver.contractRacesRemaining);
-                }).Tall(26);
+                }).Height(26);
                 own.Space(12);
                 own.Segments(out driver.contractSlider, 8);
                 own.Space(4);
                 own.Column(terms =>
                 {
                     terms.Add(out contractDetails).Grow(3);
-                    terms.Add(out driver.promisedBestCar).Tall(34);
+                    terms.Add(out driver.promisedBestCar).Height(34);
                 }, 0).Grow(3).As(out driver.contractObject);
                 // When the contract has run out, the buttons for a new one take the place of its terms.
-                own.Column(talks =>
+                own.Column(newContract =>
                 {
-                    talks.Column(last =>
+                    newContract.Column(last =>
                     {
-                        last.Fact(out lastStaff, Texts.StaffSupport);
-                        last.Fact(out lastCar, Texts.Car);
+                        last.ValueRow(out lastContractStaff, Texts.StaffSupport);
+                        last.ValueRow(out lastContractCar, Texts.Car);
                     }, 0);
-                    talks.Add(out UIMainPurchaseButton renew).Tall(48).As(out var renewal);
-                    talks.Button(out newTermsButton, Texts.NewTerms).Tall(44);
+                    newContract.Add(out UIMainPurchaseButton renew).Height(48).As(out var renewal);
+                    newContract.Button(out newTermsButton, Texts.NewTerms).Height(44);
                     (driver.renewButton, driver.renewObjects) = (renew, [renewal]);
-                }, 8).Pad(0, 10, 0, 0).Fit().As(out var another);
-                driver.outOfContractObjects = [another];
+                }, 8).Pad(0, 10, 0, 0).Fit().As(out var newContractObject);
+                driver.outOfContractObjects = [newContractObject];
                 own.Body(out driver.wontSignDetailsText, "", TextColour.Bad).As(out driver.wontSignObject);
                 own.TextLine(Texts.OutOfContract).As(out driver.wontSignExpiredObject);
             }, 0).Grow().As(out yourDriverPanel);
-            upper.Column(approach =>
+            upper.Column(talksPanel =>
             {
-                approach.Heading(Texts.ContractTalks).Tall(30);
-                approach.Space(8);
-                approach.Row(wish =>
+                talksPanel.Heading(Texts.ContractTalks).Height(30);
+                talksPanel.Space(8);
+                talksPanel.Row(preferenceRow =>
                 {
-                    wish.Icon("chat", 18, TextColour.Faint);
-                    wish.TextLine(out taste, "", TextColour.Bone).Grow();
-                }).Tall(32);
-                approach.Space();
-                approach.Column(patient =>
+                    preferenceRow.Icon("chat", 18, TextColour.Faint);
+                    preferenceRow.TextLine(out preferenceLabel, "", TextColour.Bone).Grow();
+                }).Height(32);
+                talksPanel.Space();
+                talksPanel.Column(patienceArea =>
                 {
-                    patient.Line();
-                    patient.Row(left =>
+                    patienceArea.Line();
+                    patienceArea.Row(left =>
                     {
                         left.TextLine(out patienceText).Grow();
                         left.Segments(out patience, 4, true);
-                    }).Tall(42);
+                    }).Height(42);
                 }, 0).Fit();
-                approach.Row(wait =>
+                talksPanel.Row(cooldownRow =>
                 {
-                    wait.Icon("clock", 18, TextColour.Faint);
-                    wait.TextLine(out cooldownTimeRemaining, "", TextColour.Bone).Grow();
-                }).Tall(26).As(out cooldownObjects);
+                    cooldownRow.Icon("clock", 18, TextColour.Faint);
+                    cooldownRow.TextLine(out cooldownTimeRemaining, "", TextColour.Bone).Grow();
+                }).Height(26).As(out cooldownObjects);
             }, 0).Grow().As(out approachDriverPanel);
             upper.Column(locked =>
             {
@@ -164,28 +164,28 @@ public class DriverDetailsScreen : UIScreen
                 {
                     head.Icon("lock", 22, TextColour.Soft);
                     head.Heading(Texts.OpensAt).Grow();
-                }).Tall(26);
+                }).Height(26);
                 locked.Row(place =>
                 {
                     place.Title(out lockedUntilSeries);
                     place.Put("Class", out lockedUntilClassBackground).Size(42, 28);
-                }, 16).Tall(44);
+                }, 16).Height(44);
             }, 14).Grow().As(out lockedDriverPanel);
         });
 
-        page.Lower(lower =>
+        page.LowerPanel(lower =>
         {
             lower.Heading(Texts.Traits);
             lower.Space(4);
             lower.Scroll(out _, list =>
             {
                 list.Add(out driver.permanentTrait);
-                list.Column(times => driver.temporaryTraits = times.Many<UITemporaryTrait>(4), 0).Fit().As(out driver.temporaryTraitContainer);
+                list.Column(traits => driver.temporaryTraits = traits.AddMany<UITemporaryTrait>(4), 0).Fit().As(out driver.temporaryTraitContainer);
                 list.Add(out modifiers);
             }, 0).Grow();
             lower.Add(out strategy);
-            strategy.Narrow();
-            new Placed(strategy.description.Node).ShrinkToFit(10);
+            strategy.NarrowPicture();
+            new PlacedElement(strategy.description.Node).ShrinkToFit(10);
         });
 
         page.Second(out changeStrategyButton, Texts.Strategy);
@@ -193,9 +193,9 @@ public class DriverDetailsScreen : UIScreen
         page.Second(out respecButton, Texts.Retrain).As(out driver.respecContainer);
         new Ui(respecButton.Node).Plate(out var free, Texts.Free, Theme.Good).Fit(true, false).IgnoreLayout().Right(-8, -14, 60, 24).As(out driver.freeRespecObject);
         free.Color = Theme.Dark2;
-        page.Priced(out skipButton);
-        page.Main(out levelUpButton, Texts.LevelUp, "upgrade");
-        page.Main(out hireButton, Texts.TalkTerms);
+        page.PriceButton(out skipButton);
+        page.MainButton(out levelUpButton, Texts.LevelUp, "upgrade");
+        page.MainButton(out hireButton, Texts.TalkTerms);
         (driver.levelUpButton, driver.respecButton, driver.renegotiateButton) = (levelUpButton, respecButton, [newTermsButton]);
         driver.levelUpObjects = [levelUpButton.Node];
         driver.driverContractDetails = contractDetails;
@@ -204,7 +204,7 @@ public class DriverDetailsScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        driver.Wire();
+        driver.ConnectButtons();
         changeStrategyButton.Clicked.Add(() => DriverStrategyOptionsScreen.OpenWithCarIndex(OwnCar!.carIndex));
         compareButton.Clicked.Add(() => ComparisonScreen.Open(mDriverBalanceData ?? mDriverInventoryItem?.data));
         hireButton.Clicked.Add(OnHireButton);
@@ -223,69 +223,69 @@ public class DriverDetailsScreen : UIScreen
         yourDriverPanel.SetActive(mState == State.TeamDriver);
         approachDriverPanel.SetActive(mState == State.OwnedDriver);
         lockedDriverPanel.SetActive(mState == State.UnownedDriver);
-        var plan = UIStrategy.AreOpen ? OwnCar?.strategy : null;
-        strategy.SetActive(plan != null);
-        if (plan != null) strategy.Setup(plan);
-        GameUtility.SetActive(changeStrategyButton, mState == State.TeamDriver && UIStrategy.AreOpen);
+        var currentStrategy = UIStrategy.AreStrategiesUnlocked ? OwnCar?.strategy : null;
+        strategy.SetActive(currentStrategy != null);
+        if (currentStrategy != null) strategy.Setup(currentStrategy);
+        GameUtility.SetActive(changeStrategyButton, mState == State.TeamDriver && UIStrategy.AreStrategiesUnlocked);
         GameUtility.SetActive(compareButton, mState != State.TeamDriver);
-        var waits = mState == State.OwnedDriver && mDriverInventoryItem is { } approached && User.IsDriverInCooldown(approached, out _);
-        GameUtility.SetActive(hireButton, mState == State.OwnedDriver && !waits);
-        hireButton.Label.SetLocalisedText(mDriverInventoryItem is { waitsForCar: true } ? Texts.Sign : Texts.TalkTerms);
-        GameUtility.SetActive(skipButton, waits);
+        var isInCooldown = mState == State.OwnedDriver && mDriverInventoryItem is { } candidate && PlayerData.IsDriverInCooldown(candidate, out _);
+        GameUtility.SetActive(hireButton, mState == State.OwnedDriver && !isInCooldown);
+        hireButton.Label.SetLocalisedText(mDriverInventoryItem is { isWaitingForCar: true } ? Texts.Sign : Texts.TalkTerms);
+        GameUtility.SetActive(skipButton, isInCooldown);
 
         if (mDriverBalanceData != null)
         {
             driver.Setup(mDriverBalanceData);
             UIDriver.SetupAdjustedDriverUnlocksAt(mDriverBalanceData, lockedUntilSeries, lockedUntilClassBackground);
             modifiers.Setup(mDriverBalanceData);
-            CompareWithOwn(mDriverBalanceData.GetOverallStat(), mDriverBalanceData.GetStat);
+            CompareWithOwnDriver(mDriverBalanceData.GetOverallStat(), mDriverBalanceData.GetStat);
             return;
         }
         if (mDriverInventoryItem is not { } card) return;
         driver.Setup(card);
         modifiers.Setup(card);
-        (lastStaff.Text, lastCar.Text) = (contractDetails.staffSupport.Text, contractDetails.carQuality.Text);
-        CompareWithOwn(card.GetOwnOverall(), card.GetOwnStat);
-        if (mState == State.OwnedDriver) SetupApproach(card);
+        (lastContractStaff.Text, lastContractCar.Text) = (contractDetails.staffSupport.Text, contractDetails.carQuality.Text);
+        CompareWithOwnDriver(card.GetOverallWithoutTeam(), card.GetStatWithoutTeam);
+        if (mState == State.OwnedDriver) ShowContractTalks(card);
     }
 
     /// <summary>Compares a driver from outside the team with the weaker one of the player's drivers.</summary>
-    private void CompareWithOwn(int overall, Func<DriverBalanceData.DriverStats, int> skill)
+    private void CompareWithOwnDriver(int overall, Func<DriverBalanceData.DriverStats, int> getSkill)
     {
         var team = Game.instance.player.team;
-        var own = mState == State.TeamDriver ? null : new[] { team.driver1, team.driver2 }.OfType<DriverInventoryItem>().MinBy(card => card.GetOwnOverall());
-        comparedWith.SetActive(own != null);
-        gain.SetActive(own != null);
+        var own = mState == State.TeamDriver ? null : new[] { team.driver1, team.driver2 }.OfType<DriverInventoryItem>().MinBy(card => card.GetOverallWithoutTeam());
+        comparisonLabel.SetActive(own != null);
+        ratingDifference.SetActive(own != null);
         if (own == null) return;
-        comparedWith.Text = Localisation.Format(Texts.BesideDriver, own.lastName);
-        gain.ShowGain(overall - own.GetOwnOverall());
+        comparisonLabel.Text = Localisation.Format(Texts.BesideDriver, own.lastName);
+        ratingDifference.ShowGain(overall - own.GetOverallWithoutTeam());
         for (var i = 0; i < driver.driverStats.Length; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;
-            driver.driverStats[i].ShowChange(skill(stat) - own.GetOwnStat(stat));
+            driver.driverStats[i].ShowChange(getSkill(stat) - own.GetStatWithoutTeam(stat));
         }
     }
 
     // ---- Drivers outside the team ----
 
-    private void SetupApproach(DriverInventoryItem card)
+    private void ShowContractTalks(DriverInventoryItem card)
     {
-        var waits = User.IsDriverInCooldown(card, out var races);
-        taste.SetLocalisedText(ContractLooks.Taste(card.itemId));
-        cooldownObjects.SetActive(waits);
-        if (waits)
+        var isInCooldown = PlayerData.IsDriverInCooldown(card, out var races);
+        preferenceLabel.SetLocalisedText(ContractFormat.GetPreferenceText(card.itemId));
+        cooldownObjects.SetActive(isInCooldown);
+        if (isInCooldown)
         {
             cooldownTimeRemaining.SetLocalisedText(races == 1 ? Texts.TalksAgainInOneRace : Texts.TalksAgainInRaces, races);
             SetupSkipButton(card);
         }
-        ContractLooks.ShowPatience(patience, card);
+        ContractFormat.ShowPatience(patience, card);
         patienceText.SetLocalisedText(card.patience == 1 ? Texts.LastChance : Texts.PatienceLeft, card.patience);
     }
 
     /// <summary>Begins contract talks with a driver from outside the team, who then has his full patience.</summary>
     private void BeginTalks()
     {
-        if (mState != State.OwnedDriver || mDriverInventoryItem is not { dealPoint: 0 } card || User.IsDriverInCooldown(card, out _)) return;
+        if (mState != State.OwnedDriver || mDriverInventoryItem is not { dealPoint: 0 } card || PlayerData.IsDriverInCooldown(card, out _)) return;
         DriverContracts.ResetDriverContract(card, null, blocksInput: true);
     }
 
@@ -301,7 +301,7 @@ public class DriverDetailsScreen : UIScreen
     private void OnHireButton()
     {
         if (mDriverInventoryItem is not { } card) return;
-        if (card.waitsForCar) ReplaceStaffScreen.OpenWithDriver(card);
+        if (card.isWaitingForCar) ReplaceStaffScreen.OpenWithDriver(card);
         else if (!UpgradeCard.RespecDriverIfRequired(card, true) && mState == State.OwnedDriver) ContractNegotiationScreen.OpenWithDriver(card);
     }
 }
@@ -319,7 +319,7 @@ public class DriverDetialsScreenModifiers : UIElement
         var column = ui.Node.Add<VerticalGroup>();
         (column.Spacing, column.FitHeight, column.PaddingTop) = (2, true, 10);
         ui.Text(out _, Texts.WhatChangesSkills, TextStyles.Small, TextColour.Faint);
-        entry = ui.Many<DriverDetailsScreenModifierEntry>(MaxEntries);
+        entry = ui.AddMany<DriverDetailsScreenModifierEntry>(MaxEntries);
     }
 
     public void Setup(DriverBalanceData driver) => Node.SetActive(false);
@@ -329,13 +329,13 @@ public class DriverDetialsScreenModifiers : UIElement
         mEntryIndex = 0;
         if (Game.instance.player.team.GetCar(driver) is { } car)
         {
-            foreach (var (name, value, stat) in AllThenEach.SelectMany(stat => TraitChanges(car, stat)).Concat(EngineerChanges())) AddEntry(name, value, stat);
+            foreach (var (name, value, stat) in AllSkillsThenEachSkill.SelectMany(stat => GetTraitChanges(car, stat)).Concat(GetEngineerChanges())) AddEntry(name, value, stat);
         }
         else
         {
             // A driver outside the team only has the temporary traits that he has for all players.
-            foreach (var temporary in Game.instance.titleDataManager.GetRealWorldTemporaryTraits(driver) ?? [])
-                if (temporary.IsActive(ServerTime.GetCurrentServerTime()) && Game.instance.traitManager.GetTrait(temporary.ID) is StatsTrait trait) GenerateEntriesFromTrait(trait);
+            foreach (var temporaryTrait in Game.instance.titleDataManager.GetRealWorldTemporaryTraits(driver) ?? [])
+                if (temporaryTrait.IsActive(ServerTime.GetCurrentServerTime()) && Game.instance.traitManager.GetTrait(temporaryTrait.ID) is StatsTrait trait) GenerateEntriesFromTrait(trait);
         }
         Node.SetActive(mEntryIndex > 0);
         for (var i = mEntryIndex; i < entry.Length; i++) entry[i].SetActive(false);
@@ -353,37 +353,37 @@ public class DriverDetialsScreenModifiers : UIElement
     }
 
     /// <summary>All skills at once, for which <c>Count</c> stands, and then each skill.</summary>
-    private static readonly DriverStat[] AllThenEach =
+    private static readonly DriverStat[] AllSkillsThenEachSkill =
         [DriverStat.Count, DriverStat.Overtaking, DriverStat.Defending, DriverStat.Qualifying, DriverStat.Race, DriverStat.Smoothness, DriverStat.Starts];
 
-    private static readonly (FrontendBonuses.Type Bonus, DriverStat Stat, int Sign)[] FromEngineer =
+    private static readonly (FrontendBonuses.Type Bonus, DriverStat Stat, int Sign)[] EngineerBonuses =
     [
         (FrontendBonuses.Type.Driver_Qualifying_Positive, DriverStat.Qualifying, 1), (FrontendBonuses.Type.Driver_Smoothness_Positive, DriverStat.Smoothness, 1),
         (FrontendBonuses.Type.Driver_Overtaking_Negative, DriverStat.Overtaking, -1), (FrontendBonuses.Type.Driver_RaceStarts_Positive, DriverStat.Starts, 1),
         (FrontendBonuses.Type.Driver_Overtaking_Positive, DriverStat.Overtaking, 1), (FrontendBonuses.Type.Driver_Race_Positive, DriverStat.Race, 1),
     ];
 
-    private static IEnumerable<(string Name, int Value, DriverStat Stat)> EngineerChanges()
+    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetEngineerChanges()
     {
         if (Game.instance.headquarters is not { bonuses: { } bonuses, data.Engineer: { } engineer }) yield break;
-        var role = Localisation.Localise(Texts.LeadEngineer, new TeamEngineer(engineer));
-        foreach (var (bonus, stat, sign) in FromEngineer)
-            if (bonuses.GetBonus(bonus) is > 0 and var value) yield return (role, sign * value, stat);
+        var engineerTitle = Localisation.Localise(Texts.LeadEngineer, new TeamEngineer(engineer));
+        foreach (var (bonus, stat, sign) in EngineerBonuses)
+            if (bonuses.GetBonus(bonus) is > 0 and var value) yield return (engineerTitle, sign * value, stat);
     }
 
     /// <summary>Everything that changes one skill of the car's driver, as one line of text.</summary>
-    public static string Of(Car car, DriverStat stat) =>
-        string.Join(", ", ChangesOf(car, DriverStat.Count).Concat(ChangesOf(car, stat)).Select(change => $"{Localisation.TextOf(change.Name)} {change.Value:+0;-0}"));
+    public static string DescribeChanges(Car car, DriverStat stat) =>
+        string.Join(", ", GetChanges(car, DriverStat.Count).Concat(GetChanges(car, stat)).Select(change => $"{Localisation.TextOf(change.Name)} {change.Value:+0;-0}"));
 
     /// <summary>Everything that changes the skills of the car's driver: first what changes all skills, then skill by skill.</summary>
-    public static string Of(Car car) =>
-        string.Join('\n', AllThenEach.Select(stat => (Stat: stat, Changes: ChangesOf(car, stat).ToArray()))
+    public static string DescribeChanges(Car car) =>
+        string.Join('\n', AllSkillsThenEachSkill.Select(stat => (Stat: stat, Changes: GetChanges(car, stat).ToArray()))
             .Where(block => block.Changes.Length > 0)
-            .SelectMany(block => block.Changes.Select(change => Localisation.Pair(Localisation.TextOf(change.Name), $"{change.Value:+0;-0}")).Prepend($"<b>{Localisation.Localise(SkillName(block.Stat))}</b>")));
+            .SelectMany(block => block.Changes.Select(change => Localisation.Pair(Localisation.TextOf(change.Name), $"{change.Value:+0;-0}")).Prepend($"<b>{Localisation.Localise(GetSkillName(block.Stat))}</b>")));
 
-    private static IEnumerable<(string Name, int Value, DriverStat Stat)> ChangesOf(Car car, DriverStat stat) => TraitChanges(car, stat).Concat(EngineerChanges().Where(change => change.Stat == stat));
+    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetChanges(Car car, DriverStat stat) => GetTraitChanges(car, stat).Concat(GetEngineerChanges().Where(change => change.Stat == stat));
 
-    private static IEnumerable<(string Name, int Value, DriverStat Stat)> TraitChanges(Car car, DriverStat stat)
+    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetTraitChanges(Car car, DriverStat stat)
     {
         List<TraitModifiers> traits = [];
         if (stat == DriverStat.Count) car.traits.GetUIAllDriverStatModifier(traits);
@@ -391,7 +391,7 @@ public class DriverDetialsScreenModifiers : UIElement
         return traits.Select(entry => (entry.trait.name, entry.modifier, stat));
     }
 
-    public static string SkillName(DriverStat stat) => stat == DriverStat.Count ? Texts.AllSkills : CardLooks.GetLocalisationString(stat);
+    public static string GetSkillName(DriverStat stat) => stat == DriverStat.Count ? Texts.AllSkills : CardPresentation.GetLocalisationString(stat);
 
     private void AddEntry(string name, int value, DriverStat stat)
     {
@@ -411,7 +411,7 @@ public class DriverDetailsScreenModifierEntry : UIElement
         ui.Row(row =>
         {
             row.Small(out modifier, "", TextColour.Bone).Grow();
-            row.Text(out stat, "", TextStyles.NameS);
+            row.Text(out stat, "", TextStyles.NameSmall);
         }).Fill();
     }
 
@@ -419,7 +419,7 @@ public class DriverDetailsScreenModifierEntry : UIElement
     public void Setup(string modifier_loc_id, int value, DriverStat driver_stat)
     {
         modifier.SetLocalisedText(modifier_loc_id);
-        stat.Text = Localisation.Pair(Localisation.Localise(DriverDetialsScreenModifiers.SkillName(driver_stat)), $"{value:+0;-0;+0}");
+        stat.Text = Localisation.Pair(Localisation.Localise(DriverDetialsScreenModifiers.GetSkillName(driver_stat)), $"{value:+0;-0;+0}");
         stat.Color = value < 0 ? Theme.Bad : Theme.Good;
     }
 }

@@ -8,13 +8,13 @@ public class DriverLevelUpDialogBox : UIDialogBox
 {
     public enum Mode { Upgrade, Respec }
 
-    private const int Skills = (int)DriverStats.Count;
+    private const int SkillCount = (int)DriverStats.Count;
 
     /// <summary>
-    /// While this tutorial step is among the next <c>StepsAhead</c> ones, the driver's
+    /// While this tutorial step is among the next <c>TutorialStepsAhead</c> ones, the driver's
     /// new level is free, and the player can't close the dialog without taking it.
     /// </summary>
-    private const int tutorialStepId = 320200485, StepsAhead = 10;
+    private const int tutorialStepId = 320200485, TutorialStepsAhead = 10;
 
     public Label title, pointsToSpend;
     public UIDriver driver;
@@ -23,7 +23,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
     public Button resetButton;
 
     private DriverInventoryItem? mDriver;
-    private readonly int[] mUpgradeDeltas = new int[Skills];
+    private readonly int[] mUpgradeDeltas = new int[SkillCount];
     private int mPointsToSpend, mSpentPoints;
     private Action? mUpgradeAction;
 
@@ -41,16 +41,16 @@ public class DriverLevelUpDialogBox : UIDialogBox
                 {
                     line.TextLine(out driver.fullName, "", TextColour.Bone);
                     line.TextLine(out driver.level);
-                }, 12).Tall(24);
-                driver.fullName.Plain = true;
+                }, 12).Height(24);
+                driver.fullName.IsPlainText = true;
             }, 0).Grow();
             head.Title(out driver.overall);
             head.Space(40);
-        }, 16).Tall(72);
+        }, 16).Height(72);
         dialog.Rows(rows =>
         {
-            driverStats = new UICardInfoDriverStat[Skills];
-            for (var i = 0; i < Skills; i++)
+            driverStats = new UICardInfoDriverStat[SkillCount];
+            for (var i = 0; i < SkillCount; i++)
             {
                 if (i > 0) rows.Line();
                 rows.Add(out driverStats[i]);
@@ -59,9 +59,9 @@ public class DriverLevelUpDialogBox : UIDialogBox
         dialog.Content.Row(footer =>
         {
             footer.Name(out pointsToSpend).Grow();
-            footer.Quiet(out resetButton, Texts.TakeBack).Tall(40);
-        }).Tall(40);
-        dialog.Content.Add(out UIMainPurchaseButton level).Tall(56);
+            footer.QuietButton(out resetButton, Texts.TakeBack).Height(40);
+        }).Height(40);
+        dialog.Content.Add(out UIMainPurchaseButton level).Height(56);
         upgradeButton = level;
         dialog.Close(out var close);
         backButtons = [close];
@@ -78,13 +78,13 @@ public class DriverLevelUpDialogBox : UIDialogBox
         (mDriver, mUpgradeAction) = (inDriver, upgrade_action);
         title.SetLocalisedText(mode == Mode.Respec ? Texts.Retrain : Texts.DriverLevelUp);
         Open();
-        var isFree = mode == Mode.Upgrade && Game.instance.tutorialManager.IsInTutorialQueue(tutorialStepId, StepsAhead);
+        var isFree = mode == Mode.Upgrade && Game.instance.tutorialManager.IsInTutorialQueue(tutorialStepId, TutorialStepsAhead);
         backButtonInteractable = true;
         backButtonActive = !isFree;
         upgradeButton.showFinanceDialogBox = !isFree;
         upgradeButton.SetActive(true);
         driver.Setup(inDriver);
-        for (var i = 0; i < Skills; i++)
+        for (var i = 0; i < SkillCount; i++)
         {
             driverStats[i].Setup(inDriver, i, mode);
             driverStats[i].SetUpgradeObjects(true);
@@ -108,7 +108,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
 
     public void UpgradeStat(int stat)
     {
-        if (mDriver == null || mSpentPoints >= mPointsToSpend || !driverStats[stat].HasRoom(mUpgradeDeltas[stat])) return;
+        if (mDriver == null || mSpentPoints >= mPointsToSpend || !driverStats[stat].CanAddPoint(mUpgradeDeltas[stat])) return;
         mSpentPoints++;
         mUpgradeDeltas[stat]++;
         Refresh();
@@ -118,10 +118,10 @@ public class DriverLevelUpDialogBox : UIDialogBox
     {
         pointsToSpend.SetLocalisedText(mPointsToSpend - mSpentPoints == 1 ? Texts.SkillPointLeft : Texts.SkillPointsLeft, mPointsToSpend - mSpentPoints);
         var open = mSpentPoints < mPointsToSpend;
-        for (var i = 0; i < Skills; i++)
+        for (var i = 0; i < SkillCount; i++)
         {
             driverStats[i].SetDelta(mUpgradeDeltas[i], true);
-            driverStats[i].SetUpgradeButtonInteractable(open && driverStats[i].HasRoom(mUpgradeDeltas[i]));
+            driverStats[i].SetUpgradeButtonInteractable(open && driverStats[i].CanAddPoint(mUpgradeDeltas[i]));
         }
         resetButton.Interactable = mSpentPoints > 0;
         upgradeButton.SetInteractable(!open);

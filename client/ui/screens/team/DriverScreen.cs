@@ -1,9 +1,9 @@
 /// <summary>The player's two drivers side by side, each with the strategy of his car.</summary>
 public class DriverScreen : UIScreen
 {
-    private const float AboveActions = 96;
+    private const float BottomMargin = 96;
 
-    public UIDriverSide driver1, driver2;
+    public UICarDriverPanel driver1, driver2;
     public Button teamButton, scoutingButton;
     public Label interestedDriversCountLabel;
 
@@ -11,9 +11,9 @@ public class DriverScreen : UIScreen
     {
         screenName = Texts.Drivers;
         navBarSettings = new() { showContinueButton = false };
-        page.Foot = AboveActions;
-        page.First(half => half.Add(out driver1).Fill());
-        page.Second(half => half.Add(out driver2).Fill());
+        page.FooterHeight = BottomMargin;
+        page.First(carHalf => carHalf.Add(out driver1).Fill());
+        page.Second(carHalf => carHalf.Add(out driver2).Fill());
         page.Second(out teamButton, Texts.YourTeam, "staff");
         page.Second(out scoutingButton, Texts.Scouting, "search").Label(out interestedDriversCountLabel);
     });
@@ -35,11 +35,11 @@ public class DriverScreen : UIScreen
 }
 
 /// <summary>One car's driver, with his skills, his contract and his strategy.</summary>
-public class UIDriverSide : UIElement
+public class UICarDriverPanel : UIElement
 {
     public UIDriver driver;
     public UIStrategy strategy;
-    public Node strategyPanel, overObject;
+    public Node strategyPanel, outOfContractObject;
     public Button detailsButton, strategyButton, levelUpButton, newTermsButton;
     private int mCarIndex;
     private Animator mAnimator = null!;
@@ -48,64 +48,64 @@ public class UIDriverSide : UIElement
     {
         driver = ui.Node.Add<UIDriver>();
         mAnimator = ui.Node.Add<Animator>();
-        mAnimator.Add("SeriesItemReveal", Motion.Frames(12, Ease.OutCubic, (node, t) => node.Rect.Fade = t));
+        mAnimator.Add("SeriesItemReveal", Motion.FromFrames(12, Ease.OutCubic, (node, t) => node.Rect.Fade = t));
 
         ui.Box(head =>
         {
             head.Put("Sky", out driver.sky).Fill();
-            (driver.sky.Head, driver.sky.Sinks, driver.sky.SunX, driver.sky.SunY) = (true, 0, .76f, .57f);
+            (driver.sky.Head, driver.sky.FadeHeight, driver.sky.SunX, driver.sky.SunY) = (true, 0, .76f, .57f);
             head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(30, 2, 210, 210)).Clipped();
             driver.portrait.Crop = Crop.Bust;
-            head.Numeral(out driver.overall).At(24, 10, 120, 84).ShrinkToFit(56);
+            head.LargeText(out driver.overall).At(24, 10, 120, 84).ShrinkToFit(56);
             head.Plate(out driver.carNumber, "", Theme.Dark4).Fit(true, false).At(150, 24, 80, 26);
             head.Name(out driver.rarity).At(150, 56, 180, 22);
             head.Flag(out driver.flag, 26).At(24, 115, 26, 18.2f);
             head.TextLine(out driver.firstName, "", TextColour.Bone).At(58, 112, 280, 23);
             head.Title(out driver.lastName).At(24, 138, 350, 44).ShrinkToFit(24);
-            driver.firstName.Plain = driver.lastName.Plain = true;
+            driver.firstName.IsPlainText = driver.lastName.IsPlainText = true;
         }).AlongTop(200);
 
-        Node ready = null!, renewal = null!;
-        ui.Row(two =>
+        Node ready = null!, renewalRow = null!;
+        ui.Row(columns =>
         {
-            two.Column(level =>
+            columns.Column(level =>
             {
                 level.Row(line =>
                 {
                     line.Name(out driver.level).Grow();
-                    line.Text(out driver.levelUpText, "", TextStyles.NameS, TextColour.Good).As(out ready);
-                    line.Text(out _, Texts.TopLevel, TextStyles.NameS, TextColour.Soft).As(out var top);
+                    line.Text(out driver.levelUpText, "", TextStyles.NameSmall, TextColour.Good).As(out ready);
+                    line.Text(out _, Texts.TopLevel, TextStyles.NameSmall, TextColour.Soft).As(out var top);
                     driver.maxLevelObjects = [top];
-                }).Tall(22);
+                }).Height(22);
                 level.Bar(out var xp, 10);
                 xp.Color = Theme.Amber;
                 driver.xpSlider = [xp];
             }, 6).Grow();
-            two.Column(contract =>
+            columns.Column(contract =>
             {
                 contract.Row(line =>
                 {
                     line.TextLine(out driver.contractRacesRemaining).Grow();
-                    line.Text(out _, Texts.OutOfContract, TextStyles.NameS, TextColour.Bad).As(out overObject);
-                    line.Text(out _, Texts.OutOfContract, TextStyles.NameS, TextColour.Bad).As(out driver.wontSignExpiredObject);
-                }).Tall(22);
+                    line.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).As(out outOfContractObject);
+                    line.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).As(out driver.wontSignExpiredObject);
+                }).Height(22);
                 contract.Segments(out driver.contractSlider, 8);
             }, 6).Grow();
         }, 24, stretch: true).AlongTop(38, 212, 24, 24);
 
-        ui.Grid(grid => driver.driverStats = grid.Many<UIEditDeckDriverStatBar>(6), 160, 36, 3, 24, true)
+        ui.Grid(grid => driver.driverStats = grid.AddMany<UIEditDeckDriverStatBar>(6), 160, 36, 3, 24, true)
             .With<GridGroup>(grid => grid.RowSpacing = 10).AlongTop(82, 266, 24, 24);
 
         ui.Box(footer =>
         {
             footer.Add(out strategy).Fill().As(out strategyPanel);
             footer.Add(out driver.permanentTrait).Fill();
-        }).AlongBottom(66, 80, 24, 24).Drops();
-        ui.Row(terms =>
+        }).AlongBottom(66, 80, 24, 24).HideInLowWindow();
+        ui.Row(renewalButtons =>
         {
-            terms.Add(out driver.renewButton).Grow(2);
-            terms.Button(out newTermsButton, Texts.NewTerms).Grow();
-        }, 16).AlongBottom(48, 89, 24, 24).As(out renewal);
+            renewalButtons.Add(out driver.renewButton).Grow(2);
+            renewalButtons.Button(out newTermsButton, Texts.NewTerms).Grow();
+        }, 16).AlongBottom(48, 89, 24, 24).As(out renewalRow);
         ui.Name(out driver.wontSignDetailsText, "", TextColour.Bad).AlongBottom(48, 89, 24, 24).As(out driver.wontSignObject);
         ui.Row(row =>
         {
@@ -114,12 +114,12 @@ public class UIDriverSide : UIElement
             row.Button(out levelUpButton, Texts.LevelUp, "upgrade").Grow(1.3f);
         }, 16, stretch: true).AlongBottom(48, 16, 24, 24);
         (driver.levelUpButton, driver.levelUpObjects) = (levelUpButton, [ready, levelUpButton.Node]);
-        (driver.renegotiateButton, driver.renewObjects, driver.outOfContractObjects) = ([newTermsButton], [driver.renewButton.Node], [overObject, renewal]);
+        (driver.renegotiateButton, driver.renewObjects, driver.outOfContractObjects) = ([newTermsButton], [driver.renewButton.Node], [outOfContractObject, renewalRow]);
     }
 
     protected override void OnCreate()
     {
-        driver.Wire();
+        driver.ConnectButtons();
         detailsButton.Clicked.AddPermanent(() => DriverDetailsScreen.OpenWithCarIndex(mCarIndex));
         strategyButton.Clicked.AddPermanent(() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex));
     }
@@ -127,8 +127,8 @@ public class UIDriverSide : UIElement
     public void Setup(int car)
     {
         mCarIndex = car;
-        var place = Game.instance.player.team.GetCar(car);
-        if (place.driver is not { } card) return;
+        var teamCar = Game.instance.player.team.GetCar(car);
+        if (teamCar.driver is not { } card) return;
         driver.Setup(card);
 
         // A driver who has just signed appears with an animation, once.
@@ -136,10 +136,10 @@ public class UIDriverSide : UIElement
         card.isNewSigning = false;
 
         // If the driver has no contract, the buttons for a new one take the place of his strategy.
-        var (open, over) = (UIStrategy.AreOpen, card.contractRunOut || driver.wontSignObject.ActiveSelf);
-        strategyPanel.SetActive(open && !over);
-        strategyButton.SetActive(open);
-        driver.permanentTrait.SetActive(!open && !over);
-        if (place.strategy is { } chosen) strategy.Setup(chosen);
+        var (areStrategiesUnlocked, isOutOfContract) = (UIStrategy.AreStrategiesUnlocked, card.contractRunOut || driver.wontSignObject.IsSwitchedOn);
+        strategyPanel.SetActive(areStrategiesUnlocked && !isOutOfContract);
+        strategyButton.SetActive(areStrategiesUnlocked);
+        driver.permanentTrait.SetActive(!areStrategiesUnlocked && !isOutOfContract);
+        if (teamCar.strategy is { } currentStrategy) strategy.Setup(currentStrategy);
     }
 }

@@ -20,7 +20,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     private StrategyScreenOpeningState mOpeningState;
 
     private static PlayerTeam Team => Game.instance.player.team;
-    private static GmaManager Bans => Game.instance.gmaManager;
+    private static GmaManager BanManager => Game.instance.gmaManager;
     private static bool CameFromCalendar => UIManager.instance.previousScreenName == nameof(CalendarScreen);
     private bool IsBanning => mOpeningState == StrategyScreenOpeningState.BanSelection;
 
@@ -47,11 +47,11 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             vote.TextLine(Texts.BanVoteInfo, TextColour.Bone).Grow();
             vote.Icon("clock", 16, TextColour.Soft);
             vote.Name(out banVoteCloseCountdownLabel);
-        }).AlongTop(40, 84, 32, 504).As(out var banned);
-        page.Ui.Text(out collected, "", TextStyles.NameS, TextColour.Soft, Align.End).Right(504, 98, 300, 24).ShrinkToFit(12);
+        }).AlongTop(40, 84, 32, 504).As(out var banVoteRow);
+        page.Ui.Text(out collected, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(504, 98, 300, 24).ShrinkToFit(12);
         page.List(out osaList);
         osaList.Node.Rect.Fill(24, 140, 496, 32);
-        page.Detail(panel =>
+        page.DetailPanel(panel =>
         {
             driver = panel.Node.Add<UIDriver>();
             panel.Box(head =>
@@ -59,13 +59,13 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
                 head.Put("Head", out driver.head).AlongLeft(92);
                 head.Title(out driver.lastName).At(108, 8, 300, 44).ShrinkToFit(24);
                 head.TextLine(out driver.firstName, "", TextColour.Bone).At(108, 48, 280, 23);
-                driver.lastName.Plain = driver.firstName.Plain = true;
+                driver.lastName.IsPlainText = driver.firstName.IsPlainText = true;
             }).AlongTop(84, 24, 24, 24);
             panel.Add(out UICarStatsWidget stats).Fill(24, 124, 24, 16);
             carStatsWidget = stats;
         });
         page.Second(out viewEnginesButton, Texts.Engines);
-        (onBanSelectionScreenShowObjects, onBanSelectionScreenHideObjects) = ([banned], [car1Toggle.Node.Parent!, collected.Node, viewEnginesButton.Node]);
+        (onBanSelectionScreenShowObjects, onBanSelectionScreenHideObjects) = ([banVoteRow], [car1Toggle.Node.Parent!, collected.Node, viewEnginesButton.Node]);
     });
 
     public override void OnStart()
@@ -76,11 +76,11 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
 
     public override void OnEnter()
     {
-        var calendar = CameFromCalendar;
+        var cameFromCalendar = CameFromCalendar;
         navBarSettings = IsBanning
             ? new() { showHomeButton = false, showMoney = false, showTokens = false, showStaff = false, showContinueButton = true }
-            : new() { showHomeButton = !calendar, showMoney = !calendar, showTokens = !calendar, showContinueButton = calendar };
-        if (IsBanning) Bans.T7VoteStateChanged += OnT7VoteStateChanged;
+            : new() { showHomeButton = !cameFromCalendar, showMoney = !cameFromCalendar, showTokens = !cameFromCalendar, showContinueButton = cameFromCalendar };
+        if (IsBanning) BanManager.T7VoteStateChanged += OnT7VoteStateChanged;
         base.OnEnter();
         // After the player has chosen a ban, the back button doesn't lead here again.
         dontAddToBackStack = IsBanning;
@@ -96,7 +96,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         GameUtility.SetActive(onBanSelectionScreenShowObjects, IsBanning);
         GameUtility.SetActive(onBanSelectionScreenHideObjects, !IsBanning);
         // If the bar has a button to continue in this corner, the page's own buttons make room for it.
-        viewEnginesButton.Node.Parent!.Rect.BottomRight(navBarSettings.showContinueButton ? 268 : 24, 16, 860, 56);
+        viewEnginesButton.Node.Parent!.Rect.PlaceBottomRight(navBarSettings.showContinueButton ? 268 : 24, 16, 860, 56);
         GameUtility.SetOptionalText(car1Label, Team.driver1?.lastName ?? "");
         GameUtility.SetOptionalText(car2Label, Team.driver2?.lastName ?? "");
         collected.SetLocalisedText(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetAllValidStrategyCardsCount(), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Strategy));
@@ -107,7 +107,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public override void OnExit()
     {
         base.OnExit();
-        Bans.T7VoteStateChanged -= OnT7VoteStateChanged;
+        BanManager.T7VoteStateChanged -= OnT7VoteStateChanged;
     }
 
     public override void OnExit(UIScreen? inNextScreen) => (mOpeningState, mStratToBan) = (StrategyScreenOpeningState.StrategySelection, null);
@@ -115,7 +115,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (IsBanning) GameUtility.FormatTimeSpan(Bans.GetVoteCloseCountdown(GmaManager.BanType.T7), banVoteCloseCountdownLabel);
+        if (IsBanning) GameUtility.FormatTimeSpan(BanManager.GetVoteCloseCountdown(GmaManager.BanType.T7), banVoteCloseCountdownLabel);
     }
 
     public override NavigationButtonEvent OnContinueButton()
@@ -126,7 +126,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             return NavigationButtonEvent.HandledByScreen;
         }
         if (!IsBanning) return NavigationButtonEvent.LetGameStateHandle;
-        Bans.SubmitStratToBan(mStratToBan);
+        BanManager.SubmitStratToBan(mStratToBan);
         UIManager.instance.ChangeScreen(UIScreenType.GMAOverviewScreen);
         return NavigationButtonEvent.HandledByScreen;
     }

@@ -7,10 +7,10 @@ public class DriverStrategyScreen : UIScreen
     {
         screenName = Texts.Strategies;
         navBarSettings = new() { showContinueButton = false };
-        page.Foot = 24;
+        page.FooterHeight = 24;
         carDriverAndStrategyWidget = new UICarAndDriverStatsWithStrategyToggles[2];
-        page.First(half => half.Add(out carDriverAndStrategyWidget[0]).Fill());
-        page.Second(half => half.Add(out carDriverAndStrategyWidget[1]).Fill());
+        page.First(carHalf => carHalf.Add(out carDriverAndStrategyWidget[0]).Fill());
+        page.Second(carHalf => carHalf.Add(out carDriverAndStrategyWidget[1]).Fill());
     });
 
     public override void Refresh()

@@ -19,7 +19,7 @@ public class MyDriversDialogBox : UIDialogBox
             {
                 if (i > 0) rows.Line();
                 UIDriver driver = null!;
-                Node over = null!;
+                Node outOfContractLabel = null!;
                 rows.Row(row =>
                 {
                     driver = drivers[i] = row.Node.Add<UIDriver>();
@@ -27,25 +27,25 @@ public class MyDriversDialogBox : UIDialogBox
                     row.Column(names =>
                     {
                         names.Name(out driver.fullName);
-                        driver.fullName.Plain = true;
+                        driver.fullName.IsPlainText = true;
                         names.Segments(out driver.contractSlider, 8);
                         names.Small(out driver.contractRacesRemaining).As(out driver.contractObject);
-                        names.Text(out _, Texts.OutOfContract, TextStyles.NameS, TextColour.Bad).Tall(18).As(out over);
-                        names.Text(out _, Texts.OutOfContract, TextStyles.NameS, TextColour.Bad).Tall(18).As(out driver.wontSignExpiredObject);
+                        names.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).Height(18).As(out outOfContractLabel);
+                        names.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).Height(18).As(out driver.wontSignExpiredObject);
                     }, 5).Grow();
                     row.Title(out driver.overall);
-                }, 16).Tall(84);
-                rows.Add<UIDriverContractLine>(out var terms).Tall(52);
+                }, 16).Height(84);
+                rows.Add<UIDriverContractLine>(out var terms).Height(52);
                 driver.driverContractDetails = terms;
-                rows.TextLine(out driver.wontSignDetailsText, "", TextColour.Bad).Tall(40).As(out driver.wontSignObject);
+                rows.TextLine(out driver.wontSignDetailsText, "", TextColour.Bad).Height(40).As(out driver.wontSignObject);
                 rows.Row(row =>
                 {
                     row.Add<UIMainPurchaseButton>(out var renew).Size(324, 48).As(out var renewal);
                     driver.renewButton = renew;
                     row.Button(out var terms, Texts.NewTerms).Size(172, 48);
                     (driver.renewObjects, driver.renegotiateButton) = ([renewal], [terms]);
-                }, 16).Tall(64).As(out var talks);
-                driver.outOfContractObjects = [over, talks];
+                }, 16).Height(64).As(out var renewalRow);
+                driver.outOfContractObjects = [outOfContractLabel, renewalRow];
             }
         });
         dialog.Buttons(buttons =>
@@ -61,8 +61,8 @@ public class MyDriversDialogBox : UIDialogBox
         viewDriversButton.Clicked.AddPermanent(OnViewDrivers);
         foreach (var driver in drivers)
         {
-            driver.Wire();
-            foreach (var talk in driver.renegotiateButton) talk.Clicked.Add(Hide);
+            driver.ConnectButtons();
+            foreach (var button in driver.renegotiateButton) button.Clicked.Add(Hide);
         }
     }
 

@@ -6,7 +6,7 @@ public class MyTeamScreen : UIScreen, IHasMode
     public Toggle teamToggle, carToggle;
     public Node teamObject;
     public UIMyTeamScreenCarObject carObject;
-    public UITeamDriver[] drivers;
+    public UITeamDriverCard[] drivers;
     public UIEngineer engineer;
     public Button engineerButton, renewButton, compareButton;
     public UIHomeScreenSponsors sponsors;
@@ -24,24 +24,24 @@ public class MyTeamScreen : UIScreen, IHasMode
         page.Add(out carObject).Fill();
         page.Ui.Box(team =>
         {
-            team.Row(people =>
+            team.Row(peopleRow =>
             {
-                drivers = people.Many<UITeamDriver>(Team.CAR_COUNT);
-                foreach (var driver in drivers) new Placed(driver.Node).Grow();
-                people.ClickableBox(out engineerButton, LayEngineer).Grow().As(out mEngineerPanel);
+                drivers = peopleRow.AddMany<UITeamDriverCard>(Team.CAR_COUNT);
+                foreach (var driver in drivers) new PlacedElement(driver.Node).Grow();
+                peopleRow.ClickableBox(out engineerButton, LayoutEngineer).Grow().As(out mEngineerPanel);
             }, 16, stretch: true).Fill(24, 88, 24, 160);
             team.Row(tiles =>
             {
-                tiles.Add(out Tile sponsorsTile).Wide(220);
+                tiles.Add(out Tile sponsorsTile).Width(220);
                 sponsors = sponsorsTile.Node.Add<UIHomeScreenSponsors>();
                 sponsors.tile = sponsorsTile;
-                tiles.Add(out staffTile).Wide(220);
-                tiles.Add(out strategyTile).Wide(220);
+                tiles.Add(out staffTile).Width(220);
+                tiles.Add(out strategyTile).Width(220);
             }, 16, stretch: true).BottomLeft(24, 24, 720, 120);
-            team.Row(ways =>
+            team.Row(buttonRow =>
             {
-                ways.Button(out compareButton, Texts.Compare, "podium").AtLeast(112);
-                ways.Main(out renewButton, Texts.RenewContract, "").AtLeast(220);
+                buttonRow.Button(out compareButton, Texts.Compare, "podium").MinSize(112);
+                buttonRow.MainButton(out renewButton, Texts.RenewContract, "").MinSize(220);
             }, 16, Align.End).BottomRight(24, 16, 480, 56);
         }, "Team").As(out teamObject);
         page.Ui.Tabs(tabs =>
@@ -51,30 +51,30 @@ public class MyTeamScreen : UIScreen, IHasMode
         }).At(364, 20, 400, 40);
     });
 
-    private void LayEngineer(Ui card)
+    private void LayoutEngineer(Ui card)
     {
         card.Node.Add<SurfaceGraphic>();
         engineer = card.Node.Add<UIEngineer>();
-        card.Box(head => engineer.LayHead(head, UITeamDriver.Head)).AlongTop(UITeamDriver.Head);
-        card.Column(facts =>
+        card.Box(head => engineer.LayoutPortrait(head, UITeamDriverCard.PortraitHeight)).AlongTop(UITeamDriverCard.PortraitHeight);
+        card.Column(column =>
         {
-            facts.Row(skills =>
+            column.Row(skills =>
             {
                 engineer.stats = new Label[3];
                 for (var i = 0; i < engineer.stats.Length; i++)
                 {
                     var skill = i;
-                    skills.Column(named =>
+                    skills.Column(skillColumn =>
                     {
-                        named.Small(UIEngineerStatBar.Skills[skill].Name);
-                        named.Heading(out engineer.stats[skill]);
-                    }, 0).Shares();
+                        skillColumn.Small(UIEngineerStatBar.Skills[skill].Name);
+                        skillColumn.Heading(out engineer.stats[skill]);
+                    }, 0).EqualWidth();
                 }
-            }, 8).Tall(44);
-            engineer.LayContract(facts);
-            facts.Segments(out engineer.racesRemaningSlider, 8);
-            facts.Name(Texts.OutOfContract, TextColour.Bad).As(out engineer.contractExpired);
-        }, 8).Fill(24, UITeamDriver.Head + 12, 24, 12);
+            }, 8).Height(44);
+            engineer.LayoutContract(column);
+            column.Segments(out engineer.racesRemaningSlider, 8);
+            column.Name(Texts.OutOfContract, TextColour.Bad).As(out engineer.contractExpired);
+        }, 8).Fill(24, UITeamDriverCard.PortraitHeight + 12, 24, 12);
     }
 
     public static void OpenAsTeamScreen() => Open(Mode.Team);
@@ -87,8 +87,8 @@ public class MyTeamScreen : UIScreen, IHasMode
     public override void OnStart()
     {
         base.OnStart();
-        teamToggle.Changed.Add(on => Choose(on, Mode.Team));
-        carToggle.Changed.Add(on => Choose(on, Mode.Car));
+        teamToggle.Changed.Add(on => OnTabChanged(on, Mode.Team));
+        carToggle.Changed.Add(on => OnTabChanged(on, Mode.Car));
         engineerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
         compareButton.Clicked.Add(() => ComparisonScreen.Open());
         renewButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<RenewContractDialogBox>()?.Show());
@@ -97,7 +97,7 @@ public class MyTeamScreen : UIScreen, IHasMode
         strategyTile.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.DriverStrategyScreen));
     }
 
-    private void Choose(bool on, Mode mode)
+    private void OnTabChanged(bool on, Mode mode)
     {
         if (!on) return;
         SetMode(mode);
@@ -107,49 +107,49 @@ public class MyTeamScreen : UIScreen, IHasMode
     public override void OnEnter()
     {
         base.OnEnter();
-        if (Game.instance.tutorialManager is { tutorialsActive: true } lessons && lessons.isPartsLessonDue) SetMode(Mode.Car);
+        if (Game.instance.tutorialManager is { tutorialsActive: true } tutorial && tutorial.isPartsLessonDue) SetMode(Mode.Car);
     }
 
     public override void Refresh()
     {
         base.Refresh();
-        var people = mCurrentMode == Mode.Team;
-        (people ? teamToggle : carToggle).SetQuietly(true);
-        (people ? carToggle : teamToggle).SetQuietly(false);
-        teamObject.SetActive(people);
-        carObject.SetActive(!people);
-        if (people) ShowPeople();
+        var showsTeam = mCurrentMode == Mode.Team;
+        (showsTeam ? teamToggle : carToggle).SetWithoutEvent(true);
+        (showsTeam ? carToggle : teamToggle).SetWithoutEvent(false);
+        teamObject.SetActive(showsTeam);
+        carObject.SetActive(!showsTeam);
+        if (showsTeam) ShowTeam();
         else carObject.Setup();
     }
 
-    private void ShowPeople()
+    private void ShowTeam()
     {
-        var (game, factory) = (Game.instance, Headquarters.IsOpen);
+        var (game, isHeadquartersOpen) = (Game.instance, Headquarters.IsOpen);
         for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);
-        mEngineerPanel.SetActive(factory && game.headquarters.engineerManager.engineer != null);
+        mEngineerPanel.SetActive(isHeadquartersOpen && game.headquarters.engineerManager.engineer != null);
         engineer.SetupLeadEngineer();
         sponsors.Refresh();
-        staffTile.Setup("staff", Theme.Hex("8A9CF0"), Texts.Staff, factory ? Localisation.Format(Texts.HomeStaffFree, Math.Max(0, game.headquarters.GetAvalibleStaff())) : Localisation.Format(Texts.HomeOpensInTier, Headquarters.UnlockTier + 1));
-        staffTile.button.Interactable = factory;
-        strategyTile.SetActive(UIStrategy.AreOpen);
+        staffTile.Setup("staff", Theme.Hex("8A9CF0"), Texts.Staff, isHeadquartersOpen ? Localisation.Format(Texts.HomeStaffFree, Math.Max(0, game.headquarters.GetAvalibleStaff())) : Localisation.Format(Texts.HomeOpensInTier, Headquarters.UnlockTier + 1));
+        staffTile.button.Interactable = isHeadquartersOpen;
+        strategyTile.SetActive(UIStrategy.AreStrategiesUnlocked);
         strategyTile.Setup("flag", Theme.Hex("D9B98A"), Texts.Strategy,
             string.Join(", ", Enumerable.Range(0, Team.CAR_COUNT).Select(car => game.player.team.GetCar(car).strategy?.data?.trait?.name).OfType<string>().Distinct().Select(name => Localisation.Localise(name))));
         // Shows the button only for drivers who would sign again. The card of a driver who refuses says so.
-        var talks = new[] { game.player.team.driver1, game.player.team.driver2 }.Where(driver => driver is { contractRunOut: true } && !driver.WillDriverNotSign()).ToArray();
-        renewButton.SetActive(talks.Length > 0);
-        renewButton.Label.SetLocalisedText(Array.Exists(talks, driver => driver!.willRenewContract) ? Texts.RenewContract : Texts.ContractTalks);
+        var driversToRenew = new[] { game.player.team.driver1, game.player.team.driver2 }.Where(driver => driver is { contractRunOut: true } && !driver.WillDriverNotSign()).ToArray();
+        renewButton.SetActive(driversToRenew.Length > 0);
+        renewButton.Label.SetLocalisedText(Array.Exists(driversToRenew, driver => driver!.willRenewContract) ? Texts.RenewContract : Texts.ContractTalks);
     }
 }
 
 /// <summary>One of the two drivers, with his rating and how long his contract lasts.</summary>
-public sealed class UITeamDriver : UIElement
+public sealed class UITeamDriverCard : UIElement
 {
-    public const float Head = 286;
+    public const float PortraitHeight = 286;
 
     public UIDriver driver;
     public UIEditDeckDriverOverallStatBar overallStat;
     public Button button;
-    private int _car;
+    private int _carIndex;
 
     protected override void Layout(Ui ui)
     {
@@ -160,46 +160,46 @@ public sealed class UITeamDriver : UIElement
             card.Box(head =>
             {
                 head.Put("Sky", out driver.sky).Fill();
-                (driver.sky.Head, driver.sky.Sinks, driver.sky.SunX, driver.sky.SunY) = (true, 0, .76f, .57f);
-                head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(4, 2, Head - 4, Head - 4)).Clipped();
+                (driver.sky.Head, driver.sky.FadeHeight, driver.sky.SunX, driver.sky.SunY) = (true, 0, .76f, .57f);
+                head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(4, 2, PortraitHeight - 4, PortraitHeight - 4)).Clipped();
                 driver.portrait.Crop = Crop.Bust;
-                head.NameShade();
-                head.Numeral(out driver.overall).At(24, 10, 140, 84);
+                head.AddShadeBehindName();
+                head.LargeText(out driver.overall).At(24, 10, 140, 84);
                 head.Plate(out driver.carNumber).Fit(true, false).At(24, 98, 80, 24);
-                head.TextLine(out driver.firstName, "", TextColour.Bone).At(24, Head - 78, 200, 23);
-                head.Title(out driver.lastName).At(24, Head - 54, 340, 44).ShrinkToFit(24);
-                driver.firstName.Plain = driver.lastName.Plain = true;
-            }).AlongTop(Head);
-            card.Column(facts =>
+                head.TextLine(out driver.firstName, "", TextColour.Bone).At(24, PortraitHeight - 78, 200, 23);
+                head.Title(out driver.lastName).At(24, PortraitHeight - 54, 340, 44).ShrinkToFit(24);
+                driver.firstName.IsPlainText = driver.lastName.IsPlainText = true;
+            }).AlongTop(PortraitHeight);
+            card.Column(column =>
             {
-                facts.Add(out overallStat).Tall(36);
-                facts.Box(trait =>
+                column.Add(out overallStat).Height(36);
+                column.Box(trait =>
                 {
                     trait.Add(out driver.permanentTrait).Fill();
                     trait.Body(out driver.wontSignDetailsText, "", TextColour.Bad).Fill(0, 8, 0, 0).As(out driver.wontSignObject);
-                }).Tall(66);
-                facts.TextLine(out driver.contractRacesRemaining).As(out driver.contractObject);
-                facts.Name(Texts.OutOfContract, TextColour.Bad).As(out var over);
-                facts.Name(Texts.OutOfContract, TextColour.Bad).As(out driver.wontSignExpiredObject);
-                facts.Segments(out driver.contractSlider, 8);
-                facts.Space();
-                driver.outOfContractObjects = [over];
-            }, 8).Fill(24, Head + 12, 24, 12);
+                }).Height(66);
+                column.TextLine(out driver.contractRacesRemaining).As(out driver.contractObject);
+                column.Name(Texts.OutOfContract, TextColour.Bad).As(out var outOfContractLabel);
+                column.Name(Texts.OutOfContract, TextColour.Bad).As(out driver.wontSignExpiredObject);
+                column.Segments(out driver.contractSlider, 8);
+                column.Space();
+                driver.outOfContractObjects = [outOfContractLabel];
+            }, 8).Fill(24, PortraitHeight + 12, 24, 12);
         }).Fill();
     }
 
     protected override void OnCreate()
     {
-        driver.Wire();
-        button.Clicked.AddPermanent(() => DriverDetailsScreen.OpenWithCarIndex(_car));
+        driver.ConnectButtons();
+        button.Clicked.AddPermanent(() => DriverDetailsScreen.OpenWithCarIndex(_carIndex));
     }
 
     public void Setup(int car)
     {
-        _car = car;
-        var seat = Game.instance.player.team.GetCar(car);
-        driver.Setup(seat.driver);
-        driver.permanentTrait.SetActive(!driver.wontSignObject.ActiveSelf);
-        if (seat.driver is { } card) overallStat.SetupDriverOverall(card, seat);
+        _carIndex = car;
+        var teamCar = Game.instance.player.team.GetCar(car);
+        driver.Setup(teamCar.driver);
+        driver.permanentTrait.SetActive(!driver.wontSignObject.IsSwitchedOn);
+        if (teamCar.driver is { } card) overallStat.SetupDriverOverall(card, teamCar);
     }
 }

@@ -1,7 +1,7 @@
 /// <summary>Lists the drivers whose contracts have run out, and what it costs to renew them.</summary>
 public class RenewContractDialogBox : UIDialogBox
 {
-    private const float SecondsAfterLast = 2;
+    private const float SecondsUntilClose = 2;
 
     public UIRenewDriverEntry[] driverEntries;
     public Label numberOfDriversAvailableToRace, driverContractDescriptionText;
@@ -13,7 +13,7 @@ public class RenewContractDialogBox : UIDialogBox
         dialog.Sign("contract", TextColour.Bad);
         dialog.Title(Texts.ContractsOver);
         dialog.Body(out driverContractDescriptionText);
-        dialog.Rows(rows => driverEntries = rows.Many<UIRenewDriverEntry>(2));
+        dialog.Rows(rows => driverEntries = rows.AddMany<UIRenewDriverEntry>(2));
         dialog.Content.Name(out numberOfDriversAvailableToRace, "", TextColour.Soft);
         dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.Close).Button()]);
     });
@@ -21,31 +21,31 @@ public class RenewContractDialogBox : UIDialogBox
     /// <returns>Whether there is anything to renew.</returns>
     public bool Show()
     {
-        (mIgnoreBackButton, mCloseTime) = (0, SecondsAfterLast);
+        (mIgnoreBackButton, mCloseTime) = (0, SecondsUntilClose);
         var team = Game.instance.player.team;
         if (team.driver1 is not { contractRunOut: true } && team.driver2 is not { contractRunOut: true }) return false;
         Open();
         backButtonInteractable = true;
-        var lengths = new HashSet<int>();
+        var contractLengths = new HashSet<int>();
         for (var car = 0; car < driverEntries.Length; car++)
         {
             var driver = team.GetCar(car).driver;
             driverEntries[car].SetActive(driver is { contractRunOut: true });
             if (driver is not { contractRunOut: true }) continue;
             driverEntries[car].Setup(driver, this);
-            if (driverEntries[car].renewButton.Node.ActiveSelf) lengths.Add(driver.contractLength);
+            if (driverEntries[car].renewButton.Node.IsSwitchedOn) contractLengths.Add(driver.contractLength);
         }
         // Shows the new contracts' length only if it is the same for both drivers, because each one renews for as long as last time.
-        driverContractDescriptionText.SetActive(lengths.Count == 1);
-        driverContractDescriptionText.SetLocalisedText(Texts.NewContractLength, lengths.FirstOrDefault());
-        ShowReady();
+        driverContractDescriptionText.SetActive(contractLengths.Count == 1);
+        driverContractDescriptionText.SetLocalisedText(Texts.NewContractLength, contractLengths.FirstOrDefault());
+        ShowReadyDriverCount();
         return true;
     }
 
-    private void ShowReady()
+    private void ShowReadyDriverCount()
     {
-        var ready = Game.instance.inventoryManager.GetNumberOfDriversWithRacesLeft();
-        numberOfDriversAvailableToRace.SetLocalisedText(ready switch { 0 => Texts.NoDriverReady, 1 => Texts.OneDriverReady, _ => Texts.DriversReady }, ready);
+        var readyCount = Game.instance.inventoryManager.GetNumberOfDriversWithRacesLeft();
+        numberOfDriversAvailableToRace.SetLocalisedText(readyCount switch { 0 => Texts.NoDriverReady, 1 => Texts.OneDriverReady, _ => Texts.DriversReady }, readyCount);
     }
 
     public void IncrementIgnoreBackButton() => backButtonInteractable = ++mIgnoreBackButton < 1;
@@ -55,13 +55,13 @@ public class RenewContractDialogBox : UIDialogBox
     public void UpdateInteractibility(int remaining)
     {
         Array.ForEach(driverEntries, entry => entry.UpdateButtonInteractabilityForMoney(remaining));
-        ShowReady();
+        ShowReadyDriverCount();
     }
 
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (Array.TrueForAll(driverEntries, entry => !entry.Node.ActiveSelf || entry.IsRenewed) && (mCloseTime -= Clock.Delta) <= 0) Hide();
+        if (Array.TrueForAll(driverEntries, entry => !entry.Node.IsSwitchedOn || entry.IsRenewed) && (mCloseTime -= Clock.Delta) <= 0) Hide();
     }
 
     public override void OnBackButton()
@@ -82,7 +82,7 @@ public class UIRenewDriverEntry : UIElement
     private RenewContractDialogBox? mDialog;
     private DriverInventoryItem? mDriver;
 
-    public bool IsRenewed => contractRenewdContainer.ActiveSelf;
+    public bool IsRenewed => contractRenewdContainer.IsSwitchedOn;
 
     protected override void Layout(Ui ui)
     {
@@ -91,13 +91,13 @@ public class UIRenewDriverEntry : UIElement
         ui.Row(row =>
         {
             row.Put("Head", out driver.head).Size(72, 66);
-            row.Column(who =>
+            row.Column(texts =>
             {
-                who.Name(out driver.fullName).ShrinkToFit(14);
-                who.Small(out length).ShrinkToFit(11);
-                who.TextLine(out driver.wontSignDetailsText, "", TextColour.Bad).ShrinkToFit(12).As(out driver.wontSignObject);
+                texts.Name(out driver.fullName).ShrinkToFit(14);
+                texts.Small(out length).ShrinkToFit(11);
+                texts.TextLine(out driver.wontSignDetailsText, "", TextColour.Bad).ShrinkToFit(12).As(out driver.wontSignObject);
             }, 4).Grow();
-            driver.fullName.Plain = true;
+            driver.fullName.IsPlainText = true;
             row.Name(Texts.Renewed, TextColour.Good).As(out contractRenewdContainer);
             row.TextLine(Texts.Waiting).As(out loadingContainer);
             row.IconButton(out swapButton, "swap");
@@ -127,19 +127,19 @@ public class UIRenewDriverEntry : UIElement
 
     public void UpdateButtonInteractabilityForMoney(int money)
     {
-        if (mDriver is not { } card || !Node.ActiveSelf || IsRenewed) return;
-        ShowWay(card);
+        if (mDriver is not { } card || !Node.IsSwitchedOn || IsRenewed) return;
+        ShowRenewalOptions(card);
         renewButton.SetInteractable(money >= card.renewal.money);
     }
 
     /// <summary>Shows how the driver can be kept. One who wants new terms accepts the old ones if the player can't afford them.</summary>
-    private void ShowWay(DriverInventoryItem card)
+    private void ShowRenewalOptions(DriverInventoryItem card)
     {
         driver.Setup(card);
-        var (talks, renews) = (!driver.wontSignObject.ActiveSelf, card.willRenewContract);
-        length.SetActive(talks && renews);
-        renewButton.SetActive(talks && renews && !mIsPaying);
-        newTermsButton.SetActive(talks && !renews && !mIsPaying);
+        var (canNegotiate, acceptsRenewal) = (!driver.wontSignObject.IsSwitchedOn, card.willRenewContract);
+        length.SetActive(canNegotiate && acceptsRenewal);
+        renewButton.SetActive(canNegotiate && acceptsRenewal && !mIsPaying);
+        newTermsButton.SetActive(canNegotiate && !acceptsRenewal && !mIsPaying);
         swapButton.SetActive(!mIsPaying);
         loadingContainer.SetActive(mIsPaying);
     }
@@ -150,7 +150,7 @@ public class UIRenewDriverEntry : UIElement
         length.SetLocalisedText(Texts.DealOfferLength, card.contractLength);
         contractRenewdContainer.SetActive(false);
         mIsPaying = false;
-        ShowWay(card);
+        ShowRenewalOptions(card);
         renewButton.SetInteractable(true);
         renewButton.showFinanceDialogBox = false;
         renewButton.Setup(card.renewal, ShowConfirmContract, true);
@@ -167,17 +167,17 @@ public class UIRenewDriverEntry : UIElement
         mIsPaying = true;
         mDialog?.IncrementIgnoreBackButton();
         mDialog?.UpdateInteractibility(Game.instance.financeManager.money - card.renewal.money);
-        DriverContracts.RenewDriverContract(card, () => OnAnswer(true), () => OnAnswer(false));
+        DriverContracts.RenewDriverContract(card, () => OnRenewalReply(true), () => OnRenewalReply(false));
     }
 
-    private void OnAnswer(bool renewed)
+    private void OnRenewalReply(bool isRenewed)
     {
         UIManager.instance.dialogBoxManager.TryGetCachedDialog<ConfirmContractPopup>()?.Hide();
         mDialog?.DecrementIgnoreBackButton();
         mIsPaying = false;
-        contractRenewdContainer.SetActive(renewed);
+        contractRenewdContainer.SetActive(isRenewed);
         loadingContainer.SetActive(false);
-        GameUtility.SetActive([renewButton, length, swapButton], !renewed);
+        GameUtility.SetActive([renewButton, length, swapButton], !isRenewed);
 
         mDialog?.UpdateInteractibility(Game.instance.financeManager.money);
     }

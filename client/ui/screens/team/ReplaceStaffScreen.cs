@@ -6,15 +6,15 @@ using Career;
 /// </summary>
 public class ReplaceStaffScreen : UIScreen
 {
-    private const int FirstSigningStepsAhead = 5;
+    private const int FirstSigningTutorialSteps = 5;
 
-    public UIReplaceDriver newDriver, driverToReplace;
+    public UIReplacementDriver newDriver, driverToReplace;
     public UIArrowSelection selection;
     public Button signButton;
     public Label contractCost, contractStaff, contractCarQuality, contractRacesRemaining;
     public Segments contractSlider;
     private DriverInventoryItem mDriverToHire = null!;
-    private int mCarIndex, mStaff, mCost;
+    private int mCarIndex, mRequiredStaff, mSigningCost;
 
     private static PlayerTeam Team => Game.instance.player.team;
 
@@ -32,52 +32,52 @@ public class ReplaceStaffScreen : UIScreen
     {
         screenName = Texts.WhoMakesRoom;
         navBarSettings = new() { showContinueButton = false, showHomeButton = false, showCalendarButton = false };
-        page.Foot = 196;
-        page.First(half =>
+        page.FooterHeight = 196;
+        page.First(driverHalf =>
         {
-            half.Add(out newDriver).Fill();
-            half.Add(out newDriver.driver.permanentTrait).AlongBottom(60, 20, 24, 24);
+            driverHalf.Add(out newDriver).Fill();
+            driverHalf.Add(out newDriver.driver.permanentTrait).AlongBottom(60, 20, 24, 24);
         });
-        page.Second(half =>
+        page.Second(driverHalf =>
         {
-            half.Add(out driverToReplace).Fill();
-            half.Add(out selection).AlongBottom(52, 24, 24, 24);
+            driverHalf.Add(out driverToReplace).Fill();
+            driverHalf.Add(out selection).AlongBottom(52, 24, 24, 24);
             selection.isListCyclic = true;
         });
         page.Ui.Row(row =>
         {
-            Term(row, Texts.Contract, out contractRacesRemaining);
+            AddTerm(row, Texts.Contract, out contractRacesRemaining);
             var length = new Ui(contractRacesRemaining.Node.Parent!);
             length.Space(4);
-            length.Segments(out contractSlider, 8).Tall(6);
-            Term(row, Texts.SigningCost, out contractCost);
-            Term(row, Texts.TermStaff, out contractStaff);
-            Term(row, Texts.Car, out contractCarQuality);
+            length.Segments(out contractSlider, 8).Height(6);
+            AddTerm(row, Texts.SigningCost, out contractCost);
+            AddTerm(row, Texts.TermStaff, out contractStaff);
+            AddTerm(row, Texts.Car, out contractCarQuality);
         }, 16, stretch: true).Pad(24, 12, 24, 12).On(Surface.Panel).AlongBottom(84, 96, 24, 24);
-        page.Main(out signButton, Texts.Sign, "contract");
+        page.MainButton(out signButton, Texts.Sign, "contract");
     });
 
-    private static void Term(Ui terms, string name, out Label value)
+    private static void AddTerm(Ui terms, string name, out Label value)
     {
-        Label made = null!;
+        Label label = null!;
         terms.Column(column =>
         {
             column.Small(name);
-            column.Heading(out made);
-        }, 2).Shares();
-        value = made;
+            column.Heading(out label);
+        }, 2).EqualWidth();
+        value = label;
     }
 
     /// <summary>Whether the player has the money and the staff for the terms to which the driver has agreed.</summary>
     public static bool CanSign(DriverInventoryItem driver)
     {
         if (driver.dealOffer.Count < 4) return true;
-        var row = ContractLooks.Row(driver);
-        return ContractLooks.Cost(driver, row.Costs[driver.dealOfferContractCost]) <= Game.instance.financeManager.money
-            && Enumerable.Range(0, PlayerTeam.CAR_COUNT).Any(car => CanLeave(car, row.Staff[driver.dealOfferContractStaff]));
+        var row = ContractFormat.GetContractTerms(driver);
+        return ContractFormat.GetSigningCost(driver, row.Costs[driver.dealOfferContractCost]) <= Game.instance.financeManager.money
+            && Enumerable.Range(0, PlayerTeam.CAR_COUNT).Any(car => CanBeReplaced(car, row.Staff[driver.dealOfferContractStaff]));
     }
 
-    private static bool CanLeave(int car, int staff) => Game.instance.headquarters.GetAvalibleStaff() + (Team.GetCar(car).driver?.contractDetails?.Staff ?? 0) >= staff;
+    private static bool CanBeReplaced(int car, int requiredStaff) => Game.instance.headquarters.GetAvalibleStaff() + (Team.GetCar(car).driver?.contractDetails?.Staff ?? 0) >= requiredStaff;
 
     public override void OnStart()
     {
@@ -89,33 +89,33 @@ public class ReplaceStaffScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        mCarIndex = LeavesFirst(Team.GetCar(0).driver, Team.GetCar(1).driver);
+        mCarIndex = FindFirstToLeave(Team.GetCar(0).driver, Team.GetCar(1).driver);
     }
 
     public override void Refresh()
     {
         base.Refresh();
-        var row = ContractLooks.Row(mDriverToHire);
-        mStaff = row.Staff[Math.Clamp(DriverContracts.GetStaffOption(), 0, row.Staff.Length - 1)];
-        mCost = ContractLooks.Cost(mDriverToHire, row.Costs[Math.Clamp(DriverContracts.GetContractOption(), 0, row.Costs.Length - 1)]);
-        contractCarQuality.Text = ContractLooks.CarQuality(DriverContracts.GetCarQuality());
-        contractStaff.Text = ContractLooks.Staff(mStaff);
-        contractCost.Text = ContractLooks.Money(mCost);
+        var row = ContractFormat.GetContractTerms(mDriverToHire);
+        mRequiredStaff = row.Staff[Math.Clamp(DriverContracts.GetStaffOption(), 0, row.Staff.Length - 1)];
+        mSigningCost = ContractFormat.GetSigningCost(mDriverToHire, row.Costs[Math.Clamp(DriverContracts.GetContractOption(), 0, row.Costs.Length - 1)]);
+        contractCarQuality.Text = ContractFormat.FormatCarQuality(DriverContracts.GetCarQuality());
+        contractStaff.Text = ContractFormat.FormatStaff(mRequiredStaff);
+        contractCost.Text = ContractFormat.FormatMoney(mSigningCost);
         contractRacesRemaining.SetLocalisedText(Texts.ContractRacesLeft, DriverContracts.GetContractLength());
-        contractSlider.Count = contractSlider.Filled = DriverContracts.GetContractLength();
+        contractSlider.Count = contractSlider.FilledCount = DriverContracts.GetContractLength();
 
         // A driver can only be replaced if his staff and the free staff together are enough for the new one.
-        var canChoose = CanLeave(0, mStaff) && CanLeave(1, mStaff);
-        if (!canChoose) mCarIndex = CanLeave(0, mStaff) ? 0 : 1;
-        string[] places = canChoose ? ["1/2", "2/2"] : ["1/1"];
-        selection.Setup(places, OnDriverChange, inDefaultIndex: canChoose ? mCarIndex : 0);
-        selection.SetInteractable(canChoose);
+        var canChooseDriver = CanBeReplaced(0, mRequiredStaff) && CanBeReplaced(1, mRequiredStaff);
+        if (!canChooseDriver) mCarIndex = CanBeReplaced(0, mRequiredStaff) ? 0 : 1;
+        string[] places = canChooseDriver ? ["1/2", "2/2"] : ["1/1"];
+        selection.Setup(places, OnDriverChange, inDefaultIndex: canChooseDriver ? mCarIndex : 0);
+        selection.SetInteractable(canChooseDriver);
         newDriver.Setup(mDriverToHire, Texts.Joins);
         SetupDriverToReplace();
     }
 
     /// <summary>The index of the car whose driver's contract has run out or ends first.</summary>
-    private static int LeavesFirst(DriverInventoryItem? first, DriverInventoryItem? second)
+    private static int FindFirstToLeave(DriverInventoryItem? first, DriverInventoryItem? second)
     {
         if (first is not { contractRaceCount: >= 1 }) return 0;
         return second is not { contractRaceCount: >= 1 } || second.contractRaceCount < first.contractRaceCount ? 1 : 0;
@@ -137,12 +137,12 @@ public class ReplaceStaffScreen : UIScreen
     {
         // The player may have spent his money or staff since the driver agreed.
         var dialogs = UIManager.instance.dialogBoxManager;
-        if (mCost - Game.instance.financeManager.money is > 0 and var missing)
+        if (mSigningCost - Game.instance.financeManager.money is > 0 and var missingMoney)
         {
-            dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missing);
+            dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingMoney);
             return;
         }
-        if (!CanLeave(mCarIndex, mStaff))
+        if (!CanBeReplaced(mCarIndex, mRequiredStaff))
         {
             dialogs.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.InsufficientStaff);
             return;
@@ -159,15 +159,15 @@ public class ReplaceStaffScreen : UIScreen
         UIManager.instance.ClearBackStack();
         if (UIManager.instance.GetScreen<HomeScreen>() is { } home) UIManager.instance.AddToBackStack(home);
         UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
-        if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.ContractStep, FirstSigningStepsAhead))
+        if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.SigningTutorialStep, FirstSigningTutorialSteps))
         {
-            TeamNews.About(SourceEnum.Source.DriverHired, mDriverToHire);
+            TeamNews.ShowPost(SourceEnum.Source.DriverHired, mDriverToHire);
             return;
         }
         // The post about the player's first signing comes from the new driver himself, and shows the mood in the team.
         var mood = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
         Game.instance.player.team.driver1?.GetTemporaryTraits(mood.traits, false);
-        TeamNews.About(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, mood);
+        TeamNews.ShowPost(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, mood);
     }
 
     public override NavigationButtonEvent OnBackButton()
@@ -181,16 +181,16 @@ public class ReplaceStaffScreen : UIScreen
     private void OnDriverPissedOff()
     {
         DriverDetailsScreen.OpenWithDriver(mDriverToHire);
-        TeamNews.About(SourceEnum.Source.DriverNegotiationFailed, mDriverToHire);
+        TeamNews.ShowPost(SourceEnum.Source.DriverNegotiationFailed, mDriverToHire);
     }
 }
 
 /// <summary>The driver who joins or the one who leaves, with his skills.</summary>
-public class UIReplaceDriver : UIElement
+public class UIReplacementDriver : UIElement
 {
     public UIDriver driver;
-    public Label role, gain;
-    private DriverInventoryItem? _card;
+    public Label joinsOrLeavesLabel, ratingDifference;
+    private DriverInventoryItem? _driver;
 
     protected override void Layout(Ui ui)
     {
@@ -198,56 +198,56 @@ public class UIReplaceDriver : UIElement
         ui.Box(head =>
         {
             head.Put("Sky", out driver.sky).Fill();
-            (driver.sky.Head, driver.sky.Sinks, driver.sky.SunX, driver.sky.SunY) = (true, 0, .76f, .57f);
+            (driver.sky.Head, driver.sky.FadeHeight, driver.sky.SunX, driver.sky.SunY) = (true, 0, .76f, .57f);
             head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(30, 2, 190, 190)).Clipped();
             driver.portrait.Crop = Crop.Bust;
             head.Row(tags =>
             {
-                tags.Plate(out role, "", Theme.Dark4).Fit(true, false);
+                tags.Plate(out joinsOrLeavesLabel, "", Theme.Dark4).Fit(true, false);
                 tags.Plate(out driver.carNumber, "", Theme.Dark4).Fit(true, false);
             }).At(24, 20, 300, 26);
-            head.Numeral(out driver.overall).At(24, 50, 140, 84);
-            head.Title(out gain).At(128, 62, 120, 40);
+            head.LargeText(out driver.overall).At(24, 50, 140, 84);
+            head.Title(out ratingDifference).At(128, 62, 120, 40);
             head.Name(out driver.rarity).At(128, 102, 180, 22);
             head.Title(out driver.lastName).At(24, 134, 350, 44).ShrinkToFit(24);
-            driver.lastName.Plain = true;
+            driver.lastName.IsPlainText = true;
         }).AlongTop(184);
-        UIEditDeckDriverStatBar.LayAll(ui, out driver.driverStats, 3).Fill(24, 196, 24, 92);
+        UIEditDeckDriverStatBar.LayoutAllSkills(ui, out driver.driverStats, 3).Fill(24, 196, 24, 92);
     }
 
-    public void Setup(DriverInventoryItem? card, string what)
+    public void Setup(DriverInventoryItem? card, string roleText)
     {
-        _card = card;
+        _driver = card;
         driver.Setup(card);
-        role.SetLocalisedText(what);
-        gain.Text = "";
+        joinsOrLeavesLabel.SetLocalisedText(roleText);
+        ratingDifference.Text = "";
         if (card == null) return;
-        GameUtility.SetOptionalTextIntValue(driver.overall, card.GetOwnOverall());
+        GameUtility.SetOptionalTextIntValue(driver.overall, card.GetOverallWithoutTeam());
         ShowSkills(card, null);
     }
 
     /// <summary>Shows by how much the driver is better or worse than another one.</summary>
-    public void CompareWith(DriverInventoryItem? other)
+    public void CompareWith(DriverInventoryItem? otherDriver)
     {
-        if (_card == null || other == null) return;
-        gain.ShowGain(_card.GetOwnOverall() - other.GetOwnOverall());
-        if (gain.Color == Theme.Bad) gain.Color = Theme.PaleBad;
-        ShowSkills(_card, other);
+        if (_driver == null || otherDriver == null) return;
+        ratingDifference.ShowGain(_driver.GetOverallWithoutTeam() - otherDriver.GetOverallWithoutTeam());
+        if (ratingDifference.Color == Theme.Bad) ratingDifference.Color = Theme.PaleBad;
+        ShowSkills(_driver, otherDriver);
     }
 
     /// <summary>
     /// Shows the driver's skills. If there is another driver, numbers show the difference
     /// from his skills; otherwise, arrows mark the skills that traits change, as on other pages.
     /// </summary>
-    private void ShowSkills(DriverInventoryItem card, DriverInventoryItem? other)
+    private void ShowSkills(DriverInventoryItem card, DriverInventoryItem? otherDriver)
     {
         for (var i = 0; i < driver.driverStats.Length; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;
-            var own = card.GetOwnStat(stat);
+            var own = card.GetStatWithoutTeam(stat);
             driver.driverStats[i].SetupDriverStat(own, stat);
-            driver.driverStats[i].SetArrows(other == null ? own - card.GetUnmodifiedStat(stat) : 0);
-            driver.driverStats[i].ShowChange(other == null ? 0 : own - other.GetOwnStat(stat));
+            driver.driverStats[i].SetArrows(otherDriver == null ? own - card.GetUnmodifiedStat(stat) : 0);
+            driver.driverStats[i].ShowChange(otherDriver == null ? 0 : own - otherDriver.GetStatWithoutTeam(stat));
         }
     }
 }

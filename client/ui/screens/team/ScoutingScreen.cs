@@ -9,11 +9,11 @@ public class ScoutingScreen : UIScreen
     public enum Filter { All, Interested }
 
     /// <summary>A column that drivers can be sorted by.</summary>
-    /// <param name="Left">Where the column begins in each row.</param>
-    /// <param name="Figure">The number by which drivers are sorted. The card is null if the team hasn't met the driver yet.</param>
-    public sealed record Column(string Head, float Left, bool Ascending, Func<DriverBalanceData, DriverInventoryItem?, int> Figure);
+    /// <param name="LeftX">Where the column begins in each row.</param>
+    /// <param name="GetSortValue">The number by which drivers are sorted. The card is null if the team hasn't met the driver yet.</param>
+    public sealed record SortColumn(string Header, float LeftX, bool IsAscendingFirst, Func<DriverBalanceData, DriverInventoryItem?, int> GetSortValue);
 
-    public static readonly Dictionary<Sorts, Column> Columns = new()
+    public static readonly Dictionary<Sorts, SortColumn> SortColumns = new()
     {
         // All drivers get the same number, and are therefore sorted by name.
         [Sorts.Name] = new(Texts.Name, 106, true, (_, _) => 0),
@@ -25,13 +25,13 @@ public class ScoutingScreen : UIScreen
         [Sorts.XP] = new(Texts.Experience, 538, false, (_, card) => card == null ? -1 : card.level * 1_000_000 + card.XP),
     };
 
-    public static bool DefaultAscendingSortOrder(Sorts by) => Columns[by].Ascending;
+    public static bool DefaultAscendingSortOrder(Sorts by) => SortColumns[by].IsAscendingFirst;
 
     public ScoutingListAdapter osaList;
     public Toggle interestedToggle, allToggle;
     public UIScoutingScreenTableSort[] tableSortToggles;
     public Label interestedDriversCountLabel, allDriversCountLabel;
-    public UIScoutingDetail detail;
+    public UIScoutingDetails driverDetails;
 
     protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
     {
@@ -39,20 +39,20 @@ public class ScoutingScreen : UIScreen
         navBarSettings = new() { showContinueButton = false };
         page.Tab(out interestedToggle, Texts.Interested, out interestedDriversCountLabel);
         page.Tab(out allToggle, Texts.AllDrivers, out allDriversCountLabel);
-        page.Heads(heads =>
+        page.Headers(headers =>
         {
             tableSortToggles = new UIScoutingScreenTableSort[(int)Sorts.Count];
-            foreach (var (sort, column) in Columns)
+            foreach (var (sort, column) in SortColumns)
             {
-                heads.Add(out tableSortToggles[(int)sort]).At(column.Left, 0, 110, 32);
-                tableSortToggles[(int)sort].label.SetLocalisedText(column.Head);
+                headers.Add(out tableSortToggles[(int)sort]).At(column.LeftX, 0, 110, 32);
+                tableSortToggles[(int)sort].label.SetLocalisedText(column.Header);
             }
-            var group = heads.Node.Add<ToggleGroup>();
+            var group = headers.Node.Add<ToggleGroup>();
             foreach (var sort in tableSortToggles) sort.toggle.Group = group;
-            tableSortToggles[(int)Sorts.Overall].toggle.SetQuietly(true);
+            tableSortToggles[(int)Sorts.Overall].toggle.SetWithoutEvent(true);
         });
         page.List(out osaList);
-        page.Detail(panel => panel.Add(out detail).Fill());
+        page.DetailPanel(panel => panel.Add(out driverDetails).Fill());
     });
 
     public override void OnStart()
@@ -61,7 +61,7 @@ public class ScoutingScreen : UIScreen
         interestedToggle.Changed.Add(OnToggle);
         allToggle.Changed.Add(OnToggle);
         for (var i = 0; i < tableSortToggles.Length; i++) tableSortToggles[i].Setup((Sorts)i, this);
-        osaList.Chosen = detail.Setup;
+        osaList.OnSelected = driverDetails.Setup;
     }
 
     public override void OnEnter()
@@ -73,19 +73,19 @@ public class ScoutingScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        List<DriverInventoryItem> interested = [];
-        Game.instance.inventoryManager.GetAllValidUnhiredDrivers(interested);
-        List<DriverBalanceData> all = [.. Game.instance.balanceDataManager.GetAllDriversNotInTeam()];
-        GameUtility.SetOptionalTextIntValue(interestedDriversCountLabel, interested.Count);
-        GameUtility.SetOptionalTextIntValue(allDriversCountLabel, all.Count);
-        osaList.SetItems(Sorted(interestedToggle.On ? interested.Select(card => card.data) : all));
+        List<DriverInventoryItem> interestedDrivers = [];
+        Game.instance.inventoryManager.GetAllValidUnhiredDrivers(interestedDrivers);
+        List<DriverBalanceData> allDrivers = [.. Game.instance.balanceDataManager.GetAllDriversNotInTeam()];
+        GameUtility.SetOptionalTextIntValue(interestedDriversCountLabel, interestedDrivers.Count);
+        GameUtility.SetOptionalTextIntValue(allDriversCountLabel, allDrivers.Count);
+        osaList.SetItems(SortDrivers(interestedToggle.On ? interestedDrivers.Select(card => card.data) : allDrivers));
     }
 
     /// <summary>Selects the first driver of the other list, even if the selected one is in both.</summary>
     private void OnToggle(bool on)
     {
         if (!on) return;
-        osaList.Forget();
+        osaList.ClearSelection();
         Sort();
     }
 
@@ -100,14 +100,14 @@ public class ScoutingScreen : UIScreen
     /// Sorts drivers by the selected column. Those with the same number are
     /// sorted by name, from Z to A only if the player has asked for that.
     /// </summary>
-    private IEnumerable<DriverBalanceData> Sorted(IEnumerable<DriverBalanceData> drivers)
+    private IEnumerable<DriverBalanceData> SortDrivers(IEnumerable<DriverBalanceData> drivers)
     {
-        var order = Array.Find(tableSortToggles, head => head.toggle.On)!;
-        int Figure(DriverBalanceData driver) => Columns[order.By].Figure(driver, Game.instance.inventoryManager.GetDriverCard(driver.ID));
+        var sortHeader = Array.Find(tableSortToggles, head => head.toggle.On)!;
+        int GetSortValue(DriverBalanceData driver) => SortColumns[sortHeader.SortKey].GetSortValue(driver, Game.instance.inventoryManager.GetDriverCard(driver.ID));
         static string Name(DriverBalanceData driver) => driver.LastName;
-        var sorted = order.Ascending ? drivers.OrderBy(Figure) : drivers.OrderByDescending(Figure);
-        var names = StringComparer.CurrentCulture;
-        return order is { By: Sorts.Name, Ascending: false } ? sorted.ThenByDescending(Name, names) : sorted.ThenBy(Name, names);
+        var sorted = sortHeader.IsAscending ? drivers.OrderBy(GetSortValue) : drivers.OrderByDescending(GetSortValue);
+        var nameComparer = StringComparer.CurrentCulture;
+        return sortHeader is { SortKey: Sorts.Name, IsAscending: false } ? sorted.ThenByDescending(Name, nameComparer) : sorted.ThenBy(Name, nameComparer);
     }
 }
 
@@ -117,36 +117,36 @@ public class UIScoutingScreenTableSort : UIElement
     public Toggle toggle;
     public Label label;
     private Icon mArrow = null!;
-    public Sorts By { get; private set; }
-    public bool Ascending { get; private set; }
+    public Sorts SortKey { get; private set; }
+    public bool IsAscending { get; private set; }
     private ScoutingScreen? mScoutingScreen;
 
     protected override void Layout(Ui ui)
     {
         toggle = ui.Node.Add<Toggle>();
-        var face = ui.Node.Add<HeadFace>();
+        var headerFace = ui.Node.Add<ColumnHeaderFace>();
         ui.Row(row =>
         {
-            row.Text(out label, "", TextStyles.NameS);
+            row.Text(out label, "", TextStyles.NameSmall);
             row.Icon(out mArrow, "down", 12, TextColour.Bone);
         }, 6).Fill();
-        face.AddTinted(label, Theme.Bone2, Theme.Bone);
-        face.AddTinted(mArrow, Theme.Bone.WithAlpha(0), Theme.Bone);
+        headerFace.AddTinted(label, Theme.Bone2, Theme.Bone);
+        headerFace.AddTinted(mArrow, Theme.Bone.WithAlpha(0), Theme.Bone);
         toggle.Changed.AddPermanent(OnToggle);
-        toggle.PressedAgain.AddPermanent(() => OnToggle(true));
+        toggle.PressedWhileOn.AddPermanent(() => OnToggle(true));
     }
 
     public void Setup(Sorts sort, ScoutingScreen screen)
     {
-        (By, mScoutingScreen) = (sort, screen);
-        Ascending = !ScoutingScreen.DefaultAscendingSortOrder(sort);
+        (SortKey, mScoutingScreen) = (sort, screen);
+        IsAscending = !ScoutingScreen.DefaultAscendingSortOrder(sort);
     }
 
     public void OnToggle(bool on)
     {
-        Ascending = on ? !Ascending : !ScoutingScreen.DefaultAscendingSortOrder(By);
+        IsAscending = on ? !IsAscending : !ScoutingScreen.DefaultAscendingSortOrder(SortKey);
         if (!on) return;
-        mArrow.Name = Ascending ? "up" : "down";
+        mArrow.Name = IsAscending ? "up" : "down";
         mScoutingScreen?.Sort();
     }
 }
@@ -154,27 +154,27 @@ public class UIScoutingScreenTableSort : UIElement
 /// <summary>The list of drivers. The one below the mouse is shown beside the list; a click opens his page.</summary>
 public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchEntry>
 {
-    private DriverBalanceData? _selected;
-    private Control? _focus;
+    private DriverBalanceData? _selectedDriver;
+    private Control? _previousFocus;
 
     /// <summary>The position of the mouse when the keyboard last moved the focus. Until the mouse moves, the row below it isn't selected.</summary>
-    private Vector2 _mouse;
+    private Vector2 _mouseAtLastFocus;
 
     /// <summary>
     /// For how many seconds the list has to stand still before the mouse selects
     /// a row; otherwise, scrolling would select every row that passes below it.
     /// </summary>
-    private const float Rest = .15f;
-    private Vector2 _offset;
-    private float _rested;
+    private const float RestSeconds = .15f;
+    private Vector2 _scrollOffset;
+    private float _secondsAtRest;
 
-    public Action<DriverBalanceData> Chosen { get; set; } = _ => { };
+    public Action<DriverBalanceData> OnSelected { get; set; } = _ => { };
 
     protected override void Show(UIDriverSearchEntry row, DriverBalanceData item, int index)
     {
         if (Game.instance.inventoryManager.GetDriverCard(item.ID) is { } card) row.Setup(card);
         else row.Setup(item);
-        row.toggle.SetQuietly(item == _selected);
+        row.toggle.SetWithoutEvent(item == _selectedDriver);
     }
 
     /// <summary>
@@ -184,39 +184,39 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     public override void OnScreenEnter()
     {
         base.OnScreenEnter();
-        _mouse = Input.Pointer;
+        _mouseAtLastFocus = Input.PointerPosition;
     }
 
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
-        if (Input.Focus != _focus) (_focus, _mouse) = (Input.Focus, Input.Pointer);
-        var isByMouse = Input.Pointer != _mouse;
-        (_offset, _rested) = (scrollView.Offset, scrollView.Offset == _offset ? _rested + Clock.Delta : 0);
-        if (isByMouse && _rested < Rest) return;
-        foreach (var row in Rows.Values)
-            if ((isByMouse ? row.toggle.VisualState.Hovered : row.toggle.VisualState.Focused) && row.Driver is { } driver && driver != _selected)
+        if (Input.FocusedControl != _previousFocus) (_previousFocus, _mouseAtLastFocus) = (Input.FocusedControl, Input.PointerPosition);
+        var isByMouse = Input.PointerPosition != _mouseAtLastFocus;
+        (_scrollOffset, _secondsAtRest) = (scrollView.Offset, scrollView.Offset == _scrollOffset ? _secondsAtRest + Clock.Delta : 0);
+        if (isByMouse && _secondsAtRest < RestSeconds) return;
+        foreach (var row in VisibleRows.Values)
+            if ((isByMouse ? row.toggle.VisualState.Hovered : row.toggle.VisualState.Focused) && row.Driver is { } driver && driver != _selectedDriver)
             {
-                Select(driver);
+                SelectDriver(driver);
                 break;
             }
     }
 
-    private void Select(DriverBalanceData driver)
+    private void SelectDriver(DriverBalanceData driver)
     {
-        _selected = driver;
-        foreach (var other in Rows.Values) other.toggle.SetQuietly(other.Driver == driver);
-        Chosen(driver);
+        _selectedDriver = driver;
+        foreach (var other in VisibleRows.Values) other.toggle.SetWithoutEvent(other.Driver == driver);
+        OnSelected(driver);
     }
 
-    public void Forget() => _selected = null;
+    public void ClearSelection() => _selectedDriver = null;
 
     public new void SetItems(IEnumerable<DriverBalanceData> items)
     {
         DriverBalanceData[] drivers = [.. items];
-        if (_selected == null || !drivers.Contains(_selected)) _selected = drivers.FirstOrDefault();
+        if (_selectedDriver == null || !drivers.Contains(_selectedDriver)) _selectedDriver = drivers.FirstOrDefault();
         base.SetItems(drivers);
-        if (_selected != null) Chosen(_selected);
+        if (_selectedDriver != null) OnSelected(_selectedDriver);
     }
 }
 
@@ -224,58 +224,58 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
 public class UIDriverSearchEntry : UIElement
 {
     public Toggle toggle;
-    public HeadPicture head;
+    public HeadPortrait head;
     public Label lastName, firstName, overall, quality, experience, cooldownTimeRemaining, unlocksAt;
     public Flag flag;
     public Node statusObject, unlocksAtObject, availableObject, inProgressObject, cooldownObject;
     public Segments patience;
     public UITraitIcon trait;
     public ClassBadge unlocksAtClassBackground;
-    private StripLook mStrip = null!;
-    private ChoiceFace mFace = null!;
+    private QualityStrip mQualityStrip = null!;
+    private ChoiceFace mRowFace = null!;
     private DriverBalanceData? mBalanceData;
     private DriverInventoryItem? mInventoryItem;
 
     public DriverBalanceData? Driver => mInventoryItem?.data ?? mBalanceData;
 
-    private static float LeftOf(Sorts column) => ScoutingScreen.Columns[column].Left;
+    private static float GetColumnX(Sorts column) => ScoutingScreen.SortColumns[column].LeftX;
 
     protected override void Layout(Ui ui)
     {
         ui.Choice(out toggle, ChoiceFace.Form.Row, row =>
         {
-            row.Put("Strip", out mStrip).Fill();
+            row.Put("Strip", out mQualityStrip).Fill();
             row.Put("Head", out head).AlongLeft(92);
-            row.Name(out lastName).At(LeftOf(Sorts.Name), 13, 136, 22).ShrinkToFit(14);
-            row.Flag(out flag, 20).At(LeftOf(Sorts.Name), 37, 20, 14);
-            row.Small(out firstName).At(LeftOf(Sorts.Name) + 28, 35, 108, 18);
-            row.Title(out overall).At(LeftOf(Sorts.Overall), 13, 70, 40);
-            row.Text(out quality, "", TextStyles.NameS).At(LeftOf(Sorts.Quality), 24, 98, 18);
-            row.Add(out trait).At(LeftOf(Sorts.Patience) - 44, 11, 44, 44);
-            row.Segments(out patience, 4, true).At(LeftOf(Sorts.Patience), 25, 60, 16);
-            row.Small(out experience, "", TextColour.Bone).At(LeftOf(Sorts.XP), 24, 68, 18);
+            row.Name(out lastName).At(GetColumnX(Sorts.Name), 13, 136, 22).ShrinkToFit(14);
+            row.Flag(out flag, 20).At(GetColumnX(Sorts.Name), 37, 20, 14);
+            row.Small(out firstName).At(GetColumnX(Sorts.Name) + 28, 35, 108, 18);
+            row.Title(out overall).At(GetColumnX(Sorts.Overall), 13, 70, 40);
+            row.Text(out quality, "", TextStyles.NameSmall).At(GetColumnX(Sorts.Quality), 24, 98, 18);
+            row.Add(out trait).At(GetColumnX(Sorts.Patience) - 44, 11, 44, 44);
+            row.Segments(out patience, 4, true).At(GetColumnX(Sorts.Patience), 25, 60, 16);
+            row.Small(out experience, "", TextColour.Bone).At(GetColumnX(Sorts.XP), 24, 68, 18);
             row.Box(status =>
             {
                 status.Small(Texts.OpenToTalks, TextColour.Bone).Fill().As(out availableObject);
                 status.Small(Texts.TermsOnTable, TextColour.Bone).Fill().As(out inProgressObject);
-                status.Row(wait =>
+                status.Row(cooldownRow =>
                 {
-                    wait.Icon("clock", 14, TextColour.Faint);
-                    wait.Small(out cooldownTimeRemaining, "", TextColour.Faint).Grow();
+                    cooldownRow.Icon("clock", 14, TextColour.Faint);
+                    cooldownRow.Small(out cooldownTimeRemaining, "", TextColour.Faint).Grow();
                 }, 5).Fill().As(out cooldownObject);
-            }).At(LeftOf(Sorts.UnlocksAt), 24, 140, 18).As(out statusObject);
+            }).At(GetColumnX(Sorts.UnlocksAt), 24, 140, 18).As(out statusObject);
             row.Row(locked =>
             {
                 locked.Icon("lock", 14, TextColour.Faint);
                 locked.Small(out unlocksAt, "", TextColour.Faint);
                 locked.Put("Class", out unlocksAtClassBackground).Size(27, 18);
-            }, 5).At(LeftOf(Sorts.UnlocksAt), 24, 140, 18).As(out unlocksAtObject);
-        }).Fill().Part(out mFace);
-        lastName.Plain = firstName.Plain = true;
+            }, 5).At(GetColumnX(Sorts.UnlocksAt), 24, 140, 18).As(out unlocksAtObject);
+        }).Fill().Part(out mRowFace);
+        lastName.IsPlainText = firstName.IsPlainText = true;
         toggle.Changed.AddPermanent(_ =>
         {
             if (Driver is not { } driver) return;
-            toggle.SetQuietly(true);
+            toggle.SetWithoutEvent(true);
             Open(driver);
         });
     }
@@ -292,40 +292,40 @@ public class UIDriverSearchEntry : UIElement
     public void Setup(DriverInventoryItem card)
     {
         (mBalanceData, mInventoryItem) = (null, card);
-        Show(DriverFaces.Of(card), card.GetPermanentTrait());
+        Show(DriverCards.CreateCardData(card), card.GetPermanentTrait());
         experience.SetLocalisedText(Texts.Level, card.level + 1);
         var isOpen = InventoryManager.IsUnlocked(card.data);
         ShowLock(card.data, !isOpen);
-        var waits = Game.instance.userDataManager.IsDriverInCooldown(card, out var races);
-        cooldownObject.SetActive(waits);
-        inProgressObject.SetActive(!waits && card.dealPoint != 0);
-        availableObject.SetActive(!waits && card.dealPoint == 0);
-        if (waits) cooldownTimeRemaining.SetLocalisedText(races == 1 ? Texts.BackInOneRace : Texts.BackInRaces, races);
-        ContractLooks.ShowPatience(patience, card);
-        patience.SetActive(isOpen && inProgressObject.ActiveSelf);
+        var isInCooldown = Game.instance.userDataManager.IsDriverInCooldown(card, out var races);
+        cooldownObject.SetActive(isInCooldown);
+        inProgressObject.SetActive(!isInCooldown && card.dealPoint != 0);
+        availableObject.SetActive(!isInCooldown && card.dealPoint == 0);
+        if (isInCooldown) cooldownTimeRemaining.SetLocalisedText(races == 1 ? Texts.BackInOneRace : Texts.BackInRaces, races);
+        ContractFormat.ShowPatience(patience, card);
+        patience.SetActive(isOpen && inProgressObject.IsSwitchedOn);
     }
 
-    private void Show(DriverCardData driver, BaseTrait? lasting)
+    private void Show(DriverCardData driver, BaseTrait? permanentTrait)
     {
         var colours = Theme.Quality(driver.Quality);
-        mStrip.Quality = head.Quality = driver.Quality;
+        mQualityStrip.Quality = head.Quality = driver.Quality;
         head.Look = driver.Portrait;
         (lastName.Text, firstName.Text) = (driver.Last, driver.First);
         flag.SetNationality(driver.Country);
         GameUtility.SetOptionalTextIntValue(overall, driver.Rating);
         quality.Text = QualityNames.Of(driver.Quality);
-        mFace.AddTinted(quality, colours.Light, colours.OnBone);
-        trait.SetActive(lasting != null);
-        if (lasting == null) return;
-        trait.Setup(lasting, true);
-        mFace.AddTinted(trait.logo, trait.logo.Color, Ui.OnBone(trait.logo.Color));
+        mRowFace.AddTinted(quality, colours.Light, colours.OnBone);
+        trait.SetActive(permanentTrait != null);
+        if (permanentTrait == null) return;
+        trait.Setup(permanentTrait, true);
+        mRowFace.AddTinted(trait.logo, trait.logo.Color, Ui.GetColourOnBone(trait.logo.Color));
     }
 
-    private void ShowLock(DriverBalanceData driver, bool locked)
+    private void ShowLock(DriverBalanceData driver, bool isLocked)
     {
-        unlocksAtObject.SetActive(locked);
-        statusObject.SetActive(!locked);
-        if (locked) UIDriver.SetupAdjustedDriverUnlocksAt(driver, unlocksAt, unlocksAtClassBackground);
+        unlocksAtObject.SetActive(isLocked);
+        statusObject.SetActive(!isLocked);
+        if (isLocked) UIDriver.SetupAdjustedDriverUnlocksAt(driver, unlocksAt, unlocksAtClassBackground);
     }
 
     public static void Open(DriverBalanceData driver)
@@ -336,11 +336,11 @@ public class UIDriverSearchEntry : UIElement
 }
 
 /// <summary>The selected driver: his face, his six skills, his permanent trait, and what matters to him in a contract.</summary>
-public class UIScoutingDetail : UIElement
+public class UIScoutingDetails : UIElement
 {
-    public DriverHead head;
+    public DriverPanelHeader head;
     public UIEditDeckDriverStatBar[] driverStats;
-    public Label traitName, traitText, taste;
+    public Label traitName, traitDescription, preferenceLabel;
     public Icon traitIcon;
     public Button detailsButton;
     private DriverBalanceData? mDriver;
@@ -349,20 +349,20 @@ public class UIScoutingDetail : UIElement
     {
         ui.Add(out head).AlongTop(224);
         driverStats = new UIEditDeckDriverStatBar[6];
-        ui.Grid(grid => driverStats = grid.Many<UIEditDeckDriverStatBar>(6), 180, 36, 2, 24, true).AlongTop(140, 236, 24, 24).With<GridGroup>(grid => grid.RowSpacing = 12);
+        ui.Grid(grid => driverStats = grid.AddMany<UIEditDeckDriverStatBar>(6), 180, 36, 2, 24, true).AlongTop(140, 236, 24, 24).With<GridGroup>(grid => grid.RowSpacing = 12);
         ui.Row(trait =>
         {
             trait.Icon(out traitIcon, "rain", 26);
-            trait.Column(words =>
+            trait.Column(texts =>
             {
-                words.Name(out traitName);
-                words.Small(out traitText);
+                texts.Name(out traitName);
+                texts.Small(out traitDescription);
             }, 0).Grow();
-        }, 18).Pad(14, 0, 14, 0).On(Surface.Well).AlongTop(56, 380, 24, 24).Drops();
-        ui.Row(wish =>
+        }, 18).Pad(14, 0, 14, 0).On(Surface.Well).AlongTop(56, 380, 24, 24).HideInLowWindow();
+        ui.Row(preferenceRow =>
         {
-            wish.Icon("chat", 18, TextColour.Faint);
-            wish.TextLine(out taste, "", TextColour.Bone).Grow();
+            preferenceRow.Icon("chat", 18, TextColour.Faint);
+            preferenceRow.TextLine(out preferenceLabel, "", TextColour.Bone).Grow();
         }).AlongTop(26, 441, 24, 24);
         ui.Button(out detailsButton, Texts.DriverDetails).AlongBottom(48, 16, 24, 24);
         detailsButton.Clicked.AddPermanent(() =>
@@ -375,7 +375,7 @@ public class UIScoutingDetail : UIElement
     {
         mDriver = driver;
         var card = Game.instance.inventoryManager.GetDriverCard(driver.ID);
-        head.Setup(card == null ? DriverCardData.Of(driver) : DriverFaces.Of(card));
+        head.Setup(card == null ? DriverCardData.Of(driver) : DriverCards.CreateCardData(card));
         for (var i = 0; i < 6; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;
@@ -384,10 +384,10 @@ public class UIScoutingDetail : UIElement
         if ((card?.GetPermanentTrait() ?? driver.GetPermanentTrait()) is { } trait)
         {
             traitName.SetLocalisedText(trait.name);
-            traitText.Text = Localisation.Localise(trait.description, trait.SetupLocalisation());
+            traitDescription.Text = Localisation.Localise(trait.description, trait.SetupLocalisation());
             traitIcon.Name = trait.iconName;
             traitIcon.Color = traitName.Color = trait.isPositiveTrait ? Theme.Good : Theme.Bad;
         }
-        taste.SetLocalisedText(ContractLooks.Taste(driver.ID));
+        preferenceLabel.SetLocalisedText(ContractFormat.GetPreferenceText(driver.ID));
     }
 }

@@ -8,8 +8,8 @@ public class SponsorSelectDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         dialog.Title(Texts.ChooseSponsor);
-        dialog.Content.Row(row => options = row.Many<SponsorSelectOption>(2), 16, stretch: true).Tall(320);
-        foreach (var option in options) new Placed(option.Node).Grow();
+        dialog.Content.Row(row => options = row.AddMany<SponsorSelectOption>(2), 16, stretch: true).Height(320);
+        foreach (var option in options) new PlacedElement(option.Node).Grow();
         dialog.Close(out var close);
         backButtons = [close];
     });

@@ -12,7 +12,7 @@ public class SponsorsScreen : UIScreen
     public CarStage stage;
     public SponsorObjectiveWidget[] widgets;
     public Node sponsorComplete;
-    private Label mTurn = null!;
+    private Label mSponsorNumberLabel = null!;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
@@ -24,25 +24,25 @@ public class SponsorsScreen : UIScreen
         {
             tiers.Row(steps =>
             {
-                steps.TextLine(out mTurn, "", TextColour.Bone);
+                steps.TextLine(out mSponsorNumberLabel, "", TextColour.Bone);
                 steps.Space();
                 icons = new Icon[MaxTiers];
                 for (var i = 0; i < MaxTiers; i++) steps.Icon(out icons[i], "lock", 20);
-            }, 16).Pad(24, 0, 24, 0).Tall(44).On(Surface.Panel);
+            }, 16).Pad(24, 0, 24, 0).Height(44).On(Surface.Panel);
             tiers.Box(place =>
             {
-                widgets = place.Many<SponsorObjectiveWidget>(MaxTiers);
+                widgets = place.AddMany<SponsorObjectiveWidget>(MaxTiers);
                 for (var i = 0; i < MaxTiers; i++)
                 {
                     widgets[i].Node.Rect.Fill();
-                    widgets[i].Step = icons[i];
+                    widgets[i].ProgressIcon = icons[i];
                 }
                 place.Column(done =>
                 {
                     done.Space();
-                    done.Row(sign => sign.Icon("check", 44, TextColour.Good), along: Align.Centre);
+                    done.Row(sign => sign.Icon("check", 44, TextColour.Good), alignment: Align.Centre);
                     done.Body(out var text, Texts.SponsorsAllPaid, TextColour.Bone);
-                    (text.Style, text.Horizontal) = (TextStyles.NameL, Align.Centre);
+                    (text.Style, text.Horizontal) = (TextStyles.NameLarge, Align.Centre);
                     done.Space();
                 }, 16).Pad(24).Fill().On(Surface.Panel).As(out sponsorComplete);
             }).Grow();
@@ -73,20 +73,20 @@ public class SponsorsScreen : UIScreen
         // The next sponsor is only shown once the payment of the last one has been collected.
         if (Array.Exists(widgets, widget => widget.isCollecting)) return;
         var sponsorData = Game.instance.userDataManager.sponsorData;
-        var tiers = Game.instance.headquarters.bonuses.GetSponsorTiers();
+        var tiers = Game.instance.headquarters.bonuses.GetSponsorTierCount();
         for (var i = 0; i < widgets.Length; i++)
         {
-            widgets[i].Step.SetActive(i < tiers);
+            widgets[i].ProgressIcon.SetActive(i < tiers);
             widgets[i].SetActive(i < tiers);
             if (i < tiers) widgets[i].Setup(i, sponsorData);
         }
-        var isOver = sponsorData.state == SponsorState.Locked;
-        sponsorComplete.SetActive(isOver);
-        mTurn.SetLocalisedText(Texts.SponsorNumber, Math.Min(sponsorData.tier + 1, tiers), tiers);
+        var isEverySponsorPaid = sponsorData.state == SponsorState.Locked;
+        sponsorComplete.SetActive(isEverySponsorPaid);
+        mSponsorNumberLabel.SetLocalisedText(Texts.SponsorNumber, Math.Min(sponsorData.tier + 1, tiers), tiers);
     }
 
     /// <summary>Stores the sponsors' new state from the backend's reply, and updates the page.</summary>
-    public static void Keep(SponsorPlayerData sponsorData)
+    public static void StoreSponsorData(SponsorPlayerData sponsorData)
     {
         Game.instance.userDataManager.SetSponsorData(sponsorData);
         if (UIManager.instance.currentScreen is not SponsorsScreen screen) return;
@@ -99,11 +99,11 @@ public class SponsorsScreen : UIScreen
 /// <summary>What a sponsor pays this team.</summary>
 public static class SponsorPay
 {
-    public static int Money(SponsorSeriesData reward) => reward.GetMoney(Game.instance.headquarters.bonuses);
-    public static int Tokens(SponsorSeriesData reward) => reward.GetTokens(Game.instance.headquarters.bonuses);
+    public static int GetMoney(SponsorSeriesData reward) => reward.GetMoney(Game.instance.headquarters.bonuses);
+    public static int GetTokens(SponsorSeriesData reward) => reward.GetTokens(Game.instance.headquarters.bonuses);
 
     /// <summary>The colour of the case that stands for a sponsor's payment. It is open once the payment is due.</summary>
-    public static SKColor CaseColour(int tier) => Theme.Series[Math.Min(tier, Theme.Series.Length - 1)];
+    public static SKColor GetCaseColour(int tier) => Theme.Series[Math.Min(tier, Theme.Series.Length - 1)];
 }
 
 /// <summary>One sponsor, from his offers to his payment. Only the current sponsor is shown.</summary>
@@ -111,14 +111,14 @@ public class SponsorObjectiveWidget : UIElement
 {
     public enum State { NotReady, Ready, WaitRaceToCollect, ReadyToCollect, Collected, Loading, InProgress }
 
-    public Label about;
+    public Label statusLabel;
     public UICurrencyPopWidget collectCashReward, collectPaddockReward;
     public Node rewards;
     public UITextCountdown inProgressCountdown;
     public Button signBtn, collectBtn;
-    private Node mWaits = null!;
-    private Icon mSign = null!;
-    private SponsorBoard mBoard = null!;
+    private Node mCountdownRow = null!;
+    private Icon mContractIcon = null!;
+    private SponsorBoard mSponsorBoard = null!;
     private SponsorPlayerData mSponsorData = new();
     private SponsorSeriesData? mReward;
     private State mState;
@@ -126,36 +126,36 @@ public class SponsorObjectiveWidget : UIElement
     public bool isCollecting { get; private set; }
 
     /// <summary>The sponsor's icon in the row of all sponsors.</summary>
-    public Icon Step { get; set; } = null!;
+    public Icon ProgressIcon { get; set; } = null!;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>();
-        ui.Put("Board", out mBoard).AlongTop(76, 0);
-        ui.Icon(out mSign, "contract", 44).AlongTop(44, 26);
-        ui.Text(out about, "", TextStyles.NameM, align: Align.Centre).AlongBottom(22, 40, 8, 8);
+        ui.Put("Board", out mSponsorBoard).AlongTop(76, 0);
+        ui.Icon(out mContractIcon, "contract", 44).AlongTop(44, 26);
+        ui.Text(out statusLabel, "", TextStyles.NameMedium, alignment: Align.Centre).AlongBottom(22, 40, 8, 8);
         ui.Column(column =>
         {
             column.Row(pay =>
             {
-                pay.Add(out collectCashReward).Tall(44).Grow(2.2f);
-                pay.Add(out collectPaddockReward).Tall(44).Grow();
+                pay.Add(out collectCashReward).Height(44).Grow(2.2f);
+                pay.Add(out collectPaddockReward).Height(44).Grow();
                 collectCashReward.currencyAmount.Horizontal = Align.Start;
                 collectPaddockReward.currencyAmount.Horizontal = Align.End;
                 collectCashReward.currencyAmount.Style = TextStyles.Title with { Size = 36 };
 
                 // The text can shrink, because sponsors pay millions in the higher tiers.
-                new Placed(collectCashReward.currencyAmount.Node).ShrinkToFit(20);
-                collectPaddockReward.currencyAmount.Style = TextStyles.NameL;
-            }, 8).Tall(48).As(out rewards);
-            column.Row(wait =>
+                new PlacedElement(collectCashReward.currencyAmount.Node).ShrinkToFit(20);
+                collectPaddockReward.currencyAmount.Style = TextStyles.NameLarge;
+            }, 8).Height(48).As(out rewards);
+            column.Row(countdownRow =>
             {
-                wait.TextLine(Texts.SponsorPaysIn).Grow();
-                wait.Clock(out _).With(out inProgressCountdown);
-            }).Tall(44).As(out mWaits);
+                countdownRow.TextLine(Texts.SponsorPaysIn).Grow();
+                countdownRow.Countdown(out _).With(out inProgressCountdown);
+            }).Height(44).As(out mCountdownRow);
             column.Space();
-            column.Main(out signBtn, Texts.SeeOffers, "").Tall(56);
-            column.Main(out collectBtn, Texts.Collect, "").Tall(56);
+            column.MainButton(out signBtn, Texts.SeeOffers, "").Height(56);
+            column.MainButton(out collectBtn, Texts.Collect, "").Height(56);
         }, 8).Fill(24, 92, 24, 24);
     }
 
@@ -168,31 +168,31 @@ public class SponsorObjectiveWidget : UIElement
     public void Setup(int index, SponsorPlayerData inSponsorData)
     {
         mSponsorData = inSponsorData;
-        var mine = index == inSponsorData.tier;
-        var objective = mine ? Game.instance.sponsorManager.GetSponsorByID(inSponsorData.sponsorID) : null;
+        var isCurrentSponsor = index == inSponsorData.tier;
+        var objective = isCurrentSponsor ? Game.instance.sponsorManager.GetSponsorByID(inSponsorData.sponsorID) : null;
         mReward = objective?.GetSeriesReward(Game.instance.player.playerChampionshipData.currentSeriesID);
         if (SponsorManager.HasObjectiveExpired(inSponsorData)) inSponsorData.state = SponsorState.Complete;
-        mBoard.Sponsor = objective?.logoID ?? -1;
+        mSponsorBoard.SponsorIndex = objective?.logoID ?? -1;
 
         if (inSponsorData.state == SponsorState.Locked || index < inSponsorData.tier) SetState(State.Collected);
-        else if (!mine) SetState(State.NotReady);
+        else if (!isCurrentSponsor) SetState(State.NotReady);
         else
             SetState(inSponsorData.state switch
             {
-                SponsorState.Complete => AfterTheEnd,
+                SponsorState.Complete => StateAfterEnd,
                 SponsorState.InProgress => State.InProgress,
                 SponsorState.Choosing => State.Ready,
                 _ => mState,
             });
     }
 
-    private State AfterTheEnd => mSponsorData.raceComplete ? State.ReadyToCollect : State.WaitRaceToCollect;
+    private State StateAfterEnd => mSponsorData.raceComplete ? State.ReadyToCollect : State.WaitRaceToCollect;
 
     private void SetState(State inState)
     {
         mState = inState;
         SetActive(inState is not (State.NotReady or State.Collected));
-        (Step.Name, Step.Color) = inState switch
+        (ProgressIcon.Name, ProgressIcon.Color) = inState switch
         {
             State.Collected => ("check", Theme.Good),
             State.NotReady => ("lock", Theme.Bone3),
@@ -201,32 +201,32 @@ public class SponsorObjectiveWidget : UIElement
             State.WaitRaceToCollect => ("flag", Theme.Bone),
             _ => ("clock", Theme.Bone),
         };
-        about.SetLocalisedText(inState switch { State.Ready => Texts.SponsorTwoOffers, State.WaitRaceToCollect => Texts.SponsorWantsRace, _ => "" });
+        statusLabel.SetLocalisedText(inState switch { State.Ready => Texts.SponsorTwoOffers, State.WaitRaceToCollect => Texts.SponsorWantsRace, _ => "" });
         signBtn.SetActive(inState == State.Ready);
         collectBtn.SetActive(inState == State.ReadyToCollect);
         collectBtn.Interactable = true;
-        mWaits.SetActive(inState == State.InProgress);
+        mCountdownRow.SetActive(inState == State.InProgress);
 
         // As long as no sponsor has been chosen, shows a text instead of his board.
-        var asks = inState == State.Ready;
-        mBoard.SetActive(!asks);
-        mSign.SetActive(asks);
-        (about.Style, about.Wrap, about.MaxLines) = (asks ? TextStyles.NameL : TextStyles.NameM, asks, asks ? 2 : 1);
-        if (asks) new Placed(about.Node).AlongTop(60, 86, 24, 24);
-        else new Placed(about.Node).AlongBottom(22, 32, 24, 24);
+        var hasNoSponsor = inState == State.Ready;
+        mSponsorBoard.SetActive(!hasNoSponsor);
+        mContractIcon.SetActive(hasNoSponsor);
+        (statusLabel.Style, statusLabel.Wrap, statusLabel.MaxLines) = (hasNoSponsor ? TextStyles.NameLarge : TextStyles.NameMedium, hasNoSponsor, hasNoSponsor ? 2 : 1);
+        if (hasNoSponsor) new PlacedElement(statusLabel.Node).AlongTop(60, 86, 24, 24);
+        else new PlacedElement(statusLabel.Node).AlongBottom(22, 32, 24, 24);
         if (inState == State.InProgress) inProgressCountdown.Set(ServerTime.GetCorrectedLocalTimeOffset(mSponsorData.endTime), UITextCountdown.TextUpdateRate.Seconds);
-        var pays = mReward != null && inState is State.InProgress or State.WaitRaceToCollect or State.ReadyToCollect;
-        rewards.SetActive(pays);
-        if (!pays) return;
+        var showsRewards = mReward != null && inState is State.InProgress or State.WaitRaceToCollect or State.ReadyToCollect;
+        rewards.SetActive(showsRewards);
+        if (!showsRewards) return;
         collectCashReward.SetActive(mReward!.money > 0);
-        collectCashReward.Setup(CurrencyType.Money, SponsorPay.Money(mReward));
+        collectCashReward.Setup(CurrencyType.Money, SponsorPay.GetMoney(mReward));
         collectPaddockReward.SetActive(mReward.tokens > 0);
-        collectPaddockReward.Setup(CurrencyType.Tokens, SponsorPay.Tokens(mReward));
+        collectPaddockReward.Setup(CurrencyType.Tokens, SponsorPay.GetTokens(mReward));
     }
 
     protected override void OnFrame()
     {
-        if (mState == State.InProgress && SponsorManager.HasObjectiveExpired(mSponsorData)) SetState(AfterTheEnd);
+        if (mState == State.InProgress && SponsorManager.HasObjectiveExpired(mSponsorData)) SetState(StateAfterEnd);
     }
 
     private void OnSign() => BackendCalls.Send(server => server.Sponsor_GetOptions(),
@@ -250,18 +250,18 @@ public class SponsorObjectiveWidget : UIElement
         {
             Game.instance.userDataManager.SetSponsorData(result.playerData);
             Game.instance.financeManager.ParsePlayerRewardResult(result.reward);
-            var paid = false;
-            if (tokens.Node.ActiveSelf) tokens.PopParticles(Next);
-            if (cash.Node.ActiveSelf) cash.PopParticles(Next);
-            if (!tokens.Node.ActiveSelf && !cash.Node.ActiveSelf) Next();
+            var hasFinished = false;
+            if (tokens.Node.IsSwitchedOn) tokens.PopParticles(FinishOnce);
+            if (cash.Node.IsSwitchedOn) cash.PopParticles(FinishOnce);
+            if (!tokens.Node.IsSwitchedOn && !cash.Node.IsSwitchedOn) FinishOnce();
 
             // Runs once, when the first of the two animations has ended. The other one is only a few frames behind.
-            void Next()
+            void FinishOnce()
             {
-                if (paid) return;
-                paid = true;
+                if (hasFinished) return;
+                hasFinished = true;
                 onDone?.Invoke();
-                SponsorsScreen.Keep(result.playerData);
+                SponsorsScreen.StoreSponsorData(result.playerData);
             }
         }, onFailed, blocksInput: true);
 }
@@ -270,19 +270,19 @@ public class SponsorObjectiveWidget : UIElement
 public sealed class SponsorBoard : CachedGraphic
 {
     /// <summary>The sponsor's number; -1 if there is no sponsor yet.</summary>
-    public int Sponsor { get; set { if (field != value) { field = value; Invalidate(); } } } = -1;
+    public int SponsorIndex { get; set { if (field != value) { field = value; Invalidate(); } } } = -1;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        if (Sponsor < 0) return;
-        var (name, ground, colour) = TrackSigns.LookOf(Sponsor);
-        using var shape = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner);
+        if (SponsorIndex < 0) return;
+        var (name, background, colour) = TrackSigns.GetBoardLook(SponsorIndex);
+        using var clipShape = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner);
         canvas.Save();
-        canvas.ClipRoundRect(shape, antialias: true);
-        canvas.Fill(box, Shapes.Down(box, Theme.Mix(ground, SKColors.White, .08f), Theme.Mix(ground, Theme.Dark0, .16f)));
-        TrackSigns.Write(canvas, name, colour, box.Inset(box.Width * .1f, box.Height * .27f));
+        canvas.ClipRoundRect(clipShape, antialias: true);
+        canvas.Fill(box, Shapes.Down(box, Theme.Mix(background, SKColors.White, .08f), Theme.Mix(background, Theme.Dark0, .16f)));
+        TrackSigns.DrawFittedText(canvas, name, colour, box.Inset(box.Width * .1f, box.Height * .27f));
         canvas.Restore();
-        SurfaceGraphic.LastLight(canvas, box);
+        SurfaceGraphic.DrawEdgeLight(canvas, box);
     }
 }
 
@@ -303,14 +303,14 @@ public class SponsorSelectOption : UIElement
         ui.Column(column =>
         {
             column.Title(out cashReward).ShrinkToFit(26);
-            column.Row(more =>
+            column.Row(tokensRow =>
             {
-                more.Heading(out paddockReward).Grow();
-                more.Icon(out caseImage, "case", 44);
-            }, 8, Align.End).Tall(44);
+                tokensRow.Heading(out paddockReward).Grow();
+                tokensRow.Icon(out caseImage, "case", 44);
+            }, 8, Align.End).Height(44);
             column.Space();
-            column.Fact(out hoursText, Texts.SponsorStays, "clock");
-            column.Button(out signBtn, Texts.Sign).Tall(48);
+            column.ValueRow(out hoursText, Texts.SponsorStays, "clock");
+            column.Button(out signBtn, Texts.Sign).Height(48);
         }, 8).Fill(20, 100, 20, 20);
     }
 
@@ -320,22 +320,22 @@ public class SponsorSelectOption : UIElement
     {
         (mDialog, mObjectiveIndex) = (inDialog, inObjectiveIndex);
         var (series, tier) = (Game.instance.player.playerChampionshipData.currentSeriesID, Game.instance.userDataManager.sponsorData.tier);
-        logo.Sponsor = inObjective.logoID;
-        caseImage.Color = SponsorPay.CaseColour(tier);
+        logo.SponsorIndex = inObjective.logoID;
+        caseImage.Color = SponsorPay.GetCaseColour(tier);
         var reward = inObjective.GetSeriesReward(series);
         cashReward.SetActive(reward.money > 0);
-        cashReward.Text = GameUtility.Cash(SponsorPay.Money(reward), true);
+        cashReward.Text = GameUtility.Cash(SponsorPay.GetMoney(reward), true);
         paddockReward.SetActive(reward.tokens > 0);
-        paddockReward.Text = $"{UIConstants.TOKEN_ICON} +{SponsorPay.Tokens(reward)}";
+        paddockReward.Text = $"{UIConstants.TOKEN_ICON} +{SponsorPay.GetTokens(reward)}";
         hoursText.Text = GameUtility.FormatTimeSpan(Game.instance.sponsorManager.GetSponsorLength(tier, series));
     }
 
     private void OnSign()
     {
         mDialog?.Hide();
-        BackendCalls.Send(server => server.Sponsor_SelectOption(new() { optionIndex = mObjectiveIndex }), signed =>
+        BackendCalls.Send(server => server.Sponsor_SelectOption(new() { optionIndex = mObjectiveIndex }), sponsorData =>
         {
-            SponsorsScreen.Keep(signed);
+            SponsorsScreen.StoreSponsorData(sponsorData);
             TeamNews.OfferReminder();
         }, blocksInput: true);
     }
@@ -345,29 +345,29 @@ public class SponsorSelectOption : UIElement
 public class UIHomeScreenSponsors : Component
 {
     public Tile tile = null!;
-    private float _next;
+    private float _secondsToUpdate;
 
     public void Refresh()
     {
-        _next = 0;
+        _secondsToUpdate = 0;
         OnFrame();
     }
 
     /// <summary>Updates the tile once a second, because it shows a countdown.</summary>
     protected override void OnFrame()
     {
-        if ((_next -= Clock.RealDelta) > 0 || !Game.IsActiveAndComplete()) return;
-        _next = 1;
-        var opens = Game.instance.titleDataManager.balanceDataTable.sponsorsUnlockTier;
+        if ((_secondsToUpdate -= Clock.RealDelta) > 0 || !Game.IsActiveAndComplete()) return;
+        _secondsToUpdate = 1;
+        var unlockTier = Game.instance.titleDataManager.balanceDataTable.sponsorsUnlockTier;
         var data = Game.instance.userDataManager.sponsorData;
-        var open = Game.instance.player.playerChampionshipData.currentSeriesID >= opens;
-        var over = data.state == SponsorState.Complete || SponsorManager.HasObjectiveExpired(data);
-        var text = !open ? Localisation.Format(Texts.HomeOpensInTier, opens + 1)
-            : over ? Localisation.Localise(data.raceComplete ? Texts.HomeSponsorPays : Texts.HomeSponsorRace)
+        var isUnlocked = Game.instance.player.playerChampionshipData.currentSeriesID >= unlockTier;
+        var isOver = data.state == SponsorState.Complete || SponsorManager.HasObjectiveExpired(data);
+        var text = !isUnlocked ? Localisation.Format(Texts.HomeOpensInTier, unlockTier + 1)
+            : isOver ? Localisation.Localise(data.raceComplete ? Texts.HomeSponsorPays : Texts.HomeSponsorRace)
             : data.state == SponsorState.Choosing ? Localisation.Localise(Texts.HomeSponsorOffers)
             : data.state == SponsorState.Locked ? Localisation.Localise(Texts.SponsorPaid)
             : $"{Localisation.Localise(Texts.SponsorPaysIn)} {GameUtility.FormatTimeSpan(ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow)}";
-        tile.Setup(over ? "case-open" : "case", SponsorPay.CaseColour(data.tier), Texts.Sponsors, text, open && (over && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
-        tile.button.Interactable = open;
+        tile.Setup(isOver ? "case-open" : "case", SponsorPay.GetCaseColour(data.tier), Texts.Sponsors, text, isUnlocked && (isOver && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
+        tile.button.Interactable = isUnlocked;
     }
 }

@@ -1,20 +1,20 @@
 /// <summary>Tells the player that his team can have sponsors now.</summary>
 public class SponsorsUnlockedDialogBox : UIDialogBox
 {
-    private const int Boards = 4;
+    private const int BoardCount = 4;
 
     public SponsorBoard[] boards;
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
-        boards = new SponsorBoard[Boards];
-        for (var i = 0; i < Boards; i++)
+        boards = new SponsorBoard[BoardCount];
+        for (var i = 0; i < BoardCount; i++)
         {
-            dialog.Panel.Put("Board", out boards[i]).AlongTop(58, 30 + i * 66, 44 + i * 14, 44 + (Boards - 1 - i) * 14);
-            boards[i].Sponsor = i;
+            dialog.Panel.Put("Board", out boards[i]).AlongTop(58, 30 + i * 66, 44 + i * 14, 44 + (BoardCount - 1 - i) * 14);
+            boards[i].SponsorIndex = i;
         }
         dialog.Content.Space(290);
-        dialog.Title(Texts.SponsorsOpen, centred: true);
+        dialog.Title(Texts.SponsorsOpen, isCentred: true);
         dialog.Body(Texts.SponsorsOpenInfo);
         dialog.Action(out continueButton, Texts.Continue);
     });

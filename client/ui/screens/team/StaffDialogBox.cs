@@ -17,15 +17,15 @@ public class StaffDialogBox : UIDialogBox
         dialog.Body(Texts.StaffShortHint).As(out insufficientStaff);
         dialog.Rows(rows =>
         {
-            rows.Fact(out availableStaff, Texts.FreeStaff).Tall(40);
+            rows.ValueRow(out availableStaff, Texts.FreeStaff).Height(40);
             rows.Line();
-            rows.Fact(out busyStaff, Texts.StaffAtWork).Tall(40);
-            assignedStaff = rows.Many<UIAssignedStaffEntry>(AssignedStaff.Most);
+            rows.ValueRow(out busyStaff, Texts.StaffAtWork).Height(40);
+            assignedStaff = rows.AddMany<UIAssignedStaffEntry>(AssignedStaff.MaxTasks);
         });
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Close).Button()];
-            continueButton = buttons.Main(Texts.HireStaff).Button();
+            continueButton = buttons.MainButton(Texts.HireStaff).Button();
         });
     });
 
@@ -34,7 +34,7 @@ public class StaffDialogBox : UIDialogBox
         Open();
         titleLabel.SetLocalisedText(state == State.Overview ? Texts.Staff : Texts.NotEnoughStaff);
         insufficientStaff.SetActive(state == State.InsufficientStaff);
-        ShowPeople();
+        ShowStaff();
         continueButton!.SetActive(Headquarters.IsOpen);
     }
 
@@ -42,18 +42,18 @@ public class StaffDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (Clock.Frame % 30 == 0) ShowPeople();
+        if (Clock.FrameNumber % 30 == 0) ShowStaff();
     }
 
-    private void ShowPeople()
+    private void ShowStaff()
     {
         GameUtility.SetOptionalTextIntValue(availableStaff, Game.instance.headquarters.GetAvalibleStaff(), UIConstants.STAFF_ICON);
         GameUtility.SetOptionalTextIntValue(busyStaff, Game.instance.headquarters.GetAssignedStaff(), UIConstants.STAFF_BUSY_ICON);
-        var busy = AssignedStaff.List().Take(assignedStaff.Length).ToArray();
+        var tasks = AssignedStaff.GetTasks().Take(assignedStaff.Length).ToArray();
         for (var row = 0; row < assignedStaff.Length; row++)
         {
-            assignedStaff[row].SetActive(row < busy.Length);
-            if (row < busy.Length) assignedStaff[row].Setup(busy[row].What, busy[row].People);
+            assignedStaff[row].SetActive(row < tasks.Length);
+            if (row < tasks.Length) assignedStaff[row].Setup(tasks[row].What, tasks[row].People);
         }
     }
 
@@ -74,19 +74,19 @@ public class StaffDialogBox : UIDialogBox
 public static class AssignedStaff
 {
     /// <summary>The most tasks that staff can have at once: both drivers, a project, a part of each type, and the team's own engine.</summary>
-    public const int Most = 7;
+    public const int MaxTasks = 7;
 
-    public static IEnumerable<(string What, int People)> List() => All().Where(static entry => entry.People > 0).Select(static entry => (entry.What, entry.People!.Value));
+    public static IEnumerable<(string What, int People)> GetTasks() => GetPossibleTasks().Where(static entry => entry.People > 0).Select(static entry => (entry.What, entry.People!.Value));
 
-    private static IEnumerable<(string What, int? People)> All()
+    private static IEnumerable<(string What, int? People)> GetPossibleTasks()
     {
-        var live = Game.instance;
+        var game = Game.instance;
         for (var car = 0; car < Team.CAR_COUNT; car++)
-            if (live.player.team.GetCar(car).driver is { } driver) yield return (driver.name, driver.contractDetails?.Staff);
-        if (live.headquarters.projects.GetProjectInProgress() is { } project)
+            if (game.player.team.GetCar(car).driver is { } driver) yield return (driver.name, driver.contractDetails?.Staff);
+        if (game.headquarters.projects.GetProjectInProgress() is { } project)
             yield return (ProjectsManager.GetProject(project.ProjectID)?.name ?? "", project.StaffAllocated);
-        for (var part = PartType.Brakes; part < PartType.Count; part++) yield return (Workshop.NameOf(part), live.partsManager.GetBuildingPart(part)?.StaffAllocated);
-        yield return (Texts.OwnEngine, live.userDataManager.customEngine?.Data.Building?.Staff);
+        for (var part = PartType.Brakes; part < PartType.Count; part++) yield return (Workshop.NameOf(part), game.partsManager.GetBuildingPart(part)?.StaffAllocated);
+        yield return (Texts.OwnEngine, game.userDataManager.customEngine?.Data.Building?.Staff);
     }
 }
 
@@ -104,9 +104,9 @@ public class UIAssignedStaffEntry : UIElement
         }).Fill();
     }
 
-    public void Setup(string what, int people)
+    public void Setup(string taskName, int staffCount)
     {
-        assignedTo.SetLocalisedText(what);
-        GameUtility.SetOptionalTextIntValue(amount, people);
+        assignedTo.SetLocalisedText(taskName);
+        GameUtility.SetOptionalTextIntValue(amount, staffCount);
     }
 }

@@ -12,19 +12,19 @@ public class StaffWarningDialogBox : UIDialogBox
         dialog.Content.Row(head =>
         {
             head.Put("Head", out newDriver.head).Size(92, 84);
-            head.Column(words =>
+            head.Column(texts =>
             {
-                words.Title(Texts.NotEnoughStaff);
-                words.TextLine(out newDriver.fullName, "", TextColour.Soft);
-                newDriver.fullName.Plain = true;
+                texts.Title(Texts.NotEnoughStaff);
+                texts.TextLine(out newDriver.fullName, "", TextColour.Soft);
+                newDriver.fullName.IsPlainText = true;
             }, 2).Grow();
-        }, 20).Tall(84);
+        }, 20).Height(84);
         dialog.Body(out explanationText);
         dialog.Rows(rows =>
         {
-            rows.Fact(out staffOffered, Texts.StaffAsked).Tall(40);
+            rows.ValueRow(out staffOffered, Texts.StaffAsked).Height(40);
             rows.Line();
-            rows.Fact(out freeStaff, Texts.FreeStaff).Tall(40);
+            rows.ValueRow(out freeStaff, Texts.FreeStaff).Height(40);
             rows.Line();
             rows.Add(out driver1);
             rows.Line();
@@ -33,23 +33,23 @@ public class StaffWarningDialogBox : UIDialogBox
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Cancel).Button()];
-            continueButton = buttons.Main(Texts.MakeOffer).Button();
+            continueButton = buttons.MainButton(Texts.MakeOffer).Button();
         });
     });
 
-    public void Show(DriverInventoryItem new_driver, int offered, int free, int driver1_staff, int driver2_staff, Action continue_action)
+    public void Show(DriverInventoryItem new_driver, int offeredStaff, int free, int driver1_staff, int driver2_staff, Action continue_action)
     {
         Open();
         mContinueAction = continue_action;
         var team = Game.instance.player.team;
         GameUtility.SetOptionalTextIntValue(freeStaff, free, UIConstants.STAFF_ICON);
-        GameUtility.SetOptionalTextIntValue(staffOffered, offered, UIConstants.STAFF_ICON);
-        var (first, second) = (free + driver1_staff >= offered, free + driver2_staff >= offered);
+        GameUtility.SetOptionalTextIntValue(staffOffered, offeredStaff, UIConstants.STAFF_ICON);
+        var (canReplaceFirst, canReplaceSecond) = (free + driver1_staff >= offeredStaff, free + driver2_staff >= offeredStaff);
         newDriver.Setup(new_driver);
-        driver1.Setup(team.GetCar(0).driver, driver1_staff, first);
-        driver2.Setup(team.GetCar(1).driver, driver2_staff, second);
-        continueButtonInteractable = first || second;
-        explanationText.Text = Localisation.Format(first || second ? Texts.StaffShortForOne : Texts.StaffShortForBoth, new_driver.lastName, team.GetCar(first ? 0 : 1).driver?.lastName ?? "");
+        driver1.Setup(team.GetCar(0).driver, driver1_staff, canReplaceFirst);
+        driver2.Setup(team.GetCar(1).driver, driver2_staff, canReplaceSecond);
+        continueButtonInteractable = canReplaceFirst || canReplaceSecond;
+        explanationText.Text = Localisation.Format(canReplaceFirst || canReplaceSecond ? Texts.StaffShortForOne : Texts.StaffShortForBoth, new_driver.lastName, team.GetCar(canReplaceFirst ? 0 : 1).driver?.lastName ?? "");
     }
 
     protected override void OnDeactivate() => mContinueAction = null;

@@ -6,7 +6,7 @@ using Mode = DriverLevelUpDialogBox.Mode;
 /// <summary>One skill of a driver: its description, its value, and the points that are being added.</summary>
 public class UICardInfoDriverStat : UIElement
 {
-    private const int Max = 100;
+    private const int MaxSkill = 100;
 
     public Label title, description, stat, deltaText, bonusText;
     public Icon icon;
@@ -15,7 +15,7 @@ public class UICardInfoDriverStat : UIElement
     public Node[] canUpgradeObjects;
     public Button upgradeButton;
 
-    private int mStat, mStatValue, mBrought, mLastShown;
+    private int mStat, mStatValue, mOriginalValue, mLastShownValue;
 
     protected override void Layout(Ui ui)
     {
@@ -23,17 +23,17 @@ public class UICardInfoDriverStat : UIElement
         ui.Row(row =>
         {
             row.Icon(out icon, "overtake", 22, TextColour.Soft);
-            row.Column(middle =>
+            row.Column(column =>
             {
-                middle.Row(line =>
+                column.Row(line =>
                 {
                     line.TextLine(out title, "", TextColour.Bone);
-                    line.Small(out description, "", TextColour.Faint).Grow().Giving();
+                    line.Small(out description, "", TextColour.Faint).Grow().ShrinkInNarrowRow();
                     line.Small(out bonusText);
                     line.Name(out deltaText, "", TextColour.Amber).As(out deltaObject);
                     line.Value(out stat);
-                }, 10).Tall(26);
-                middle.Add(out upgradeFill);
+                }, 10).Height(26);
+                column.Add(out upgradeFill);
             }, 4).Grow();
             row.IconButton(out upgradeButton, "plus", 40).As(out var plus);
             canUpgradeObjects = [plus];
@@ -45,16 +45,16 @@ public class UICardInfoDriverStat : UIElement
     public void Setup(DriverInventoryItem driver_card, int driver_stat, Mode mode)
     {
         var skill = (DriverStats)driver_stat;
-        var brought = driver_card.GetBaseStat(skill);
+        var originalValue = driver_card.GetBaseStat(skill);
         ShowBonus(driver_card.GetStat(skill) - driver_card.GetUnmodifiedStat(skill));
-        Begin(driver_stat, brought, mode == Mode.Respec ? brought : driver_card.GetUnmodifiedStat(skill));
+        ShowSkill(driver_stat, originalValue, mode == Mode.Respec ? originalValue : driver_card.GetUnmodifiedStat(skill));
     }
 
     public void Setup(DriverBalanceData driver_card, int driver_stat)
     {
-        var brought = driver_card.GetStat((DriverStats)driver_stat);
+        var originalValue = driver_card.GetStat((DriverStats)driver_stat);
         ShowBonus(0);
-        Begin(driver_stat, brought, brought);
+        ShowSkill(driver_stat, originalValue, originalValue);
     }
 
     /// <summary>Shows what else changes the skill, such as a trait.</summary>
@@ -65,9 +65,9 @@ public class UICardInfoDriverStat : UIElement
         bonusText.Text = Localisation.Format(Texts.SkillBonus, bonusText.Text);
     }
 
-    private void Begin(int driver_stat, int brought, int value)
+    private void ShowSkill(int driver_stat, int originalValue, int value)
     {
-        (mStat, mBrought, mStatValue, mLastShown) = (driver_stat, brought, value, int.MinValue);
+        (mStat, mOriginalValue, mStatValue, mLastShownValue) = (driver_stat, originalValue, value, int.MinValue);
         SetDelta(0, true);
         SetUpgradeObjects(false);
         SetCommon(driver_stat);
@@ -76,29 +76,29 @@ public class UICardInfoDriverStat : UIElement
     private void SetCommon(int driver_stat)
     {
         icon.Name = UIEditDeckDriverStatBar.Icons[driver_stat];
-        title.SetLocalisedText(CardLooks.GetLocalisationString((DriverStats)driver_stat));
-        description.SetLocalisedText(Uses[driver_stat]);
+        title.SetLocalisedText(CardPresentation.GetLocalisationString((DriverStats)driver_stat));
+        description.SetLocalisedText(SkillUses[driver_stat]);
     }
 
-    private static readonly string[] Uses = [Texts.UseOvertaking, Texts.UseDefending, Texts.UseSmoothness, Texts.UseRacePace, Texts.UseQualifying, Texts.UseStarts];
+    private static readonly string[] SkillUses = [Texts.UseOvertaking, Texts.UseDefending, Texts.UseSmoothness, Texts.UseRacePace, Texts.UseQualifying, Texts.UseStarts];
 
     private void SetStatValue(int delta)
     {
-        var shown = mStatValue + delta;
-        if (shown == mLastShown) return;
-        mLastShown = shown;
-        GameUtility.SetOptionalTextIntValue(stat, shown);
-        stat.Color = upgradeFill.Colour = LevelColours.OfSkill(shown);
+        var newValue = mStatValue + delta;
+        if (newValue == mLastShownValue) return;
+        mLastShownValue = newValue;
+        GameUtility.SetOptionalTextIntValue(stat, newValue);
+        stat.Color = upgradeFill.Colour = LevelColours.OfSkill(newValue);
     }
 
-    public bool HasRoom(int delta) => mStatValue + delta < Max;
+    public bool CanAddPoint(int delta) => mStatValue + delta < MaxSkill;
 
     public void SetDelta(int delta, bool update_stat_value)
     {
         deltaObject.SetActive(delta > 0);
         deltaText.Text = $"+{delta}";
         if (update_stat_value) SetStatValue(delta);
-        upgradeFill.Setup(Max - mBrought, mLastShown - mBrought, delta);
+        upgradeFill.Setup(MaxSkill - mOriginalValue, mLastShownValue - mOriginalValue, delta);
     }
 
     public void SetUpgradeObjects(bool val) => GameUtility.SetActive(canUpgradeObjects, val);
@@ -114,14 +114,14 @@ public class UICardInfoDriverStat : UIElement
 /// <summary>A bar with one segment for each point that can be trained. Trained points are filled, and those that are being added are amber.</summary>
 public class UpgradeFill : UIElement
 {
-    private const int MaxDivides = 60;
+    private const int MaxSegments = 60;
 
     public Graphic fill;
-    private float mGained;
+    private float mNewFraction;
     private readonly AnimatedFloat mLerp = new();
 
     /// <summary>The number of segments.</summary>
-    public int divides { get; private set; } = MaxDivides;
+    public int divides { get; private set; } = MaxSegments;
     public float FillAmount { get; private set; }
     public SKColor Colour { get; set; } = Theme.Bone;
 
@@ -132,7 +132,7 @@ public class UpgradeFill : UIElement
         fill.CatchesTouches = false;
         fill.Painter = (canvas, rect) =>
         {
-            BarArt.Paint(canvas, rect, FillAmount, Colour, mGained, Theme.Amber);
+            BarArt.Paint(canvas, rect, FillAmount, Colour, mNewFraction, Theme.Amber);
             if (divides < 2) return;
             using var gap = new SKPaint { Color = Theme.Dark2, StrokeWidth = 1.2f, IsAntialias = true };
             for (var i = 1; i < divides; i++)
@@ -143,26 +143,26 @@ public class UpgradeFill : UIElement
         };
     }
 
-    /// <param name="gained">How many of the filled segments are new.</param>
-    public void Setup(int room, int filled, int gained = 0)
+    /// <param name="newCount">How many of the filled segments are new.</param>
+    public void Setup(int segmentCount, int filledCount, int newCount = 0)
     {
-        divides = Math.Min(MaxDivides, Math.Max(room, 0));
-        FillAmount = divides == 0 ? 1 : Math.Clamp(filled / (float)divides, 0, 1);
-        mGained = divides == 0 ? 0 : gained / (float)divides;
+        divides = Math.Min(MaxSegments, Math.Max(segmentCount, 0));
+        FillAmount = divides == 0 ? 1 : Math.Clamp(filledCount / (float)divides, 0, 1);
+        mNewFraction = divides == 0 ? 0 : newCount / (float)divides;
         fill.Repaint();
     }
 
-    public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat) => Setup(LevelsOf(engine.data, stat), LevelOf(engine, stat));
-    public void Setup(EngineBalanceData engine, EngineBalanceData.EngineStats stat) => Setup(LevelsOf(engine, stat), 0);
+    public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat) => Setup(GetMaxLevel(engine.data, stat), GetLevel(engine, stat));
+    public void Setup(EngineBalanceData engine, EngineBalanceData.EngineStats stat) => Setup(GetMaxLevel(engine, stat), 0);
 
     /// <summary>Animates the bar from the previous level of an engine's stat to the current one.</summary>
     public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat, int stat_before, float lerp_time)
     {
-        Setup(LevelsOf(engine.data, stat), stat_before);
-        mLerp.SetValue(FillAmount, LevelOf(engine, stat) / (float)Math.Max(1, divides), AnimatedFloat.Animation.Animate, 0, lerp_time, EasingUtility.Easing.Linear);
+        Setup(GetMaxLevel(engine.data, stat), stat_before);
+        mLerp.SetValue(FillAmount, GetLevel(engine, stat) / (float)Math.Max(1, divides), AnimatedFloat.Animation.Animate, 0, lerp_time, EasingUtility.Easing.Linear);
     }
 
-    private static int LevelsOf(EngineBalanceData engine, EngineBalanceData.EngineStats stat) => stat switch
+    private static int GetMaxLevel(EngineBalanceData engine, EngineBalanceData.EngineStats stat) => stat switch
     {
         EngineBalanceData.EngineStats.TopSpeed => engine.MaxTSLevel,
         EngineBalanceData.EngineStats.Reliability => engine.MaxRelLevel,
@@ -170,7 +170,7 @@ public class UpgradeFill : UIElement
         _ => 0,
     };
 
-    private static int LevelOf(EngineInventoryItem engine, EngineBalanceData.EngineStats stat) => stat switch
+    private static int GetLevel(EngineInventoryItem engine, EngineBalanceData.EngineStats stat) => stat switch
     {
         EngineBalanceData.EngineStats.TopSpeed => engine.perfLevel,
         EngineBalanceData.EngineStats.Reliability => engine.relLevel,
@@ -194,6 +194,6 @@ public class UpgradePips : UIElement
 
     protected override void Layout(Ui ui) => ui.Segments(out pips, 1, true).Fill();
 
-    public void Setup(DriverInventoryItem card, DriverStats stat) => (pips.Count, pips.Filled) = (100 - card.GetBaseStat(stat), card.GetStat(stat) - card.GetBaseStat(stat));
-    public void Setup(DriverBalanceData driver, DriverStats stat) => (pips.Count, pips.Filled) = (100 - driver.GetStat(stat), 0);
+    public void Setup(DriverInventoryItem card, DriverStats stat) => (pips.Count, pips.FilledCount) = (100 - card.GetBaseStat(stat), card.GetStat(stat) - card.GetBaseStat(stat));
+    public void Setup(DriverBalanceData driver, DriverStats stat) => (pips.Count, pips.FilledCount) = (100 - driver.GetStat(stat), 0);
 }

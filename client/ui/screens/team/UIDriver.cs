@@ -12,9 +12,9 @@ public class UIDriver : Component
     public Flag flag;
 
     /// <summary>The driver's largest picture. A page with less room uses <see cref="portrait"/> or <see cref="head"/> instead.</summary>
-    public PersonLook person;
-    public HeadPicture head;
-    public FieldGraphic sky;
+    public PersonInFrontOfSun person;
+    public HeadPortrait head;
+    public PanelSkyGraphic sky;
     public Portrait portrait;
 
     public UIEditDeckDriverStatBar[] driverStats = [];
@@ -38,20 +38,20 @@ public class UIDriver : Component
     public string? driverID => mDriver?.itemId;
 
     /// <summary>The driver as the subject of a whole page: face, rating and name.</summary>
-    /// <param name="below">The height that stays free at the bottom for what the page adds.</param>
-    public void LayOutSubject(Ui subject, float below = 0)
+    /// <param name="bottomSpace">The height that stays free at the bottom for what the page adds.</param>
+    public void LayoutSubject(Ui subject, float bottomSpace = 0)
     {
         subject.Put("Person", out person).BottomLeft(-54, -8, 590, 590);
-        subject.Numeral(out overall).At(0, -6, 200, 84);
+        subject.LargeText(out overall).At(0, -6, 200, 84);
         subject.Name(out rarity).At(0, 80, 200, 22);
-        subject.Flag(out flag, 26).BottomLeft(0, below + 116, 26, 18.2f);
-        subject.TextLine(out firstName, "", TextColour.Bone).BottomLeft(34, below + 113, 300, 23);
-        subject.Numeral(out lastName).BottomLeft(0, below + 28, 464, 84).ShrinkToFit(48);
-        firstName.Plain = lastName.Plain = true;
+        subject.Flag(out flag, 26).BottomLeft(0, bottomSpace + 116, 26, 18.2f);
+        subject.TextLine(out firstName, "", TextColour.Bone).BottomLeft(34, bottomSpace + 113, 300, 23);
+        subject.LargeText(out lastName).BottomLeft(0, bottomSpace + 28, 464, 84).ShrinkToFit(48);
+        firstName.IsPlainText = lastName.IsPlainText = true;
     }
 
     /// <summary>Connects the buttons to their actions. Call once the page has assigned the buttons.</summary>
-    public void Wire()
+    public void ConnectButtons()
     {
         levelUpButton?.Clicked.AddPermanent(OnLevelUp);
         respecButton?.Clicked.AddPermanent(OnRespec);
@@ -68,7 +68,7 @@ public class UIDriver : Component
         mDriver = inDriver;
         var team = Game.instance.player.team;
         var car = team.GetCar(inDriver);
-        SetupCommon(inDriver.data, DriverFaces.Of(inDriver));
+        SetupCommon(inDriver.data, DriverCards.CreateCardData(inDriver));
 
         ShowCarNumber(car == null ? "" : car.carIndex == 0 ? "01" : "02");
         for (var i = 0; i < driverStats.Length; i++)
@@ -76,8 +76,8 @@ public class UIDriver : Component
             var stat = (DriverStats)i;
             driverStats[i].SetupDriverStat(inDriver.GetStat(stat), stat);
             driverStats[i].ShowChange(0);
-            if (car == null) driverStats[i].ExplainName("", 0);
-            else driverStats[i].ExplainName(DriverDetialsScreenModifiers.Of(car, stat.ToSimStat()), inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
+            if (car == null) driverStats[i].SetNameExplanation("", 0);
+            else driverStats[i].SetNameExplanation(DriverDetialsScreenModifiers.DescribeChanges(car, stat.ToSimStat()), inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
         }
         level?.SetLocalisedText(Texts.Level, inDriver.level + 1);
         ShowProgress(inDriver, car != null);
@@ -96,7 +96,7 @@ public class UIDriver : Component
         if (carNumber.Node.Parent?.Get<PlateGraphic>() is { } plate) plate.Node.SetActive(number.Length > 0);
     }
 
-    private void ShowProgress(DriverInventoryItem driver, bool inCar)
+    private void ShowProgress(DriverInventoryItem driver, bool isInTeam)
     {
         GameUtility.SetActive(maxLevelObjects, driver.isAtMaxLevel);
         GameUtility.SetActive(progressObjects, !driver.isAtMaxLevel);
@@ -106,13 +106,13 @@ public class UIDriver : Component
             foreach (var bar in xpSlider) bar.Value = 1;
             return;
         }
-        var needed = driver.xpRequiredToLevelUp;
+        var neededXp = driver.xpRequiredToLevelUp;
         GameUtility.SetOptionalTextIntValue(currentXP, driver.XP);
-        GameUtility.SetOptionalTextIntValue(targetXP, needed);
-        foreach (var bar in xpSlider) bar.Value = needed <= 0 ? 1 : Math.Min(1, driver.XP / (float)needed);
-        var ready = driver.XP >= needed && inCar && !driver.data.Removed;
-        GameUtility.SetActive(levelUpObjects, ready);
-        if (!ready) return;
+        GameUtility.SetOptionalTextIntValue(targetXP, neededXp);
+        foreach (var bar in xpSlider) bar.Value = neededXp <= 0 ? 1 : Math.Min(1, driver.XP / (float)neededXp);
+        var canLevelUp = driver.XP >= neededXp && isInTeam && !driver.data.Removed;
+        GameUtility.SetActive(levelUpObjects, canLevelUp);
+        if (!canLevelUp) return;
         if (driver.level + 1 < Title.GetMaxLevelForDriver(driver.data)) levelUpText?.SetLocalisedText(Texts.ToLevel, driver.level + 2);
         else levelUpText?.SetLocalisedText(Texts.ToTopLevel);
     }
@@ -121,25 +121,25 @@ public class UIDriver : Component
     private bool ShowContract(DriverInventoryItem driver, PlayerTeam team, Car? car)
     {
         var length = driver.contractLength;
-        var left = car == null ? length : Math.Max(0, driver.contractRaceCount);
-        if (contractSlider != null) (contractSlider.Count, contractSlider.Filled) = (length, Math.Min(left, length));
-        contractRacesRemaining?.SetLocalisedText(Texts.ContractRacesLeft, left);
-        GameUtility.SetActive(contractObject, left > 0);
+        var racesLeft = car == null ? length : Math.Max(0, driver.contractRaceCount);
+        if (contractSlider != null) (contractSlider.Count, contractSlider.FilledCount) = (length, Math.Min(racesLeft, length));
+        contractRacesRemaining?.SetLocalisedText(Texts.ContractRacesLeft, racesLeft);
+        GameUtility.SetActive(contractObject, racesLeft > 0);
         GameUtility.SetActive(promisedBestCar, car != null);
         driverContractDetails?.Setup(driver);
         if (car != null) promisedBestCar?.Setup(driver, team, car.carIndex);
 
-        var refuses = car != null && driver.WillDriverNotSign();
-        var over = car != null && !refuses && left < 1;
-        GameUtility.SetActive(wontSignObject, refuses);
-        GameUtility.SetActive(wontSignExpiredObject, refuses && left < 1);
-        if (refuses) GameUtility.SetOptionalText(wontSignDetailsText, ContractLooks.Refusal(driver));
-        GameUtility.SetActive(outOfContractObjects, over);
-        GameUtility.SetActive(renewObjects, over && driver.willRenewContract);
-        foreach (var button in renegotiateButton) GameUtility.SetActive(button, over && (!driver.willRenewContract || driver.patience > 0));
-        if (over && driver.willRenewContract && renewButton != null)
+        var refusesToSign = car != null && driver.WillDriverNotSign();
+        var isOutOfContract = car != null && !refusesToSign && racesLeft < 1;
+        GameUtility.SetActive(wontSignObject, refusesToSign);
+        GameUtility.SetActive(wontSignExpiredObject, refusesToSign && racesLeft < 1);
+        if (refusesToSign) GameUtility.SetOptionalText(wontSignDetailsText, ContractFormat.GetRefusalText(driver));
+        GameUtility.SetActive(outOfContractObjects, isOutOfContract);
+        GameUtility.SetActive(renewObjects, isOutOfContract && driver.willRenewContract);
+        foreach (var button in renegotiateButton) GameUtility.SetActive(button, isOutOfContract && (!driver.willRenewContract || driver.patience > 0));
+        if (isOutOfContract && driver.willRenewContract && renewButton != null)
             renewButton.Setup(driver.renewal, OnRenew, true);
-        return !over;
+        return !isOutOfContract;
     }
 
     private void ShowTraits(DriverInventoryItem driver)
@@ -197,7 +197,7 @@ public class UIDriver : Component
     }
 
     /// <summary>The first series and class in which a card is unlocked. The card's data names the last one in which it is still locked.</summary>
-    public static (int Series, int Class) FirstPlaceOpen(int series, int championshipClass)
+    public static (int Series, int Class) GetFirstUnlockedClass(int series, int championshipClass)
     {
         const int none = (int)ChampionshipData.ChampionshipClass.Count;
         if (championshipClass == none) return (series, none);
@@ -207,7 +207,7 @@ public class UIDriver : Component
 
     public static void SetupAdjustedDriverUnlocksAt(DriverBalanceData driver, Label tier, ClassBadge badge)
     {
-        var (series, place) = FirstPlaceOpen(driver.UnlockSeries, driver.UnlockClass);
+        var (series, place) = GetFirstUnlockedClass(driver.UnlockSeries, driver.UnlockClass);
         tier.SetLocalisedText(Texts.Tier, series + 1);
         badge.Show(place);
     }
@@ -240,12 +240,12 @@ public class UIDriver : Component
     }
 }
 
-public static class DriverFaces
+public static class DriverCards
 {
     /// <summary>
     /// What pages show of a driver's card: his current skills, in his team's colours. The quality is still the card's original one.
     /// </summary>
-    public static DriverCardData Of(DriverInventoryItem driver)
+    public static DriverCardData CreateCardData(DriverInventoryItem driver)
     {
         var data = DriverCardData.Of(driver.data, driver.level + 1, driver.parentTeam is { isPlayersTeam: true });
         return data with { Rating = driver.GetOverallStat(), Stats = [.. Enumerable.Range(0, 6).Select(stat => driver.GetStat((DriverStats)stat))] };
@@ -260,20 +260,20 @@ public class UIDriverContractDetails : UIElement
     protected override void Layout(Ui ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
-        column.Stretch = true;
-        ui.Fact(out renewalFee, Texts.SigningCost).Grow();
+        column.StretchChildren = true;
+        ui.ValueRow(out renewalFee, Texts.SigningCost).Grow();
         ui.Line();
-        ui.Fact(out staffSupport, Texts.StaffSupport).Grow();
+        ui.ValueRow(out staffSupport, Texts.StaffSupport).Grow();
         ui.Line();
-        ui.Fact(out carQuality, Texts.Car).Grow();
+        ui.ValueRow(out carQuality, Texts.Car).Grow();
     }
 
     /// <summary>Shows the agreed terms. Without a contract, both cars are equal and the driver costs nothing.</summary>
     public void Setup(DriverInventoryItem driver)
     {
         var details = driver.contractDetails ?? new() { CarQuality = GameEnums.CarQuality.Equal };
-        carQuality.Text = ContractLooks.CarQuality(details.CarQuality);
-        renewalFee.Text = ContractLooks.Money(ContractLooks.Cost(driver, details.Cost));
+        carQuality.Text = ContractFormat.FormatCarQuality(details.CarQuality);
+        renewalFee.Text = ContractFormat.FormatMoney(ContractFormat.GetSigningCost(driver, details.Cost));
         GameUtility.SetOptionalTextIntValue(staffSupport, details.Staff, UIConstants.STAFF_ICON);
     }
 }
@@ -283,20 +283,20 @@ public class UIDriverContractLine : UIDriverContractDetails
 {
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
-        Term(row, Texts.SigningCost, out renewalFee);
-        Term(row, Texts.StaffSupport, out staffSupport);
-        Term(row, Texts.Car, out carQuality);
+        AddTerm(row, Texts.SigningCost, out renewalFee);
+        AddTerm(row, Texts.StaffSupport, out staffSupport);
+        AddTerm(row, Texts.Car, out carQuality);
     }, 16).Fill();
 
-    private static void Term(Ui row, string name, out Label value)
+    private static void AddTerm(Ui row, string name, out Label value)
     {
-        Label made = null!;
+        Label label = null!;
         row.Column(term =>
         {
             term.Small(name);
-            term.Name(out made);
-        }, 0).Shares();
-        value = made;
+            term.Name(out label);
+        }, 0).EqualWidth();
+        value = label;
     }
 }
 
@@ -323,9 +323,9 @@ public class UIPromisedBestCar : UIElement
     public void Setup(DriverInventoryItem driver, Team team, int car_index)
     {
         Node.SetActive(driver.contractCarQuality == GameEnums.CarQuality.Best);
-        var kept = team.GetStat(CarStat.Performance, car_index) >= team.GetStat(CarStat.Performance, 1 - car_index);
-        hasBestCar.SetActive(kept);
-        doesntHaveBestCar.SetActive(!kept);
+        var isPromiseKept = team.GetStat(CarStat.Performance, car_index) >= team.GetStat(CarStat.Performance, 1 - car_index);
+        hasBestCar.SetActive(isPromiseKept);
+        doesntHaveBestCar.SetActive(!isPromiseKept);
     }
 }
 
@@ -350,8 +350,8 @@ public class UIFrontendDriverWidget : UIElement
         ui.Add(out reliability).AlongBottom(44, 48, 16, 16);
         ui.Put("Engine", out engineSprite).BottomRight(16, 8, 56, 36);
         ui.Name(out topSpeed).BottomLeft(16, 14, 120, 22);
-        reliability.Means(Texts.Reliability, "spanner").isPercentage = true;
-        fullName.Plain = lastName.Plain = true;
+        reliability.SetTitleAndIcon(Texts.Reliability, "spanner").isPercentage = true;
+        fullName.IsPlainText = lastName.IsPlainText = true;
     }
 
     public void Setup(int car_index)
@@ -363,7 +363,7 @@ public class UIFrontendDriverWidget : UIElement
         photo.Sprite = driver.hasPortrait ? null : Content.Asset<Sprite>($"{driver.imageName}.png", "cardimages");
         photo.SetActive(photo.Sprite != null);
         portrait.SetActive(photo.Sprite == null);
-        portrait.Look = DriverFaces.Of(driver).Portrait;
+        portrait.Look = DriverCards.CreateCardData(driver).Portrait;
         reliability.Setup(team.GetStat(CarStat.Reliability, car_index), 0, 100);
         engineSprite.SetActive(car.engine != null);
         engineSprite.Kind = Machine.Engine;

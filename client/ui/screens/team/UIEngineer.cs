@@ -12,86 +12,86 @@ public class UIEngineer : Component
     public Node contractExpired;
     public Label[] stats = [];
     /// <summary>The differences from another engineer: in the rating, then in each skill.</summary>
-    public Label[] gains = [];
-    public HeadPicture head;
+    public Label[] skillDifferences = [];
+    public HeadPortrait head;
     public PlateGraphic ovrBackground;
     public Icon bonusIcon;
     public Segments racesRemaningSlider;
     public UIPurchaseButton renewButton;
 
-    private static Headquarters Factory => Game.instance.headquarters;
+    private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
     /// <summary>Lays out the engineer's face, name, skills and rating in one line, and his bonus and contract in the next.</summary>
-    public void Lay(Ui ui)
+    public void LayoutSummary(Ui ui)
     {
-        ui.Row(who =>
+        ui.Row(summaryRow =>
         {
-            who.Add(out portrait).Size(72, 62);
-            who.Column(names =>
+            summaryRow.Add(out portrait).Size(72, 62);
+            summaryRow.Column(names =>
             {
                 names.Small(out role);
-                names.Name(out fullName).Tall(22).ShrinkToFit(14);
+                names.Name(out fullName).Height(22).ShrinkToFit(14);
                 names.Row(skills =>
                 {
                     stats = new Label[3];
                     for (var i = 0; i < stats.Length; i++)
                     {
                         skills.Icon(UIEngineerStatBar.Skills[i].Sign, 14, TextColour.Faint);
-                        skills.Small(out stats[i], "", TextColour.Bone).Wide(i == UIEngineerStatBar.PitStop ? 36 : 20);
+                        skills.Small(out stats[i], "", TextColour.Bone).Width(i == UIEngineerStatBar.PitStopSkill ? 36 : 20);
                     }
-                }, 5).Tall(18);
+                }, 5).Height(18);
             }, 0).Grow();
-            who.Title(out ovr);
-            who.Name(out var gain).Hidden();
-            gains = [gain];
-        }, 14).Tall(62);
-        fullName.Plain = true;
-        LayContract(ui);
+            summaryRow.Title(out ovr);
+            summaryRow.Name(out var ratingDifference).Hidden();
+            skillDifferences = [ratingDifference];
+        }, 14).Height(62);
+        fullName.IsPlainText = true;
+        LayoutContract(ui);
     }
 
     /// <summary>Lays out a large portrait in front of the team's colours, with the engineer's rating and name.</summary>
-    /// <param name="tall">The height of the area.</param>
-    public void LayHead(Ui head, float tall = 200)
+    /// <param name="areaHeight">The height of the area.</param>
+    public void LayoutPortrait(Ui head, float areaHeight = 200)
     {
-        head.Put<FieldGraphic>("Sky", out var sky).Fill();
+        head.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
         (sky.Kind, sky.Head, sky.Team) = (Field.Team, true, Theme.Mix(UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Dark4, Theme.Dark4, .35f));
-        head.Box(frame => frame.Add(out portrait).Right(30, 2, tall - 4, tall - 4)).Clipped();
+        head.Box(frame => frame.Add(out portrait).Right(30, 2, areaHeight - 4, areaHeight - 4)).Clipped();
         portrait.body.picture.Crop = Crop.Bust;
-        head.NameShade();
-        head.Numeral(out ovr).At(24, 10, 140, 84);
-        head.TextLine(out role, "", TextColour.Bone).At(24, tall - 100, 280, 23);
-        head.Title(out fullName).At(24, tall - 76, 360, 44).ShrinkToFit(20);
-        fullName.Plain = true;
+        head.AddShadeBehindName();
+        head.LargeText(out ovr).At(24, 10, 140, 84);
+        head.TextLine(out role, "", TextColour.Bone).At(24, areaHeight - 100, 280, 23);
+        head.Title(out fullName).At(24, areaHeight - 76, 360, 44).ShrinkToFit(20);
+        fullName.IsPlainText = true;
     }
 
     public const float RowHeight = 116;
-    private const float Rating = 408, FirstSkill = 532, SkillWide = 122;
+    private const float RatingX = 408, FirstSkillX = 532, SkillWidth = 122;
 
-    /// <summary>Lays out the column headers for <see cref="LayRow"/>.</summary>
-    public static void LayHeads(Ui heads)
+    /// <summary>Lays out the column headers for <see cref="LayoutRow"/>.</summary>
+    public static void LayoutColumnHeaders(Ui headers)
     {
-        heads.Text(out _, Texts.Overall, TextStyles.NameS, TextColour.Soft).At(Rating, 0, SkillWide, 18).ShrinkToFit(12);
+        headers.Text(out _, Texts.Overall, TextStyles.NameSmall, TextColour.Soft).At(RatingX, 0, SkillWidth, 18).ShrinkToFit(12);
         for (var i = 0; i < UIEngineerStatBar.Skills.Length; i++)
         {
             var (name, iconName) = UIEngineerStatBar.Skills[i];
-            heads.Row(head =>
+            headers.Row(head =>
             {
                 head.Icon(iconName, 16, TextColour.Faint);
-                head.Text(out _, name, TextStyles.NameS, TextColour.Soft).Grow().ShrinkToFit(12);
-            }, 6).At(FirstSkill + i * SkillWide, 0, SkillWide - 8, 18);
+                head.Text(out _, name, TextStyles.NameSmall, TextColour.Soft).Grow().ShrinkToFit(12);
+            }, 6).At(FirstSkillX + i * SkillWidth, 0, SkillWidth - 8, 18);
         }
     }
 
     /// <summary>Lays out a row of a table: the engineer's face, name and bonus, then his rating and skills in columns.</summary>
-    public void LayRow(Ui row)
+    public void LayoutRow(Ui row)
     {
-        (stats, gains) = (new Label[3], new Label[4]);
+        (stats, skillDifferences) = (new Label[3], new Label[4]);
         row.Add(out portrait).Hidden();
         row.Put("Head", out head).AlongLeft(124);
         head.Corner = Theme.PanelCorner;
         row.TextLine(out firstName).At(144, 17, 250, 23);
         row.Heading(out lastName).At(144, 39, 250, 26).ShrinkToFit(16);
-        firstName.Plain = lastName.Plain = true;
+        firstName.IsPlainText = lastName.IsPlainText = true;
         row.Row(bonus =>
         {
             bonus.Icon(out bonusIcon, "upgrade", 16, TextColour.Good);
@@ -101,62 +101,62 @@ public class UIEngineer : Component
         {
             rating.Plate(out ovr).Pad(10, 0, 10, 0).Size(62, 36).Part(out ovrBackground);
             ovr.Style = TextStyles.Title;
-            rating.Name(out gains[0]);
-        }).At(Rating, 38, SkillWide, 40);
-        row.Text(out rarityText, "", TextStyles.NameS).At(Rating, 78, SkillWide - 8, 18).ShrinkToFit(11);
+            rating.Name(out skillDifferences[0]);
+        }).At(RatingX, 38, SkillWidth, 40);
+        row.Text(out rarityText, "", TextStyles.NameSmall).At(RatingX, 78, SkillWidth - 8, 18).ShrinkToFit(11);
         for (var i = 0; i < stats.Length; i++)
         {
             var skill = i;
-            row.Row(figure =>
+            row.Row(skillCell =>
             {
-                figure.Heading(out stats[skill]);
-                figure.Name(out gains[skill + 1]);
-            }).At(FirstSkill + i * SkillWide, 45, SkillWide, 26);
+                skillCell.Heading(out stats[skill]);
+                skillCell.Name(out skillDifferences[skill + 1]);
+            }).At(FirstSkillX + i * SkillWidth, 45, SkillWidth, 26);
         }
     }
 
     /// <summary>Lays out the engineer's bonus, and how long his contract lasts.</summary>
-    public void LayContract(Ui ui)
+    public void LayoutContract(Ui ui)
     {
         ui.Row(bonus =>
         {
             bonus.Icon(out bonusIcon, "upgrade", 18, TextColour.Good);
             bonus.TextLine(out bonusName, "", TextColour.Bone).Grow().ShrinkToFit(12);
             bonus.TextLine(out racesRemainingText);
-        }, 8).Tall(32);
+        }, 8).Height(32);
     }
 
     public void SetupLeadEngineer()
     {
-        SetupCommon(Factory.engineerManager.engineer);
+        SetupCommon(PlayersHeadquarters.engineerManager.engineer);
         if (renewButton == null) return;
-        renewButton.Setup(new() { title = Texts.RenewContract, money = Factory.engineerManager.engineer?.signOnFee ?? 0 }, () => HeadquartersUpgrade.RenewEngineer(), true);
-        var ends = Factory.engineerManager.engineer is { contractRaces: < 2 };
-        renewButton.button.Interactable = ends;
-        if (!ends) renewButton.title.SetLocalisedText(Texts.RenewsInLastRace);
+        renewButton.Setup(new() { title = Texts.RenewContract, money = PlayersHeadquarters.engineerManager.engineer?.signOnFee ?? 0 }, () => HeadquartersUpgrade.RenewEngineer(), true);
+        var isLastRace = PlayersHeadquarters.engineerManager.engineer is { contractRaces: < 2 };
+        renewButton.button.Interactable = isLastRace;
+        if (!isLastRace) renewButton.title.SetLocalisedText(Texts.RenewsInLastRace);
     }
 
-    public void SetupApplicant(int inSlot) => Show(Factory.engineerManager.GetApplicant(inSlot));
+    public void SetupApplicant(int inSlot) => Show(PlayersHeadquarters.engineerManager.GetApplicant(inSlot));
 
     public void Show(Engineer? engineer) => SetupCommon(engineer);
 
     public void CompareWith(Engineer engineer, Engineer? other)
     {
-        for (var i = 0; i < gains.Length; i++)
+        for (var i = 0; i < skillDifferences.Length; i++)
         {
-            if (other == null) gains[i].Text = "";
-            else if (i == 0) gains[i].ShowGain(engineer.ovr - other.ovr);
-            else UIEngineerStatBar.Compare(gains[i], engineer, other, i - 1);
-            gains[i].SetActive(gains[i].Text.Length > 0);
+            if (other == null) skillDifferences[i].Text = "";
+            else if (i == 0) skillDifferences[i].ShowGain(engineer.ovr - other.ovr);
+            else UIEngineerStatBar.Compare(skillDifferences[i], engineer, other, i - 1);
+            skillDifferences[i].SetActive(skillDifferences[i].Text.Length > 0);
         }
     }
 
     private void SetupCommon(Engineer? engineer)
     {
         if (engineer == null) return;
-        var (person, isLead, longest) = (engineer.profileData, engineer == Factory.engineerManager.engineer, Factory.bonuses.GetEngineerContractRaces());
+        var (person, isLead, maxRaces) = (engineer.profileData, engineer == PlayersHeadquarters.engineerManager.engineer, PlayersHeadquarters.bonuses.GetEngineerContractRaces());
         // An applicant has no contract yet, so this shows the length that the factory would offer him now.
-        var races = isLead ? engineer.contractRaces : longest;
+        var races = isLead ? engineer.contractRaces : maxRaces;
         role?.SetActive(isLead);
         role?.SetLocalisedText(Texts.LeadEngineer, new TeamEngineer(engineer));
         GameUtility.SetOptionalText(fullName, person.FullName());
@@ -166,7 +166,7 @@ public class UIEngineer : Component
         if (ovrBackground != null)
         {
             ovrBackground.Color = LevelColours.OfSkill(engineer.ovr);
-            ovr.Color = Theme.TextOn(ovrBackground.Color);
+            ovr.Color = Theme.GetTextColourOn(ovrBackground.Color);
         }
         if (Services.Current.Database.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
         portrait?.SetEngineerPortrait(person.PortraitData);
@@ -179,17 +179,17 @@ public class UIEngineer : Component
         racesRemainingText?.SetLocalisedText(Texts.ContractRacesLeft, races);
         if (racesRemainingText != null) racesRemainingText.Color = races < 1 ? Theme.Bad : Theme.Bone2;
         // In the first tier, the engineer's contract doesn't run out.
-        var runs = Game.instance.player.playerChampionshipData.currentSeriesID > 0;
-        GameUtility.SetActive(racesRemainingText, runs);
-        GameUtility.SetActive(racesRemaningSlider, runs);
+        var canRunOut = Game.instance.player.playerChampionshipData.currentSeriesID > 0;
+        GameUtility.SetActive(racesRemainingText, canRunOut);
+        GameUtility.SetActive(racesRemaningSlider, canRunOut);
         GameUtility.SetActive(contractExpired, races < 1);
-        for (var i = 0; i < stats.Length; i++) (stats[i].Text, stats[i].Color) = (UIEngineerStatBar.WorthOf(engineer, i), UIEngineerStatBar.ColourOf(engineer, i));
+        for (var i = 0; i < stats.Length; i++) (stats[i].Text, stats[i].Color) = (UIEngineerStatBar.FormatValue(engineer, i), UIEngineerStatBar.GetColour(engineer, i));
         if (racesRemaningSlider != null)
-            (racesRemaningSlider.Count, racesRemaningSlider.Filled) = (Math.Max(longest, races), Math.Max(0, races));
+            (racesRemaningSlider.Count, racesRemaningSlider.FilledCount) = (Math.Max(maxRaces, races), Math.Max(0, races));
 
         var bonus = Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID);
         GameUtility.SetActive(bonusIcon?.Node, bonus is { value: not 0 });
-        if (bonusIcon != null) (bonusIcon.Name, bonusIcon.Color) = (ProjectLooks.Icon(bonus?.icon ?? ""), bonus?.isNegTrait == true ? Theme.Bad : Theme.Good);
+        if (bonusIcon != null) (bonusIcon.Name, bonusIcon.Color) = (ProjectIcons.Icon(bonus?.icon ?? ""), bonus?.isNegTrait == true ? Theme.Bad : Theme.Good);
         GameUtility.SetOptionalTextLocalise(bonusName, bonus?.nameID);
         GameUtility.SetOptionalTextLocalise(bonusDescription, bonus?.description);
     }

@@ -9,37 +9,37 @@ public class UIStrategy : UIElement
     public Node[] bannedObjects = [];
     [NotBuilt("Only rows to choose from have one.")] public Label? bannedTimeRemaining;
     private BanType mCurrentlyBannedType = BanType.None;
-    private (StrategyBalanceData Item, bool PreventBlocking)? mShown;
+    private (StrategyBalanceData Item, bool PreventBlocking)? mShownStrategy;
 
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
-    private static GmaManager Bans => Game.instance.gmaManager;
+    private static GmaManager BanManager => Game.instance.gmaManager;
 
     /// <summary>Whether the player's tier has unlocked strategies. Before that, he races without choosing one.</summary>
-    public static bool AreOpen => CareerProgress.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.strategiesUnlockTier;
+    public static bool AreStrategiesUnlocked => CareerProgress.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.strategiesUnlockTier;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 66;
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Put("Picture", out image).AlongLeft(92);
-        ui.Column(words =>
+        ui.Column(texts =>
         {
-            words.Name(out title);
-            words.Small(out description);
-            words.Small(out tip, "", TextColour.Faint).ShrinkToFit(10);
+            texts.Name(out title);
+            texts.Small(out description);
+            texts.Small(out tip, "", TextColour.Faint).ShrinkToFit(10);
         }, 0, Align.Centre).Fill(108, 0, 16);
-        Ban(ui).Right(8, 8, 86, 24);
+        LayoutBanStamp(ui).Right(8, 8, 86, 24);
     }
 
     /// <summary>Makes the picture narrower, so that there is room for the text beside it.</summary>
-    public void Narrow()
+    public void NarrowPicture()
     {
-        image.Node.Rect.AlongLeft(48);
+        image.Node.Rect.PlaceAlongLeft(48);
         title.Node.Parent!.Rect.Fill(58, 0, 6);
     }
 
     /// <summary>A stamp that shows while the strategy is banned.</summary>
-    protected Placed Ban(Ui ui)
+    protected PlacedElement LayoutBanStamp(Ui ui)
     {
         var stamp = ui.Plate(out _, Texts.StrategyBanned, Theme.DangerTop).Hidden();
         bannedObjects = [stamp.Node];
@@ -55,8 +55,8 @@ public class UIStrategy : UIElement
     public virtual void Setup(StrategyBalanceData item, bool preventBlocking)
     {
         if (item.trait is { } trait) Show(trait, item.UnlockSeries);
-        mShown = (item, preventBlocking);
-        mCurrentlyBannedType = Bans.GetBannedStrategyType(item.ID);
+        mShownStrategy = (item, preventBlocking);
+        mCurrentlyBannedType = BanManager.GetBannedStrategyType(item.ID);
         GameUtility.SetActive(bannedObjects, !preventBlocking && mCurrentlyBannedType != BanType.None);
     }
 
@@ -75,8 +75,8 @@ public class UIStrategy : UIElement
 
     protected override void OnFrame()
     {
-        if (mShown is var (item, preventBlocking) && Game.IsActive() && Bans.GetBannedStrategyType(item.ID) != mCurrentlyBannedType) OnBansChanged(item, preventBlocking);
-        if (mCurrentlyBannedType != BanType.None) GameUtility.FormatTimeSpan(Bans.GetVoteTickCountdown(mCurrentlyBannedType), bannedTimeRemaining);
+        if (mShownStrategy is var (item, preventBlocking) && Game.IsActive() && BanManager.GetBannedStrategyType(item.ID) != mCurrentlyBannedType) OnBansChanged(item, preventBlocking);
+        if (mCurrentlyBannedType != BanType.None) GameUtility.FormatTimeSpan(BanManager.GetVoteTickCountdown(mCurrentlyBannedType), bannedTimeRemaining);
     }
 }
 
@@ -94,7 +94,7 @@ public class UIStrategyOption : UIStrategy
     private DriverStrategyOptionsScreen? mScreen;
     private StrategyInventoryItem? mItem;
     private Team? mTeam;
-    private Node mBeside = null!;
+    private Node mDriverAndBanTime = null!;
     private bool mBanState;
 
     /// <summary>Null while the strategy is locked.</summary>
@@ -107,35 +107,35 @@ public class UIStrategyOption : UIStrategy
         ui.Name(out title).AlongTop(22, 4, 108, 200);
         ui.Small(out description).AlongTop(18, 26, 108, 330).ShrinkToFit(10);
         ui.Small(out tip, "", TextColour.Faint).AlongTop(18, 43, 108, 330).ShrinkToFit(10);
-        Ban(ui).At(4, 36, 84, 24);
+        LayoutBanStamp(ui).At(4, 36, 84, 24);
         ui.Button(out selectButton, Texts.Use).Right(9, 9, 112, 48);
         ui.Button(out swapButton, Texts.Swap, "swap").Right(9, 9, 132, 48);
         ui.Button(out banButton, Texts.BanStrategy).Right(9, 9, 112, 48).Hidden();
-        ui.Row(chosen =>
+        ui.Row(onThisCarRow =>
         {
-            chosen.Icon("check", 18, TextColour.Good);
-            chosen.Text(out _, Texts.OnThisCar, TextStyles.NameS, TextColour.Good);
-        }, 6, Align.End).Right(16, 22, 180, 22).As(out var here);
-        ui.Column(beside =>
+            onThisCarRow.Icon("check", 18, TextColour.Good);
+            onThisCarRow.Text(out _, Texts.OnThisCar, TextStyles.NameSmall, TextColour.Good);
+        }, 6, Align.End).Right(16, 22, 180, 22).As(out var onThisCarObject);
+        ui.Column(column =>
         {
-            beside.Text(out otherDriverName, "", TextStyles.NameS, TextColour.Soft, Align.End).Tall(20).ShrinkToFit(12);
-            beside.Row(ban =>
+            column.Text(out otherDriverName, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Height(20).ShrinkToFit(12);
+            column.Row(banTimeRow =>
             {
-                ban.Icon("clock", 14, TextColour.Bad);
-                ban.Text(out var left, "", TextStyles.NameS);
+                banTimeRow.Icon("clock", 14, TextColour.Bad);
+                banTimeRow.Text(out var left, "", TextStyles.NameSmall);
                 bannedTimeRemaining = left;
-            }, 6, Align.End).Tall(20).As(out var time);
+            }, 6, Align.End).Height(20).As(out var time);
             bannedObjects = [.. bannedObjects, time];
-        }, 0, Align.Centre).Right(154, 0, 170, 66).As(out mBeside);
-        ui.Box(closed => closed.Icon("lock", 18, TextColour.Faint).Centre(18, 18)).Right(9, 9, 112, 48).On(Surface.Well).As(out bannedButtonObject);
-        ui.Icon("check", 24, TextColour.Good).Right(136, 21, 24, 24).As(out var picked);
+        }, 0, Align.Centre).Right(154, 0, 170, 66).As(out mDriverAndBanTime);
+        ui.Box(lockedBox => lockedBox.Icon("lock", 18, TextColour.Faint).Centre(18, 18)).Right(9, 9, 112, 48).On(Surface.Well).As(out bannedButtonObject);
+        ui.Icon("check", 24, TextColour.Good).Right(136, 21, 24, 24).As(out var banSelectedIcon);
         ui.Row(locked =>
         {
             locked.Icon("lock", 14, TextColour.Faint);
-            locked.Text(out lockedTier, "", TextStyles.NameS, TextColour.Faint);
+            locked.Text(out lockedTier, "", TextStyles.NameSmall, TextColour.Faint);
             locked.Put("Class", out classBackground).Size(28, 18);
         }, 6, Align.End).Right(16, 22, 180, 22).As(out lockedObject);
-        (selectedObjects, otherDriverObjects, banSelectedObjects) = ([here], [otherDriverName.Node, swapButton.Node], [picked]);
+        (selectedObjects, otherDriverObjects, banSelectedObjects) = ([onThisCarObject], [otherDriverName.Node, swapButton.Node], [banSelectedIcon]);
         selectButton.Clicked.AddPermanent(OnSelect);
         swapButton.Clicked.AddPermanent(OnSwap);
         banButton.Clicked.AddPermanent(OnBan);
@@ -143,13 +143,13 @@ public class UIStrategyOption : UIStrategy
 
     public void Setup(StrategyBalanceData item)
     {
-        var open = InventoryManager.IsUnlocked(item);
-        mItem = open ? Game.instance.inventoryManager.GetStrategyCard(item.ID) : null;
-        (selectButton.Interactable, swapButton.Interactable) = (open, open);
-        lockedObject.SetActive(!open);
-        if (!open)
+        var isUnlocked = InventoryManager.IsUnlocked(item);
+        mItem = isUnlocked ? Game.instance.inventoryManager.GetStrategyCard(item.ID) : null;
+        (selectButton.Interactable, swapButton.Interactable) = (isUnlocked, isUnlocked);
+        lockedObject.SetActive(!isUnlocked);
+        if (!isUnlocked)
         {
-            var (series, place) = UIDriver.FirstPlaceOpen(item.UnlockSeries, item.UnlockClass);
+            var (series, place) = UIDriver.GetFirstUnlockedClass(item.UnlockSeries, item.UnlockClass);
             lockedTier.SetLocalisedText(Texts.Tier, series + 1);
             classBackground.Show(place);
         }
@@ -157,8 +157,8 @@ public class UIStrategyOption : UIStrategy
         mBanState = mScreen?.GetCurrentState() == DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection;
 
         // The player can put a banned strategy on a car for a race that allows it, but not while he waits for a race that doesn't.
-        var waitsForOther = Game.instance.raceQueueManager.queuedMode is { } mode && mode != GameModes.PlayWithFriends;
-        bannedButtonObject.SetActive(!mBanState && waitsForOther && open && Game.instance.gmaManager.IsStratagyBanned(item.ID) && !IsOnACar(item.ID));
+        var isBannedInQueue = Game.instance.raceQueueManager.queuedMode is { } mode && mode != GameModes.PlayWithFriends;
+        bannedButtonObject.SetActive(!mBanState && isBannedInQueue && isUnlocked && Game.instance.gmaManager.IsStratagyBanned(item.ID) && !IsUsedByTeam(item.ID));
         Setup(item, mBanState);
         mTeam ??= Game.instance.player.team;
         Refresh();
@@ -166,25 +166,25 @@ public class UIStrategyOption : UIStrategy
 
     protected override void OnBansChanged(StrategyBalanceData item, bool preventBlocking) => Setup(item);
 
-    private static bool IsOnACar(string strategy) =>
+    private static bool IsUsedByTeam(string strategy) =>
         Enumerable.Range(0, 2).Any(car => Game.instance.player.team.GetCar(car).strategy?.itemId == strategy);
 
     private void Refresh()
     {
         var (car, other) = (mTeam!.GetCar(mScreen!.GetCarIndex()), mTeam.GetOtherCar(mScreen.GetCarIndex()));
-        var user = strategyID is { } id ? Array.Find([car, other], used => used?.strategy?.itemId == id) : null;
-        var (here, there) = (!mBanState && user == car, !mBanState && user != null && user != car);
+        var carWithStrategy = strategyID is { } id ? Array.Find([car, other], teamCar => teamCar?.strategy?.itemId == id) : null;
+        var (isOnThisCar, isOnOtherCar) = (!mBanState && carWithStrategy == car, !mBanState && carWithStrategy != null && carWithStrategy != car);
         banButton.SetActive(mBanState && strategyID != null);
         GameUtility.SetActive(banSelectedObjects, mBanState && strategyID != null && strategyID == mScreen.GetSelectedStratToBan());
-        GameUtility.SetActive(selectedObjects, here);
-        GameUtility.SetActive(otherDriverObjects, there);
-        selectButton.SetActive(strategyID != null && !mBanState && !here && !there && !bannedButtonObject.ActiveSelf);
+        GameUtility.SetActive(selectedObjects, isOnThisCar);
+        GameUtility.SetActive(otherDriverObjects, isOnOtherCar);
+        selectButton.SetActive(strategyID != null && !mBanState && !isOnThisCar && !isOnOtherCar && !bannedButtonObject.IsSwitchedOn);
         // This text makes room for what is to its right: "On this car" is wider than a button, and a strategy chosen for a ban also has a mark.
-        mBeside.Rect.TopRight(here ? 204 : mBanState ? 170 : 154, 0, 170, 66);
+        mDriverAndBanTime.Rect.PlaceTopRight(isOnThisCar ? 204 : mBanState ? 170 : 154, 0, 170, 66);
         // When the player chooses a ban, the row also says which of his own drivers uses the strategy.
-        var named = here ? null : user?.driver;
-        otherDriverName.SetActive(named != null);
-        if (named != null) otherDriverName.Text = named.lastName;
+        var driverToName = isOnThisCar ? null : carWithStrategy?.driver;
+        otherDriverName.SetActive(driverToName != null);
+        if (driverToName != null) otherDriverName.Text = driverToName.lastName;
     }
 
     private void OnSelect()

@@ -15,23 +15,23 @@ public class UITrait : UIElement
         {
             row.Icon(out traitIcon, "star", 26);
             row.Space(10);
-            row.Column(words =>
+            row.Column(texts =>
             {
-                words.Name(out traitName);
-                words.Small(out traitDescription).ShrinkToFit(11);
+                texts.Name(out traitName);
+                texts.Small(out traitDescription).ShrinkToFit(11);
             }, -2).Grow();
-            After(row);
+            LayoutLevel(row);
         }, 6).Fill();
     }
 
-    protected virtual void After(Ui row) => row.Column(growth =>
+    protected virtual void LayoutLevel(Ui row) => row.Column(column =>
     {
-        growth.Text(out levelText, "", TextStyles.NameS, TextColour.Soft, Align.End);
-        growth.Segments(out levelSlider, DriverBalanceData.TRAIT_LEVELS).Size(44, 5);
-        growth.Row(chance =>
+        column.Text(out levelText, "", TextStyles.NameSmall, TextColour.Soft, Align.End);
+        column.Segments(out levelSlider, DriverBalanceData.TRAIT_LEVELS).Size(44, 5);
+        column.Row(chanceRow =>
         {
-            chance.Icon("upgrade", 14, TextColour.Good);
-            chance.Text(out upgradeChance, "", TextStyles.NameS, TextColour.Good);
+            chanceRow.Icon("upgrade", 14, TextColour.Good);
+            chanceRow.Text(out upgradeChance, "", TextStyles.NameSmall, TextColour.Good);
         }, 4, Align.End).As(out upgradeChanceObject);
     }, 2);
 
@@ -42,14 +42,14 @@ public class UITrait : UIElement
         traitName.SetLocalisedText(inTrait.name);
         traitDescription.Text = Localisation.Localise(inTrait.description, inTrait.SetupLocalisation());
         levelText.SetLocalisedText(Texts.Level, inLevel);
-        levelSlider.Filled = inLevel;
+        levelSlider.FilledCount = inLevel;
         traitIcon.Name = inTrait.iconName;
         traitIcon.Color = traitName.Color = inTrait.isPositiveTrait ? Theme.Good : Theme.Bad;
 
-        var grows = inLevel <= 2 && next_driver_level >= 0;
-        upgradeChanceObject.SetActive(grows);
-        if (!grows) return;
-        upgradeChance.Text = $"{DriverRules.GetTraitChance(Game.instance.titleDataManager.career, inLevel - 1, next_driver_level, Game.instance.headquarters.bonuses)}%";
+        var canImprove = inLevel <= 2 && next_driver_level >= 0;
+        upgradeChanceObject.SetActive(canImprove);
+        if (!canImprove) return;
+        upgradeChance.Text = $"{DriverRules.GetTraitUpgradeChance(Game.instance.titleDataManager.career, inLevel - 1, next_driver_level, Game.instance.headquarters.bonuses)}%";
     }
 }
 
@@ -67,13 +67,13 @@ public class UITemporaryTrait : UITrait
         ui.Line().AlongTop(1).Hidden().As(out divider);
     }
 
-    protected override void After(Ui row)
+    protected override void LayoutLevel(Ui row)
     {
-        base.After(row);
+        base.LayoutLevel(row);
         row.Row(time =>
         {
             time.Icon("clock", 14, TextColour.Soft);
-            time.Text(out timeText, "", TextStyles.NameS, TextColour.Soft);
+            time.Text(out timeText, "", TextStyles.NameSmall, TextColour.Soft);
         }, 6).As(out timerObject);
     }
 

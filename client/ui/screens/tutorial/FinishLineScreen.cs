@@ -3,13 +3,13 @@ using SkiaSharp;
 /// <summary>The player's car crosses the finish line; after the scripted race, together with its rival.</summary>
 public class FinishLineScreen : UIScreen
 {
-    private const float Slide = 1400, ArrivesAfter = .9f;
+    private const float SlideDistance = 1400, ArrivalSeconds = .9f;
 
     public float screenTime = 4;
     public CarViewImage myCarImage, rivalCarImage;
     public Node winner, podium;
-    private Label mPlace = null!, mDriver = null!;
-    private ResultSky mSky = null!;
+    private Label mPlaceLabel = null!, mDriverLabel = null!;
+    private ResultSky mBackground = null!;
     private float mCounter;
     private bool mAdvanced;
 
@@ -19,32 +19,32 @@ public class FinishLineScreen : UIScreen
     {
         navBarSettings = new() { showTopBar = false, showMenu = false, showBottomBar = false, showBackground = false };
         canEnterPreferencesScreen = false;
-        page.Ui.Put("Rays", out mSky).Fill();
+        page.Ui.Put("Rays", out mBackground).Fill();
         page.Ui.Put<Graphic>("Flag", out var flag).Fill();
         flag.CatchesTouches = false;
-        flag.Painter = DrawFlag;
+        flag.Painter = DrawFinishLine;
         page.Ui.Add(out rivalCarImage).Centre(600, 270, 330, 92);
         page.Ui.Add(out myCarImage).Centre(980, 441, -40, 128);
-        page.Ui.Box(words => words.Text(out _, Texts.FinishWon, TextStyles.Banner, align: Align.Centre).Fill()).AlongTop(110, 40, 48, 48).As(out winner);
-        page.Ui.Column(words =>
+        page.Ui.Box(texts => texts.Text(out _, Texts.FinishWon, TextStyles.Banner, alignment: Align.Centre).Fill()).AlongTop(110, 40, 48, 48).As(out winner);
+        page.Ui.Column(texts =>
         {
-            words.Text(out mPlace, "", TextStyles.Result, align: Align.Centre).Tall(200);
-            words.Text(out _, Texts.FinishPodium, TextStyles.Title, align: Align.Centre).Tall(44);
+            texts.Text(out mPlaceLabel, "", TextStyles.Result, alignment: Align.Centre).Height(200);
+            texts.Text(out _, Texts.FinishPodium, TextStyles.Title, alignment: Align.Centre).Height(44);
         }, 0).AlongTop(250, 20, 48, 48).As(out podium);
-        page.Ui.Text(out mDriver, "", TextStyles.Title, align: Align.Centre).AlongBottom(44, 8, 48, 48);
-        mDriver.Plain = true;
+        page.Ui.Text(out mDriverLabel, "", TextStyles.Title, alignment: Align.Centre).AlongBottom(44, 8, 48, 48);
+        mDriverLabel.IsPlainText = true;
     });
 
     /// <summary>Draws the finish line on the road, as seen from the pit wall.</summary>
-    private static void DrawFlag(SKCanvas canvas, SKRect rect)
+    private static void DrawFinishLine(SKCanvas canvas, SKRect rect)
     {
-        const float square = 34, lean = .5f;
+        const float squareSize = 34, slant = .5f;
         var bottom = rect.Bottom - 104;
         for (var row = 0; row < 2; row++)
-            for (var i = -1; i * square < rect.Width + square; i++)
+            for (var i = -1; i * squareSize < rect.Width + squareSize; i++)
             {
-                var (x, y) = (i * square + lean * row * square, bottom + row * square * .6f);
-                using var tile = Shapes.Polygon((x, y, 0), (x + square, y, 0), (x + square * (1 + lean), y + square * .6f, 0), (x + square * lean, y + square * .6f, 0));
+                var (x, y) = (i * squareSize + slant * row * squareSize, bottom + row * squareSize * .6f);
+                using var tile = Shapes.Polygon((x, y, 0), (x + squareSize, y, 0), (x + squareSize * (1 + slant), y + squareSize * .6f, 0), (x + squareSize * slant, y + squareSize * .6f, 0));
                 canvas.Fill(tile, ((i + row) & 1) == 0 ? Theme.Bone.Alpha(.8f) : Theme.Dark0.Alpha(.8f));
             }
     }
@@ -60,14 +60,14 @@ public class FinishLineScreen : UIScreen
         (game.userDataManager.IsUsingFormulaECar() ? AudioManager.instance.driveByFormulaE : AudioManager.instance.driveBy).Play();
         cars.Enable();
         Show(myCarImage, game.player.team);
-        var rival = IsFirstRace ? game.teamManager.GetRivalTeam() : null;
-        rivalCarImage.SetActive(rival != null);
-        if (rival != null) Show(rivalCarImage, rival);
+        var rivalTeam = IsFirstRace ? game.teamManager.GetRivalTeam() : null;
+        rivalCarImage.SetActive(rivalTeam != null);
+        if (rivalTeam != null) Show(rivalCarImage, rivalTeam);
 
         if (game.vehicleManager.GetHighestPlacedPlayerVehicle() is not { } best) return;
-        mPlace.Text = GameUtility.OrdinalString(best.mStandingsPosition);
-        mDriver.Text = $"{best.driver.firstName} {best.driver.lastName}";
-        mSky.Team = TeamAppearance.LogoOf(game.player.team);
+        mPlaceLabel.Text = GameUtility.OrdinalString(best.mStandingsPosition);
+        mDriverLabel.Text = $"{best.driver.firstName} {best.driver.lastName}";
+        mBackground.Team = TeamAppearance.LogoOf(game.player.team);
         MoveCars();
 
         static void Show(CarViewImage image, Team team)
@@ -91,13 +91,13 @@ public class FinishLineScreen : UIScreen
     /// <summary>Moves the cars, which arrive fast and then roll out slowly.</summary>
     private void MoveCars()
     {
-        Move(myCarImage, mCounter);
-        Move(rivalCarImage, mCounter - .25f);
+        MoveCar(myCarImage, mCounter);
+        MoveCar(rivalCarImage, mCounter - .25f);
 
-        static void Move(CarViewImage car, float time)
+        static void MoveCar(CarViewImage car, float time)
         {
-            var left = 1 - Math.Clamp(time / ArrivesAfter, 0, 1);
-            car.Node.Rect.Shift = new(-Slide * left * left * left + 14 * Math.Max(0, time - ArrivesAfter), 0);
+            var remainingFraction = 1 - Math.Clamp(time / ArrivalSeconds, 0, 1);
+            car.Node.Rect.Shift = new(-SlideDistance * remainingFraction * remainingFraction * remainingFraction + 14 * Math.Max(0, time - ArrivalSeconds), 0);
         }
     }
 

@@ -33,18 +33,18 @@ public class TutorialChooseCarScreen : UIScreen
             canvas.Fill(head, Shapes.Down(head, Theme.Dark0.Alpha(.9f), Theme.Dark0.Alpha(0)));
             canvas.Fill(bottom, Shapes.Down(bottom, Theme.Dark0.Alpha(0), Theme.Dark0.Alpha(.85f)));
         };
-        page.Ui.Box(choose =>
+        page.Ui.Box(panel =>
         {
-            choose.Column(head =>
+            panel.Column(head =>
             {
                 head.Title(Texts.ChooseCarTitle).ShrinkToFit(24);
-                head.Numeral(out vehicleName).ShrinkToFit(48);
+                head.LargeText(out vehicleName).ShrinkToFit(48);
                 head.TextLine(Texts.ChooseCarAlike, TextColour.Bone);
             }, 0).At(48, 28, 760, 148);
-            choose.Row(row => garageVehicleWidgets = row.Many<TutorialCarChoice>(2), 16, name: "Cars").BottomLeft(48, 32, 620, 164);
+            panel.Row(row => garageVehicleWidgets = row.AddMany<TutorialCarChoice>(2), 16, name: "Cars").BottomLeft(48, 32, 620, 164);
             garageVehicleWidgets[0].Node.Parent!.Add<ToggleGroup>();
-            choose.Main(out continueButton, Texts.ChooseCarButton).BottomRight(48, 32, 300, 56);
-            choose.Put("Finger", out Graphic hint).BottomRight(178, 96, 40, 34).As(out finger);
+            panel.MainButton(out continueButton, Texts.ChooseCarButton).BottomRight(48, 32, 300, 56);
+            panel.Put("Finger", out Graphic hint).BottomRight(178, 96, 40, 34).As(out finger);
             hint.CatchesTouches = false;
             hint.Painter = static (canvas, rect) =>
             {
@@ -66,58 +66,58 @@ public class TutorialChooseCarScreen : UIScreen
         base.OnEnter();
         // The player chooses in the last tutorial step on this page; the steps before it only show texts.
         chooseCarTutorialStep = Tutorial.tutorialHolder?.GetCurrentScreen()?.tutorialSteps.LastOrDefault();
-        OwnStartingCars();
+        AddStartingCars();
         mCurrentOption = CultureInfo.CurrentUICulture.Name == "en-US" ? 1 : 0;
         continueButton.Interactable = true;
         for (var i = 0; i < garageVehicleWidgets.Length; i++)
         {
-            garageVehicleWidgets[i].Setup(i, CarRenderManager.instance.GetVehicle(vehicleSelection[i])!, Livery(i)!, i == mCurrentOption, OnSelect);
+            garageVehicleWidgets[i].Setup(i, CarRenderManager.instance.GetVehicle(vehicleSelection[i])!, GetLivery(i)!, i == mCurrentOption, OnSelect);
             garageVehicleWidgets[i].toggle.Interactable = true;
         }
-        stage.Open(Livery(mCurrentOption));
+        stage.Open(GetLivery(mCurrentOption));
         ShowCurrentLivery();
         // Loads the cars of the other teams, because the first race after this page needs them.
         FrontendCarDisplay.PreloadVehicles();
     }
 
-    private static LiveryPropertiesEntry? Livery(int choice) => CarRenderManager.instance.GetLivery(liverySelection[choice]);
+    private static LiveryPropertiesEntry? GetLivery(int carIndex) => CarRenderManager.instance.GetLivery(liverySelection[carIndex]);
 
     /// <summary>Gives the player the cars and liveries that the backend will give him after his choice.</summary>
-    private static void OwnStartingCars()
+    private static void AddStartingCars()
     {
         var owned = Player.vehicleOwnership;
         owned.vehicles.AddRange(vehicleSelection.Except(owned.vehicles));
         owned.liveries.AddRange(liverySelection.Concat(startingLiveries).Except(owned.liveries));
     }
 
-    private void OnSelect(int choice)
+    private void OnSelect(int carIndex)
     {
-        mCurrentOption = choice;
-        stage.TurnTo(Livery(choice), TurnSeconds, ShowCurrentLivery);
+        mCurrentOption = carIndex;
+        stage.TurnAndExchange(GetLivery(carIndex), TurnSeconds, ShowCurrentLivery);
     }
 
     public void ShowCurrentLivery()
     {
-        stage.Show(Livery(mCurrentOption));
-        CarRenderManager.instance.carDisplay?.ApplySignUITextures(Poster(mCurrentOption));
+        stage.Show(GetLivery(mCurrentOption));
+        CarRenderManager.instance.carDisplay?.ApplySignUITextures(DrawCarPoster(mCurrentOption));
         vehicleName.SetLocalisedText(CarRenderManager.instance.GetVehicle(vehicleSelection[mCurrentOption])!.nameCVNID);
     }
 
     private readonly Sprite?[] screenTextures = new Sprite?[2];
 
     /// <summary>The car from the side on a light board with a stripe in its colour, for the showroom's walls.</summary>
-    private Sprite? Poster(int choice) => screenTextures[choice] ??= Livery(choice) is not { } livery ? null : new DrawnSprite(100, 100, (canvas, box, _) =>
+    private Sprite? DrawCarPoster(int carIndex) => screenTextures[carIndex] ??= GetLivery(carIndex) is not { } livery ? null : new DrawnSprite(100, 100, (canvas, box, _) =>
     {
-        var look = CarLooks.Of(livery);
+        var liveryLook = CarLooks.Of(livery);
         canvas.Save();
         canvas.Translate(box.Left, box.Top);
         canvas.Scale(box.Width / 100);
-        canvas.Fill(new SKRect(0, 0, 100, 100), Shapes.Down(new(0, 0, 100, 100), Theme.ChosenTop, Theme.ChosenFoot), 5);
-        using var stripe = Shapes.LeanBox(new(30, 8, 70, 92));
-        canvas.Fill(stripe, look.Tertiary);
+        canvas.Fill(new SKRect(0, 0, 100, 100), Shapes.Down(new(0, 0, 100, 100), Theme.ChosenTop, Theme.ChosenBottom), 5);
+        using var stripe = Shapes.SlantedBox(new(30, 8, 70, 92));
+        canvas.Fill(stripe, liveryLook.Tertiary);
         canvas.Translate(1, 35);
         canvas.Scale(.245f);
-        CarArt.Draw(canvas, look, CarLooks.Shape(livery), 0);
+        CarArt.Draw(canvas, liveryLook, CarLooks.GetBodyShape(livery), 0);
         canvas.Restore();
     });
 
@@ -135,7 +135,7 @@ public class TutorialChooseCarScreen : UIScreen
         Tutorial.tutorialHolder?.ShowLoadingScreen();
         BackendCalls.Send(server => server.Liveries_TutorialLiveryPick(new() { optionIndex = mCurrentOption }), _ =>
         {
-            if (Livery(mCurrentOption) is { } livery)
+            if (GetLivery(mCurrentOption) is { } livery)
             {
                 CarRenderManager.instance.SetPlayerLiveryLocal(livery);
                 Player.SetLiveryID(livery.ID);
@@ -191,14 +191,14 @@ public class TutorialCarChoice : UIElement
         });
     }
 
-    public void Setup(int index, VehicleData vehicle, LiveryPropertiesEntry livery, bool chosen, Action<int> onSelected)
+    public void Setup(int index, VehicleData vehicle, LiveryPropertiesEntry livery, bool isChosen, Action<int> onSelected)
     {
         (_index, _onSelected) = (index, onSelected);
         toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
         vehicleNameLbl.SetLocalisedText(vehicle.nameCVNID);
-        kind.SetLocalisedText(CarLooks.Kind(vehicle));
+        kind.SetLocalisedText(CarLooks.GetKindText(vehicle));
         carRender.Setup(livery);
-        toggle.SetQuietly(chosen);
-        toggle.VisualState.Finish();
+        toggle.SetWithoutEvent(isChosen);
+        toggle.VisualState.FinishTransitions();
     }
 }

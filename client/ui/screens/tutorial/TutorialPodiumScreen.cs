@@ -3,25 +3,25 @@ using Career;
 /// <summary>The podium of the very first race: the player's driver on his step, and the first three cars.</summary>
 public class TutorialPodiumScreen : UIScreen
 {
-    private const int Places = 3;
+    private const int PodiumPlaces = 3;
 
     public UIRacePodiumDriverEntry winnerPodiumEntry, thirdPlacePodiumEntry;
     public PodiumCars podiumImage;
-    private ResultSky _sky = null!;
+    private ResultSky _background = null!;
 
     private static bool IsFirstRace => Game.instance.tutorialManager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO;
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
         navBarSettings = new() { showTopBar = false };
-        page.Ui.Put("Rays", out _sky).Fill();
-        _sky.Celebrates = true;
+        page.Ui.Put("Rays", out _background).Fill();
+        _background.HasConfetti = true;
         page.Ui.Box(stage =>
         {
             stage.Add(out winnerPodiumEntry).Fill(4, 0, 4, 0);
             stage.Add(out thirdPlacePodiumEntry).Fill(4, 0, 4, 0);
-            winnerPodiumEntry.StandOn(230);
-            thirdPlacePodiumEntry.StandOn(176);
+            winnerPodiumEntry.SetStepHeight(230);
+            thirdPlacePodiumEntry.SetStepHeight(176);
         }, "Step").BottomLeft(96, 72, 251, 560);
         page.Ui.Add(out podiumImage).AlongBottom(330, 72, 400, 24);
     });
@@ -33,7 +33,7 @@ public class TutorialPodiumScreen : UIScreen
         var (cars, results) = (CarRenderManager.instance, Game.instance.sessionManager.eventResultsManager);
         results.ClearResults();
         results.SetResults(Game.instance.sessionManager.standings);
-        var first = results.driverResults.Take(Places).ToArray();
+        var first = results.driverResults.Take(PodiumPlaces).ToArray();
         cars.Enable();
         SetupCards(first);
         podiumImage.RenderPodium(first, GetPodiumLivery);
@@ -47,12 +47,12 @@ public class TutorialPodiumScreen : UIScreen
     {
         winnerPodiumEntry.SetActive(!IsFirstRace);
         thirdPlacePodiumEntry.SetActive(IsFirstRace);
-        var (entry, place) = IsFirstRace ? (thirdPlacePodiumEntry, Places) : (winnerPodiumEntry, 1);
+        var (entry, place) = IsFirstRace ? (thirdPlacePodiumEntry, PodiumPlaces) : (winnerPodiumEntry, 1);
         if (first.Length < place) return;
         first[place - 1].racePosition = place;
         entry.Setup(first[place - 1]);
         entry.states.SetActive(true);
-        _sky.Team = TeamAppearance.LogoOf(first[place - 1].teamFrontend);
+        _background.Team = TeamAppearance.LogoOf(first[place - 1].teamFrontend);
     }
 
     private static LiveryPropertiesEntry? GetPodiumLivery(RaceResultDriverEntry result)

@@ -1,0 +1,158 @@
+using Career;
+using static Career.GlobalPlayerReward;
+
+namespace Backend;
+
+/// <summary>Gives players rewards: cosmetics, cards, currencies and materials.</summary>
+public static class PlayerRewards
+{
+    public static readonly (CosmeticType Type, string Key)[] CosmeticKeys =
+    [
+        (CosmeticType.logo, "CosmeticLogos"), (CosmeticType.logobackground, "CosmeticLogoBackgrounds"),
+        (CosmeticType.banner, "CosmeticBanners"), (CosmeticType.motto, "CosmeticMottos"),
+    ];
+
+    public static List<string> Cosmetics(this ServerCall call, CosmeticType type) =>
+        call.Player.Get<List<string>>(Array.Find(CosmeticKeys, entry => entry.Type == type).Key
+            ?? throw new RefusedException("This kind of item can't be collected."));
+
+    /// <returns>Whether the player didn't have the item before.</returns>
+    public static bool GiveCosmetic(this ServerCall call, CosmeticType type, string id)
+    {
+        if (type == CosmeticType.livery) return call.GiveLivery(int.Parse(id));
+        var owned = call.Cosmetics(type);
+        if (owned.Contains(id)) return false;
+        owned.Add(id);
+        return true;
+    }
+
+    public static bool GiveLivery(this ServerCall call, int id)
+    {
+        if (call.Garage.IsLiveryOwned(id)) return false;
+        call.Garage.liveries.Add(id);
+        return true;
+    }
+
+    public static bool GiveVehicle(this ServerCall call, int id)
+    {
+        if (call.Garage.IsVehicleOwned(id)) return false;
+        call.Garage.vehicles.Add(id);
+        if (call.Content.Vehicle(id) is { } vehicle) call.GiveLivery(vehicle.defaultLiveryID);
+        return true;
+    }
+
+    /// <summary>Gives the player a card at its initial level; null if he has it already.</summary>
+    public static ItemInstance? GiveCard(this ServerCall call, string id)
+    {
+        if (call.Player.HasItem(id)) return null;
+        var state = ItemClassCodes.GetInventoryItemType(id) switch
+        {
+            InventoryItemType.Driver => NewAccount.CreateDriverCardData(call.Content, id),
+            InventoryItemType.Engine => new EngineCardState().ToCustomData(),
+            _ => null,
+        };
+        return call.Player.Grant(id, id[..2], call.Now, state);
+    }
+
+    /// <summary>Gives the player every card that he has unlocked but doesn't own yet, for example after a promotion.</summary>
+    public static List<ItemInstance> GiveUnlockedCards(this ServerCall call)
+    {
+        var cards = call.Content.Cards.Drivers.Cast<BalanceData>().Concat(call.Content.Cards.Strategies);
+        return [.. cards.Where(card => call.CareerProgress.IsUnlocked(call.Content, card))
+            .Select(card => call.GiveCard(card.ID)).OfType<ItemInstance>()];
+    }
+
+    /// <summary>
+    /// Gives the player a reward, and returns what was added. Null if he had it already, because the game would add it a second time.
+    /// </summary>
+    public static GlobalPlayerResult? GiveReward(this ServerCall call, GlobalPlayerReward reward)
+    {
+        var (type, value) = (reward.rewardType, reward.rewardValue);
+        switch (type)
+        {
+            case < RewardType.Material_Common1:
+                var currency = (CurrencyType)type;
+                if (currency == CurrencyType.InstantResearchTokens)
+                    value = Math.Clamp(call.Number("MaxInstantResearchTokens") - call.Player[currency], 0, value);
+                call.Player.Earn(currency, value);
+                break;
+            case >= RewardType.Material_Common1 and <= RewardType.Material_Legendary3: call.Materials.DevItems[type - RewardType.Material_Common1] += value; break;
+            case RewardType.Livery:
+                if (!call.GiveLivery(value)) return null;
+                break;
+            default:
+                var kind = type switch
+                {
+                    RewardType.Banner => CosmeticType.banner,
+                    RewardType.Motto => CosmeticType.motto,
+                    RewardType.Logo => CosmeticType.logo,
+                    _ => CosmeticType.logobackground,
+                };
+                if (!call.GiveCosmetic(kind, reward.rewardItemID)) return null;
+                break;
+        }
+        return new() { rewardType = type, rewardValue = value, rewardItemID = reward.rewardItemID, rewardTotalValue = call.GetTotalAmount(type) };
+    }
+
+    /// <summary>How much the player has of a currency or a material; 0 for rewards that have no amount.</summary>
+    public static int GetTotalAmount(this ServerCall call, RewardType type) => type switch
+    {
+        < RewardType.Material_Common1 => call.Player[(CurrencyType)type],
+        >= RewardType.Material_Common1 and <= RewardType.Material_Legendary3 => call.Materials.DevItems[type - RewardType.Material_Common1],
+        _ => 0,
+    };
+
+    public static List<GlobalPlayerResult> GiveReward(this ServerCall call, IEnumerable<GlobalPlayerReward> rewards) =>
+        [.. rewards.Select(call.GiveReward).OfType<GlobalPlayerResult>()];
+
+    // ---- prizes ----
+
+    private const int TokensForCosmetic = 5, TokensForLivery = 15;
+
+    /// <summary>Gives the player a prize, or tokens if he has it already or has no room for it.</summary>
+    public static GlobalPlayerResult GiveRewardOrTokens(this ServerCall call, GlobalPlayerReward prize) =>
+        call.GiveReward(prize) is { } givenReward && (givenReward.rewardValue > 0 || givenReward.rewardItemID.Length > 0) ? givenReward : call.GiveReward(new GlobalPlayerReward
+        {
+            rewardType = RewardType.PaddockTokens, rewardValue = prize.rewardType == RewardType.Livery ? TokensForLivery : TokensForCosmetic,
+        })!;
+
+    public static List<GlobalPlayerResult> GiveRewardOrTokens(this ServerCall call, IEnumerable<GlobalPlayerReward> prizes) => [.. prizes.Select(call.GiveRewardOrTokens)];
+
+    /// <returns>The tokens that the player got instead; 0 if the cosmetic item is new to him.</returns>
+    public static int GiveCosmeticOrTokens(this ServerCall call, CosmeticType type, string id)
+    {
+        var tokens = call.GiveCosmetic(type, id) ? 0 : type == CosmeticType.livery ? TokensForLivery : TokensForCosmetic;
+        call.Player.Earn(CurrencyType.Tokens, tokens);
+        return tokens;
+    }
+
+    /// <summary>
+    /// Gives the player the prizes for his place on a leaderboard,
+    /// and records in <paramref name="receivedRewards"/> what he really received.
+    /// </summary>
+    public static void GiveRewardOrTokens(this ServerCall call, EndSeasonCosmeticRewards receivedRewards, int money, int tokens, IEnumerable<(CosmeticType Type, string Id)> cosmetics)
+    {
+        call.Player.Earn(CurrencyType.Money, money);
+        call.Player.Earn(CurrencyType.Tokens, tokens);
+        var newCosmetics = new List<(CosmeticType Type, string Id)>();
+        foreach (var cosmetic in cosmetics)
+            if (call.GiveCosmeticOrTokens(cosmetic.Type, cosmetic.Id) is > 0 and var replacementTokens) tokens += replacementTokens;
+            else newCosmetics.Add(cosmetic);
+        (receivedRewards.Currencies, receivedRewards.CurrenciesDelta) = (new() { MN = call.Player.Money, PT = call.Player.Tokens }, new() { MN = money, PT = tokens });
+        (receivedRewards.Mottos, receivedRewards.Logos, receivedRewards.LogoBackgrounds, receivedRewards.Banners, receivedRewards.Liveries) = (GetNewIds(CosmeticType.motto), GetNewIds(CosmeticType.logo), GetNewIds(CosmeticType.logobackground),
+            GetNewIds(CosmeticType.banner), Array.ConvertAll(GetNewIds(CosmeticType.livery), int.Parse));
+
+        string[] GetNewIds(CosmeticType type) => [.. newCosmetics.Where(cosmetic => cosmetic.Type == type).Select(cosmetic => cosmetic.Id)];
+    }
+
+    /// <summary>Charges the player materials. He pays for missing ones in tokens.</summary>
+    /// <returns>Whether tokens were paid.</returns>
+    public static bool PayMaterials(this ServerCall call, int[] price)
+    {
+        var owned = call.Materials.DevItems;
+        var tokens = PartsRules.GetMissingMaterialsPrice(call.Content, price, owned);
+        call.Player.Pay(CurrencyType.Tokens, tokens);
+        for (var type = 0; type < price.Length; type++) owned[type] = Math.Max(0, owned[type] - price[type]);
+        return tokens > 0;
+    }
+}

@@ -1,0 +1,50 @@
+using System.Buffers.Binary;
+using Career;
+
+namespace Backend;
+
+/// <summary>The players' profile pictures: one small picture for each player who has linked his profile.</summary>
+public static class ProfilePictureStore
+{
+    public const string ProfileLinkedKey = "FriendsLinked";
+    private static ReadOnlySpan<byte> PngHeader => [0x89, 0x50, 0x4E, 0x47, 0x0D, 0x0A, 0x1A, 0x0A];
+
+    public static DoneReply LinkProfile(ServerCall call, LinkProfileRequest request)
+    {
+        var (player, session) = (call.Player, call.Session);
+        session.Execute("DELETE FROM pictures WHERE player = $1", player.Id);
+        player.SetAvatar("");
+        player.Set(ProfileLinkedKey, request.Linked);
+        if (!request.Linked || request.Picture is not { Length: > 0 } picture) return new();
+        if (!IsValidPicture(picture)) throw new BackendException(BackendErrorCode.InvalidRequest, "This isn't a picture of the right size.");
+        session.Execute("INSERT INTO pictures VALUES ($1, $2)", player.Id, picture);
+        // The picture's address contains its hash, so that games with an older picture notice the change.
+        player.SetAvatar($"{ProfilePictures.AddressPrefix}{Dice.Hash(picture):x}");
+        return new();
+    }
+
+    /// <summary>
+    /// Hides the picture of a player whose profile isn't linked any more. In earlier versions, a new career removed the link
+    /// but kept the picture, and a repair of damaged data can still do so. Without the link, the player's consent is missing.
+    /// </summary>
+    public static void HideUnlinkedPicture(ServerCall call)
+    {
+        if (!IsProfileLinked(call.Player) && call.Player.AvatarUrl.StartsWith(ProfilePictures.AddressPrefix, StringComparison.Ordinal)) LinkProfile(call, new(false));
+    }
+
+    public static bool IsProfileLinked(PlayerRecord player) => player.GetFlag(ProfileLinkedKey);
+
+    public static PictureReply Get(ISession session, string? player) => new()
+    {
+        Picture = session.Query("SELECT png FROM pictures WHERE player = $1", row => row.GetString(0), player ?? "").FirstOrDefault(),
+    };
+
+    /// <summary>Whether this is a PNG picture of the right size. Games unpack it, so a small file mustn't hold a huge picture.</summary>
+    private static bool IsValidPicture(string text)
+    {
+        if (text.Length > ProfilePictures.MaxTextLength) return false;
+        var bytes = new byte[text.Length];
+        return Convert.TryFromBase64String(text, bytes, out var length) && length > 24 && bytes.AsSpan().StartsWith(PngHeader)
+            && BinaryPrimitives.ReadInt32BigEndian(bytes.AsSpan(16)) == ProfilePictures.SideLength && BinaryPrimitives.ReadInt32BigEndian(bytes.AsSpan(20)) == ProfilePictures.SideLength;
+    }
+}

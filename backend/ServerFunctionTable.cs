@@ -1,0 +1,29 @@
+using System.Reflection;
+using Career;
+
+namespace Backend;
+
+/// <summary>
+/// All server functions by the names that requests use. The class that implements them is named like their interface, without the I.
+/// </summary>
+public static class ServerFunctionTable
+{
+    public sealed record ServerFunction(string Name, Type? Request, Func<ServerCall, object?[], object?> Run)
+    {
+        public object? Execute(ServerCall call, string argumentJson)
+        {
+            var request = (RequestBase)RequestReader.Read(argumentJson is "" or "null" ? "{}" : argumentJson, Request ?? typeof(RequestBase));
+            call.Race = request.race;
+            return Run(call, Request == null ? [] : [request]);
+        }
+    }
+
+    public static readonly IReadOnlyDictionary<string, ServerFunction> All = typeof(IServerFunctions).GetInterfaces().SelectMany(FindFunctions).ToDictionary(entry => entry.Name);
+
+    private static IEnumerable<ServerFunction> FindFunctions(Type subject)
+    {
+        var handler = typeof(ServerFunctionTable).Assembly.GetType($"{nameof(Backend)}.{subject.Name[1..]}") ?? throw new NotImplementedException($"There is no class {subject.Name[1..]}.");
+        return subject.GetMethods().Select(function => new ServerFunction(FunctionCall.GetWireName(function), function.GetParameters().FirstOrDefault()?.ParameterType,
+            (call, request) => function.Invoke(Activator.CreateInstance(handler, call), BindingFlags.DoNotWrapExceptions, null, request, null)));
+    }
+}

@@ -1,0 +1,394 @@
+using System.Collections.Concurrent;
+using Career;
+
+namespace Backend;
+
+/// <summary>
+/// The leaderboards of players and computer teams. A computer team's score follows from its name
+/// and the date, so leaderboards are full from the first day, and no computer team is stored.
+/// </summary>
+public sealed class ServerLeaderboards(GameServer server)
+{
+    /// <summary>
+    /// Leaderboard numbers from this one on stand for the first day of an
+    /// event. A lower number is the ID of an event without a first day.
+    /// </summary>
+    private const int MinFirstDayNumber = 1000;
+
+    private const string EventGroup = "event", HallOfFameGroup = "famous";
+    private const int LeagueTeamCount = 60, HallOfFameTeamCount = 100, EventTeamCount = 80;
+
+    /// <summary>The weekly prize money of the best computer team in each league.</summary>
+    private static readonly Dictionary<LeaderboardTier, int> TopPrizes = new()
+    {
+        [LeaderboardTier.Bronze] = 25000, [LeaderboardTier.Silver] = 90000, [LeaderboardTier.Gold] = 250000,
+        [LeaderboardTier.Platinum] = 600000,
+    };
+
+    private readonly ConcurrentDictionary<(string, int, int), LeaderboardEntry[]> _computerTeamEntries = [];
+
+    // ---- reading ----
+
+    /// <summary>The highest place and version that a request can ask for. The versions of event leaderboards have no limit.</summary>
+    private const int MaxPlace = 100_000_000, MaxVersion = 100_000;
+
+    private readonly RankCounter _rankCounter = new();
+
+    /// <summary>
+    /// Whether only the player himself can see his value on this leaderboard: his spending,
+    /// his vote, and how often his name was reported. The total number of votes is public.
+    /// </summary>
+    private static bool IsPrivateToPlayer(string board) => board is PlayerStatistics.VoteForA or PlayerStatistics.VoteForB or PlayerStatistics.NameReports or PlayerStatistics.MoneySpent;
+
+    public LeaderboardReply Top(ISession session, GetLeaderboardRequest request, string player)
+    {
+        var (board, version) = (request.StatisticName, Version(request.StatisticName, request.Version));
+        if (IsPrivateToPlayer(board)) return CreateReply(board, version, []);
+        var (start, count) = (Math.Clamp(request.StartPosition, 0, MaxPlace), Math.Clamp(request.MaxResultsCount, 1, 100));
+        return CreateReply(board, version, request.FriendsOnly
+            ? AddPlayerDetails(session, [.. Friends(session, board, version, player).Skip(start).Take(count)]) : GetRows(session, board, version, GetComputerTeams(session, board, version, player), start, count));
+    }
+
+    public LeaderboardReply GetAroundPlayer(ISession session, GetLeaderboardAroundPlayerRequest request, string player)
+    {
+        var (board, version) = (request.StatisticName, Version(request.StatisticName, request.Version));
+        var id = request.PlayerId ?? player;
+        if (id == LeaderboardConventions.CountEntryID)
+            return CreateReply(board, version, [new() { PlayerId = id, Position = Count(session, board, version) }]);
+        if (IsPrivateToPlayer(board)) return CreateReply(board, version, id == player ? [new() { PlayerId = id, StatValue = GetValue(session, board, version, id) }] : []);
+
+        var count = Math.Clamp(request.MaxResultsCount, 1, 100);
+        if (request.FriendsOnly)
+        {
+            var friends = Friends(session, board, version, player);
+            var playerIndex = friends.FindIndex(row => row.PlayerId == id);
+            return CreateReply(board, version, AddPlayerDetails(session, playerIndex < 0 ? [CreateLastEntry(friends.Count)] : friends.Slice(First(playerIndex, friends.Count), Math.Min(count, friends.Count))));
+        }
+        var teams = GetComputerTeams(session, board, version, player);
+        var ownEntry = Array.Find(teams, team => team.PlayerId == id) ?? new() { PlayerId = id, StatValue = GetValue(session, board, version, id) };
+        // A player who hasn't scored yet is placed behind all who have.
+        if (ownEntry.StatValue <= 0 && !IsComputerTeam(id)) return CreateReply(board, version, AddPlayerDetails(session, [CreateLastEntry(teams.Length + _rankCounter.All(session, board, version))]));
+        var place = FindPlace(session, board, version, teams, ownEntry, isExact: count > 1);
+        return CreateReply(board, version, count == 1 ? AddPlayerDetails(session, [CreateRow(ownEntry, place)])
+            : GetRows(session, board, version, teams, First(place, teams.Length + _rankCounter.All(session, board, version)), count));
+
+        int First(int place, int rowCount) => Math.Clamp(place - count / 2, 0, Math.Max(0, rowCount - count));
+        LeaderboardEntry CreateLastEntry(int last) => new() { PlayerId = id, Position = last };
+    }
+
+    private int Version(string board, int? requestedVersion) => board == EventFunctions.LeaderboardName ? Math.Max(0, requestedVersion ?? EventFunctions.GetCurrentEventAndNumber(server).Number)
+        : Math.Clamp(requestedVersion ?? PlayerStatistics.GetVersion(board, server.Clock.UtcNow), 0, MaxVersion);
+
+    private static LeaderboardReply CreateReply(string board, int version, List<LeaderboardEntry> rows) =>
+        new() { Leaderboard = rows, Version = version, NextReset = board.StartsWith("PrizeMoney") ? Calendar.LeaderboardWeekStart(version + 1) : null };
+
+    /// <summary>
+    /// Adds the names, profile pictures and cosmetics of the players in these rows.
+    /// Call it only for rows that are shown, because it looks up each player.
+    /// </summary>
+    private List<LeaderboardEntry> AddPlayerDetails(ISession session, List<LeaderboardEntry> rows)
+    {
+        var playerQueries = rows.Where(row => !IsComputerTeam(row.PlayerId)).Select(row => (Row: row, Person: session.QueryDeferred(
+            "SELECT p.name, p.avatar, p.tags, looks.value FROM players p LEFT JOIN data looks ON looks.player = p.id AND looks.key = 'CosmeticSelection' WHERE p.id = $1",
+            dataRow => (Name: dataRow.GetString(0), Avatar: dataRow.GetString(1), Tags: dataRow.GetString(2), Looks: dataRow.IsDBNull(3) ? null : dataRow.GetString(3)), row.PlayerId))).ToArray();
+        foreach (var (row, person) in playerQueries)
+            if (person() is [var details])
+            {
+                var tags = VLTShared.Json.Read<List<string>>(details.Tags);
+                (row.DisplayName, row.AvatarUrl, row.SanitiseName) = (details.Name, details.Avatar, tags.Contains("SANITISE_NAME"));
+                (row.Membership, row.Tags) = (MembershipTags.Read(tags, Calendar.ToMilliseconds(server.Clock.UtcNow)), tags.FindAll(TournamentFunctions.IsRaceCountTag));
+                if (details.Looks != null) row.Cosmetics = VLTShared.Json.Read<Dictionary<string, string>>(details.Looks);
+            }
+        return rows;
+    }
+
+    /// <summary>The number of players and computer teams on a leaderboard; for the governing body's vote, the number of votes cast.</summary>
+    private int Count(ISession session, string board, int version)
+    {
+        if (board is not (PlayerStatistics.VoteForA or PlayerStatistics.VoteForB)) return GetComputerTeams(session, board, version, "").Length + _rankCounter.All(session, board, version);
+        var (a, b) = GoverningBody.GetComputerVotes(version);
+        // The votes of the computer teams' followers are spread evenly over the week.
+        var elapsedShare = Math.Clamp((server.Clock.UtcNow - Calendar.WeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
+        return (int)((board == PlayerStatistics.VoteForA ? a : b) * elapsedShare) + GoverningBody.VotesPerPlayer * CountVotes(session, board, version);
+    }
+
+    /// <summary>
+    /// How many players have voted for an option. Votes are added up as
+    /// they are cast, because there may be too many to count each time.
+    /// </summary>
+    public static int CountVotes(ISession session, string option, int week) => session.Query(
+        "SELECT value FROM tallies WHERE name = $1 AND version = $2", row => row.GetInt32(0), option, week).FirstOrDefault();
+
+    public int Position(ISession session, string board, int version, string player, out int count)
+    {
+        var teams = GetComputerTeams(session, board, version, player);
+        var ownEntry = new LeaderboardEntry { PlayerId = player, StatValue = GetValue(session, board, version, player) };
+        count = teams.Length + _rankCounter.All(session, board, version);
+        return ownEntry.StatValue <= 0 ? count : FindPlace(session, board, version, teams, ownEntry);
+    }
+
+    /// <returns>The player's place among his friends, counted from 0; -1 unless he and at least one friend are on the leaderboard.</returns>
+    public int FindPlaceAmongFriends(ISession session, string board, int version, string player)
+    {
+        var rows = Friends(session, board, version, player);
+        return rows.Count > 1 && rows.Find(row => row.PlayerId == player) is { } ownEntry ? ownEntry.Position : -1;
+    }
+
+    // ---- order: by score, players before computer teams; players with the same score share place and prize, and are listed by ID ----
+
+    private static int GetValue(ISession session, string board, int version, string player) => Value(session, board, version, player)().FirstOrDefault();
+
+    private static Func<List<int>> Value(ISession session, string board, int version, string player) => session.QueryDeferred(
+        "SELECT value FROM statistics WHERE player = $1 AND name = $2 AND version = $3", row => row.GetInt32(0), player, board, version);
+
+    private List<LeaderboardEntry> Friends(ISession session, string board, int version, string player)
+    {
+        var friends = PlayerRecord.Find(session, player, server.Clock.UtcNow) is { } own ? MatchBackend.GetFriends(own) : [];
+        var scores = friends.Select(knownFriend => knownFriend.Id).Append(player).Distinct().Select(id => (Id: id, Score: Value(session, board, version, id))).ToArray();
+        List<LeaderboardEntry> rows = [.. scores.Select(friend => new LeaderboardEntry { PlayerId = friend.Id, StatValue = friend.Score().FirstOrDefault() }).Where(row => row.StatValue > 0)
+            .OrderByDescending(row => row.StatValue).ThenBy(row => row.PlayerId, StringComparer.Ordinal)];
+        // Friends with the same score share the place, and its prize.
+        return rows.ConvertAll(row => CreateRow(row, rows.FindIndex(other => other.StatValue == row.StatValue)));
+    }
+
+    private int FindPlace(ISession session, string board, int version, LeaderboardEntry[] teams, LeaderboardEntry ownEntry, bool isExact = false) => IsComputerTeam(ownEntry.PlayerId)
+        ? Array.IndexOf(teams, ownEntry) + _rankCounter.Ahead(session, board, version, Math.Max(0, ownEntry.StatValue - 1), isExact: isExact)
+        : teams.Count(team => team.StatValue > ownEntry.StatValue) + _rankCounter.Ahead(session, board, version, ownEntry.StatValue, isExact ? ownEntry.PlayerId : null, isExact);
+
+    private const int TopEntryCount = 100;
+    private static readonly TimeSpan TopEntriesLifetime = TimeSpan.FromSeconds(5);
+    private readonly ConcurrentDictionary<(string, int), (long Made, List<LeaderboardEntry> Players)> _topEntries = [];
+
+    /// <summary>
+    /// The players at these places. The top of a long leaderboard is cached
+    /// for some seconds, because everybody looks at it and it hardly changes.
+    /// </summary>
+    private List<LeaderboardEntry> GetPlayers(ISession session, string board, int version, int first, int count)
+    {
+        if (first > 0 || count > TopEntryCount || _rankCounter.All(session, board, version) < RankCounter.MinCachedCount) return AddPlayerDetails(session, Read(first, count));
+        if (!_topEntries.TryGetValue((board, version), out var head) || Environment.TickCount64 - head.Made > TopEntriesLifetime.TotalMilliseconds)
+        {
+            if (_topEntries.Count > 20) _topEntries.Clear();
+            _topEntries[(board, version)] = head = (Environment.TickCount64, AddPlayerDetails(session, Read(0, TopEntryCount)));
+        }
+        return head.Players[..Math.Min(count, head.Players.Count)];
+
+        List<LeaderboardEntry> Read(int from, int length) => session.Query(
+            "SELECT player, value FROM statistics WHERE name = $1 AND version = $2 AND value > 0 ORDER BY value DESC, player LIMIT $3 OFFSET $4",
+            row => new LeaderboardEntry { PlayerId = row.GetString(0), StatValue = row.GetInt32(1) }, board, version, length, from);
+    }
+
+    private List<LeaderboardEntry> GetRows(ISession session, string board, int version, LeaderboardEntry[] teams, int start, int count)
+    {
+        // Each computer team can push a player down by one place at most, so players further up than this can't be in the requested rows.
+        var first = Math.Max(0, start - teams.Length);
+        var players = GetPlayers(session, board, version, first, start + count - first);
+        if (players.Count == 0 && first > 0) return [];
+
+        var rows = new List<LeaderboardEntry>();
+        var (player, team, shared) = (0, first == 0 ? 0 : teams.Count(other => other.StatValue > players[0].StatValue), 0);
+        while (first + player + team < start + count && (player < players.Count || team < teams.Length))
+        {
+            var place = first + player + team;
+            var isPlayer = team == teams.Length || player < players.Count && players[player].StatValue >= teams[team].StatValue;
+            if (!isPlayer || player == 0 || players[player].StatValue < players[player - 1].StatValue) shared = place;
+            var next = isPlayer ? players[player++] : teams[team++];
+            if (place >= start) rows.Add(CreateRow(next, shared));
+        }
+        return rows;
+    }
+
+    /// <summary>
+    /// A copy of an entry, with its place. Requests share the entries, but not every player sees the same teams, so places can differ.
+    /// </summary>
+    private static LeaderboardEntry CreateRow(LeaderboardEntry who, int place) => new()
+    {
+        PlayerId = who.PlayerId, DisplayName = who.DisplayName, AvatarUrl = who.AvatarUrl, StatValue = who.StatValue, Tags = who.Tags, Position = place,
+        Membership = who.Membership, SanitiseName = who.SanitiseName, Cosmetics = IsComputerTeam(who.PlayerId) ? ChooseCosmetics(who.PlayerId) : who.Cosmetics,
+    };
+
+    // ---- computer teams ----
+
+    /// <summary>The computer teams on a leaderboard, the best first.</summary>
+    private LeaderboardEntry[] GetComputerTeams(ISession session, string board, int version, string player) =>
+        board == TournamentFunctions.LeaderboardName ? [.. Masters(session, version, player).OrderByDescending(team => team.StatValue)] : GetCachedComputerTeams(board, version);
+
+    private LeaderboardEntry[] GetCachedComputerTeams(string board, int version)
+    {
+        var now = server.Clock.UtcNow;
+        var fiveMinuteIndex = (int)((now - Calendar.DayStart(0)).TotalMinutes / 5);
+        if (!_computerTeamEntries.TryGetValue((board, version, fiveMinuteIndex), out var rows))
+        {
+            if (_computerTeamEntries.Count > 20) _computerTeamEntries.Clear();
+            _computerTeamEntries[(board, version, fiveMinuteIndex)] = rows = [.. CreateComputerTeams(board, version, now, Calendar.DayIndex(now)).OrderByDescending(team => team.StatValue)];
+        }
+        return rows;
+    }
+
+    /// <summary>
+    /// The computer teams of a tournament as this player sees them: their points
+    /// in races against him count, not what they would have scored by themselves.
+    /// </summary>
+    private IEnumerable<LeaderboardEntry> Masters(ISession session, int tournament, string player)
+    {
+        var now = server.Clock.UtcNow;
+        var opponentResults = PlayerRecord.Find(session, player, now) is { } record ? TournamentFunctions.GetOpponentResults(record) : [];
+        return Enumerable.Range(0, TournamentTeams.Count).Select(team =>
+        {
+            var entry = CreateComputerTeamEntry(ComputerTeams.TournamentNameGroup, team, TournamentTeams.Points(team, tournament, now, opponentResults));
+            entry.Tags = [TournamentFunctions.CreateRaceCountTag(now, TournamentTeams.CountRacesToday(team, tournament, now, opponentResults))];
+            return entry;
+        });
+    }
+
+    private IEnumerable<LeaderboardEntry> CreateComputerTeams(string board, int version, DateTime now, int day) => board switch
+    {
+        EventFunctions.LeaderboardName => Event(version, now),
+        "PrizeMoney" => TopPrizes.Keys.SelectMany(league => League(league, version, now)),
+        "HoFPoints" => Enumerable.Range(0, HallOfFameTeamCount)
+            .Select(i => CreateComputerTeamEntry(HallOfFameGroup, i, GetHallOfFameScore(i) + day % 7 * (i % 5))),
+        _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..],
+            out var tier) && TopPrizes.ContainsKey(tier) => League(tier, version, now),
+        _ => [],
+    };
+
+    /// <summary>The computer teams on an event's leaderboard, each with up to 12 races. For an event without a first day, there are none.</summary>
+    private IEnumerable<LeaderboardEntry> Event(int number, DateTime now)
+    {
+        var (eventData, first) = (server.TitleData.Event(now), Calendar.DayStart(EventSchedule.GetFirstDay(number)));
+        if (number < MinFirstDayNumber || first > now) yield break;
+        // The leaderboard may belong to another event than the current one. If an authored event was replaced by a published
+        // one, its computer teams go on scoring as if it still ran. A published event that was withdrawn counts as over.
+        if (EventSchedule.GetOccurrenceNumber(eventData) != number) eventData = EventSchedule.GetEventOfWeek(server.Content.Events.EventsData, first);
+        var elapsedShare = EventSchedule.GetOccurrenceNumber(eventData) != number ? 1 : Math.Clamp((now - first).TotalDays / eventData.data.durationDays, 0, 1);
+        for (var i = 0; i < EventTeamCount; i++)
+        {
+            var random = new Dice("event", number, i);
+            var races = random.NextBetween(3, 12);
+            var pointsPerRace = 44 - 34.0 * i / EventTeamCount;
+            // Each team races at different hours.
+            var finishedRaces = Math.Min(races, (int)(races * elapsedShare + random.Next()));
+            yield return CreateComputerTeamEntry(EventGroup, i, (int)(pointsPerRace * finishedRaces));
+        }
+    }
+
+    private static IEnumerable<LeaderboardEntry> League(LeaderboardTier league, int week, DateTime now)
+    {
+        var elapsedDays = Math.Clamp((now - Calendar.LeaderboardWeekStart(week)).TotalDays, 0, 7);
+        var today = Math.Min((int)elapsedDays, 6);
+        // The order of the teams changes every week.
+        var weeklyOrder = Enumerable.Range(0, LeagueTeamCount).ToArray();
+        new Dice("form", league, week).Shuffle(weeklyOrder);
+        for (var i = 0; i < LeagueTeamCount; i++)
+        {
+            // Each team has its own rhythm: some race on Mondays, some at the weekend.
+            var teamRandom = new Dice("rhythm", league, i, week);
+            var days = Enumerable.Range(0, 7).Select(_ => 0.2 + teamRandom.Next()).ToArray();
+            var finalPrizeMoney = TopPrizes[league] * Math.Pow(1 - weeklyOrder[i] / (double)LeagueTeamCount, 2);
+            // Each computer team wins its daily prize money race by race, at different hours.
+            var races = teamRandom.NextBetween(3, 8);
+            var finishedShare = elapsedDays >= 7 ? 1 : Math.Min(1, Math.Floor((elapsedDays - today) * races + teamRandom.Next()) / races);
+            yield return CreateComputerTeamEntry(league.ToString(), i, (int)(finalPrizeMoney * (days.Take(today).Sum() + days[today] * finishedShare) / days.Sum()));
+        }
+    }
+
+    public static IEnumerable<string> EventTeamNames => Enumerable.Range(0, EventTeamCount).Select(static team => TeamNameGenerator.Name(EventGroup, team));
+
+    private static LeaderboardEntry CreateComputerTeamEntry(string group, int i, int value) =>
+        new() { PlayerId = $"team-{group}-{i}", DisplayName = TeamNameGenerator.Name(group, i), StatValue = value };
+
+    // ---- other players ----
+
+    private static bool IsComputerTeam(string id) => id.StartsWith("team-") || id.StartsWith("rival-");
+
+    /// <summary>The group of a computer team and its number there, read from its ID; null if the ID has another form.</summary>
+    private static (string Group, int Team)? FindPlace(string id) =>
+        id.Split('-') is [_, var group, var number] && int.TryParse(number, out var team) ? (group, team) : null;
+
+    private PlayerRecord Other(ISession session, string id) => server.FindPlayer(session, id);
+
+    /// <summary>The data that every player may see of another one: the liveries of his cars and the logo, banner and motto of his team.</summary>
+    public Dictionary<string, string> GetPublicData(ISession session, string id)
+    {
+        if (IsComputerTeam(id))
+            return new()
+            {
+                ["LiveryID"] = $"{ChooseLivery(id)}",
+                ["CosmeticSelection"] = VLTShared.Json.Write(ChooseCosmetics(id))
+            };
+        return Other(session, id).GetPublicData().Where(entry => entry.Key is "LiveryID" or "EventLiveryID" or "CosmeticSelection")
+            .ToDictionary();
+    }
+
+    /// <summary>The livery of a computer team: one that players can buy in the shop, too.</summary>
+    private int ChooseLivery(string id) => new Dice("paint", id).Pick(server.Content.Vehicles.liveryData.FindAll(livery => livery.InStore)).ID;
+
+    private static Dictionary<string, string> ChooseCosmetics(string id)
+    {
+        var teamRandom = new Dice("dress", id);
+        return new()
+        {
+            ["logo"] = $"{teamRandom.NextBetween(1, 48)}", ["logobackground"] = $"{teamRandom.NextBetween(0, 15)}",
+            ["banner"] = $"{teamRandom.NextBetween(1, 60)}", ["motto"] = $"{teamRandom.NextBetween(1, 22)}"
+        };
+    }
+
+    public PlayerProfile Profile(ISession session, string id)
+    {
+        if (!IsComputerTeam(id)) return GameServer.Profile(Other(session, id), own: false);
+        var name = ComputerTeams.GetTeamName(id) ?? (FindPlace(id) is var (group, team) ? CreateComputerTeamEntry(group, team, 0).DisplayName : id);
+        return new() { PlayerId = id, DisplayName = name };
+    }
+
+    private static int GetHallOfFameScore(int team) => (int)(12000 * Math.Pow(1 - team / (double)HallOfFameTeamCount, 2));
+
+    /// <summary>
+    /// The lowest tier that a computer team can be in, because nobody in the
+    /// first tiers is in the hall of fame or in one of the better leagues.
+    /// </summary>
+    private static int GetLowestTier(string group, int team) => Math.Min(6, group == HallOfFameGroup ? GetHallOfFameScore(team) / 600 : 2 * (int)TopPrizes.Keys.FirstOrDefault(league => $"{league}" == group));
+
+    public LeaderboardPlayerInfo Info(ServerCall call, string id)
+    {
+        if (IsComputerTeam(id))
+        {
+            var teamRandom = new Dice("life", id);
+            var (group, team) = FindPlace(id) ?? ("", 0);
+            var tournament = group == ComputerTeams.TournamentNameGroup && team is >= 0 and < TournamentTeams.Count ? team : -1;
+            var races = teamRandom.NextBetween(80, 900);
+            var drivers = call.Content.Cards.Drivers;
+            return new()
+            {
+                PlayfabID = id, Races = races, Wins = races / teamRandom.NextBetween(8, 20), Podiums = races / teamRandom.NextBetween(3, 6),
+                TotalPlacements = races * teamRandom.NextBetween(4, 9),
+                // The ten best computer teams of a tournament have won earlier tournaments.
+                TournamentsWon = tournament is >= 0 and < 10 ? teamRandom.NextBetween(1, 5) : 0,
+                TournamentPts = tournament < 0 ? [] : [.. Enumerable.Range(0, TournamentSchedule.RaceDayCount).Select(day => new LeaderboardPlayerInfo.TournamentDay
+                {
+                    Day = day, Val = TournamentTeams.GetPointsOfDay(tournament, TournamentSchedule.At(call.Now).ID, day, call.Now, TournamentFunctions.GetOpponentResults(call.Player)),
+                })],
+                Tier = teamRandom.NextBetween(tournament < 0 ? GetLowestTier(group, team) : call.Number("TournamentUnlockTier"), 6), LiveryID = ChooseLivery(id), Cosmetics = ChooseCosmetics(id),
+                Driver1 = teamRandom.Pick(drivers).ID, Driver2 = teamRandom.Pick(drivers).ID,
+            };
+        }
+        var player = id == call.Player.Id ? call.Player : call.FindPlayer(id);
+        var deck = player.Deck;
+        return new()
+        {
+            PlayfabID = id, Wins = player.Statistics["Wins"], Races = player.Statistics["Races"],
+            Podiums = player.Statistics["Podiums"],
+            TotalPlacements = player.Statistics["TotalPlacements"], TournamentsWon = player.Statistics["TournamentsWon"],
+            TournamentsBestPlacement = player.Statistics["TournamentsBestPlacement"],
+            Tier = player.CareerProgress.Series,
+            LiveryID = player.GetNumber("LiveryID", LiveryPropertiesEntry.DefaultLiveryID),
+            Cosmetics = player.Cosmetics,
+            Driver1 = deck.Drivers[0].ItemId, Driver2 = deck.Drivers[1].ItemId,
+            TournamentPts = [.. TournamentFunctions.GetResults(player, TournamentSchedule.At(call.Now).ID)
+                .Select(day => new LeaderboardPlayerInfo.TournamentDay
+            {
+                Day = int.Parse(day.Key), Val = day.Value.Sum(race => race.points ?? 0),
+            })],
+            VIPStatus = player.Membership,
+        };
+    }
+}

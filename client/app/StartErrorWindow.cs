@@ -1,0 +1,70 @@
+using Backend;
+using Career;
+
+/// <summary>Texts about problems with the storage or the service, in the player's language.</summary>
+public static class StorageMessages
+{
+    /// <summary>The text for a code of <see cref="BackendErrorCode"/>; null if it has none.</summary>
+    public static string? GetText(int code) => code switch
+    {
+        // Players can neither free disk space on a shared service nor restart it.
+        BackendErrorCode.StorageFull or BackendErrorCode.StorageDamaged when Services.Current.Backend is HttpBackend => Localisation.Localise(Texts.ServiceCantSave),
+        BackendErrorCode.StorageFull => Localisation.Localise(Texts.StorageFull),
+        BackendErrorCode.StorageDamaged => Localisation.Localise(Texts.StorageDamaged),
+        BackendErrorCode.WrongServer => Localisation.Localise(Texts.WrongServer),
+        // The session has ended because the service was updated, or because the game was left open for weeks.
+        BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired => Localisation.Localise(Texts.SessionExpired),
+        _ => null,
+    };
+
+    public static string GetStartErrorText(Exception error) => error is not StorageException storageError ? error.Message :
+        storageError.Code == BackendErrorCode.ServiceUnavailable ? Localisation.Localise(Texts.StorageInUse) : GetText(storageError.Code) ?? storageError.Message;
+
+    public static string GetText(StorageNotice notice) =>
+        Localisation.Format(notice.HoursLost == null ? Texts.StorageAnew : notice.KeptDamagedFile == null ? Texts.CareerFileMissing : Texts.StorageRestored, notice.HoursLost ?? 0);
+
+    /// <summary>The message for a player some of whose data couldn't be read at the login. A negative number means that the data was reset.</summary>
+    public static string GetLostDataText(int hoursLost) => Localisation.Format(hoursLost < 0 ? Texts.RecordsAnew : Texts.RecordsRestored, hoursLost);
+}
+
+/// <summary>A window that only tells the player why the game can't start.</summary>
+public sealed class StartErrorWindow : IDisposable
+{
+    public readonly World World = new(new WorldOptions { ContentFolder = ContentFolder.Root });
+
+    public StartErrorWindow(Exception startError)
+    {
+        Services.Current = new Services();
+        Localisation.Start();
+        new AtlasManager().OnStart();
+        var manager = UIManager.Create();
+        manager.Load();
+        manager.LoadScreenSet(UIScreenSet.Type.Boot);
+        manager.Run(ShowProblem(StorageMessages.GetStartErrorText(startError)));
+    }
+
+    private static IEnumerator<Wait> ShowProblem(string text)
+    {
+        var manager = UIManager.instance;
+        yield return Wait.Until(() => manager.isReady && manager.IsScreenSetLoaded(UIScreenSet.Type.Boot, false));
+        manager.ChangeScreen(UIScreenType.LegalScreen);
+        GenericConfirmationDialogBox.ShowMessage(Texts.CannotStart, text, Texts.Quit, World.Current.Quit);
+    }
+
+    public static void Show(Exception startError)
+    {
+        try
+        {
+            using var run = new StartErrorWindow(startError);
+            using var window = GameWindow.Open(run.World, "Undercut");
+            window.RestorePlacement(null);
+            window.Run();
+        }
+        catch (NoDisplayException)
+        {
+            // Without a display, the player has to read the problem on the console.
+        }
+    }
+
+    public void Dispose() => World.Dispose();
+}

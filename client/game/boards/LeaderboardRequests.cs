@@ -1,0 +1,40 @@
+using Career;
+
+/// <summary>Several leaderboard requests with a single callback, after the last reply.</summary>
+public sealed class LeaderboardRequests
+{
+    private int _openRequests;
+    private bool _hasFailed;
+    private Action<bool>? _onCompleted;
+
+    public bool isRunning => _openRequests > 0;
+
+    /// <param name="onCompleted">Called once, after the last reply, with whether all requests succeeded.</param>
+    public void Begin(Action<bool>? onCompleted) => (_onCompleted, _hasFailed) = (onCompleted, false);
+
+    /// <summary>
+    /// Sends a request, and repeats it once if it fails, so that one lost reply leaves no leaderboard
+    /// empty. After a longer outage, the page that shows the leaderboard has to request it again.
+    /// </summary>
+    public void SendRequest(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> onReply, bool again = true)
+    {
+        _openRequests++;
+        PlayFabUtils.SendRequest(request, reply =>
+        {
+            onReply(reply);
+            Close();
+        }, _ =>
+        {
+            if (again) SendRequest(request, onReply, again: false);
+            else _hasFailed = true;
+            Close();
+        });
+    }
+
+    private void Close()
+    {
+        if (--_openRequests > 0) return;
+        (var onCompleted, _onCompleted) = (_onCompleted, null);
+        onCompleted?.Invoke(!_hasFailed);
+    }
+}

@@ -1,0 +1,66 @@
+using Career;
+using Particle = UINavigationParticleEffects.ParticleType;
+
+/// <summary>The animation of rewards: icons fly from their place on the page to the balances at its top, which count up.</summary>
+public static class PayoutAnimation
+{
+    /// <param name="from">Where the icons start: a reward's card, or a row of them.</param>
+    /// <param name="then">Called once, when the balances have been counted up; at once when nothing flies.</param>
+    /// <param name="amountLabels">Labels that count down meanwhile, in addition to those of the reward cells below <paramref name="from"/>.</param>
+    public static void FlyToBalances(this Payout payout, Node from, Action? then = null, params Label[] amountLabels)
+    {
+        List<(CurrencyType Type, Particle Icon, int Amount)> paid =
+        [
+            .. payout.Currencies.Select(static (amount, type) => ((CurrencyType)type, UINavigationParticleEffects.GetParticleType((CurrencyType)type), amount)),
+            .. payout.Materials.Select(static (amount, kind) => (CurrencyType.CardShards, Particle.MaterialCommon1 + kind, amount)),
+        ];
+        paid.RemoveAll(static one => one.Amount <= 0);
+        if (paid.Count == 0 || !UIManager.InstanceExists || UIManager.instance.navigationBars is not { isReady: true } bars)
+        {
+            then?.Invoke();
+            return;
+        }
+
+        // In a row, each icon starts at the label that shows its amount.
+        List<(Node Node, Label Label)> places =
+            [.. from.GetAllBelow<RewardCell>(shouldIncludeInactive: false).Select(static cell => (cell.Node, cell.value)), .. amountLabels.Select(static label => (label.Node, label))];
+        var counts = paid.ConvertAll(one =>
+        {
+            var place = places.Find(place => IsAmount(place.Label.Text, FormatAmount(one.Type, one.Amount)));
+            var count = WalletAmount.Of(one.Type).CountGain(one.Amount, one.Icon, place.Node ?? from);
+            if (places.Remove(place)) bars.Run(CountDownLabel(place.Label, one.Type, count));
+            return count;
+        });
+        UIGame.Current.PlaySound("rewardingJingle");
+        bars.Run(WaitForCounts(counts, then));
+    }
+
+    private static string FormatAmount(CurrencyType type, int amount) => type == CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
+
+    /// <summary>Whether a text shows just this amount, at most after an icon or a plus sign.</summary>
+    private static bool IsAmount(string text, string amount) => text.EndsWith(amount) && text[..^amount.Length].TrimEnd(' ', '+') is "" or [.., '>'];
+
+    /// <summary>Counts a label down while the balance counts up. In the end it shows the full amount again, at first paler.</summary>
+    private static IEnumerator<Wait> CountDownLabel(Label label, CurrencyType type, WalletChange count)
+    {
+        var (whole, colour, shownText) = (label.Text, label.Color, label.Text);
+        var prefix = whole[..^FormatAmount(type, count.Left).Length];
+        while (!count.IsFinished && label.Text == shownText)
+        {
+            label.Text = shownText = prefix + FormatAmount(type, count.Left);
+            yield return Wait.NextFrame;
+        }
+        // Stop if the label shows another text by now.
+        if (label.Text != shownText) yield break;
+        (label.Text, label.Color) = (whole, colour.Alpha(.5f));
+        yield return Wait.Seconds(1);
+        if (label.Color == colour.Alpha(.5f)) label.Color = colour;
+    }
+
+    private static IEnumerator<Wait> WaitForCounts(List<WalletChange> counts, Action? then)
+    {
+        while (!counts.TrueForAll(static count => count.IsFinished)) yield return Wait.NextFrame;
+        // Skip the callback if the game has been restarted meanwhile.
+        if (UIManager.instance.dialogBoxManager is { isReady: true }) then?.Invoke();
+    }
+}

@@ -1,0 +1,116 @@
+using Career;
+
+/// <summary>Provides the data and functions of the running game to the navigation bars and shared widgets.</summary>
+public sealed class LiveUIGame : UIGame
+{
+    /// <summary>Connects the interface to the running game.</summary>
+    public static void Connect()
+    {
+        Services.Current.UIGame = new LiveUIGame();
+        UIFrontendStatBar.GetModifiers = (car, stat) => GetTraitModifiers(car, (CarStat)stat);
+    }
+
+    private static Game? Running => Game.IsActive() ? Game.instance : null;
+    private static PlayerChampionship? Championship => Running?.player?.playerChampionshipData;
+    private static MultiplayerData Player => MultiplayerClient.instance.data;
+
+    public override bool IsActive => Running != null;
+    public override bool IsComplete => Game.IsActive() && Game.IsActiveAndComplete();
+    public override bool IsPlaying => App.IsActive() && App.instance.stateManager?.currentState is PlayingAppState;
+    public override EGameState State => Running?.stateManager?.mCurrentState?.type ?? EGameState.Null;
+
+    public override int SeriesId => Math.Max(0, Championship?.currentSeriesID ?? 0);
+    public override int StaffUnlockTier => Running?.titleDataManager.balanceDataTable.staffUnlockTier ?? 0;
+    public override int PlayerVehicleId => Running?.userDataManager.GetPlayerVehicleID() ?? 0;
+    public override int GameMode => (int)Player.mGameMode;
+
+    public override bool IsInRingFenceMode => Running?.tutorialManager?.isRingFenceMode == true;
+    public override int SessionTutorial => Running?.tutorialManager is { tutorialsActive: true } tutorials ? tutorials.sessionTutorialId : -1;
+
+    public override bool IsInRaceQueue => Running?.raceQueueManager?.isInQueue == true;
+    public override bool IsRaceReminderOn => Running?.raceQueueManager?.isNotifyActive == true;
+    public override TimeSpan TimeToRace => Running?.raceQueueManager?.GetTimeToRace() ?? default;
+    public override int PlayersOnline => Running?.titleDataManager.numberOfOnlinePlayers ?? 0;
+    public override bool HasVIP => Running?.vipManager?.HasVIPToken() == true;
+    public override bool HasVIPReward => Running?.vipManager?.HasVIPToCollect() == true;
+
+    public override int GetBalance(CurrencyType currency) => Running?.financeManager?.Get(currency) ?? 0;
+    public override void OpenCurrencyPage(CurrencyType currency)
+    {
+        var dialogs = UIManager.instance.dialogBoxManager;
+        // Money and tokens open the shop, unless a dialog is open: then they are offered in another dialog above it.
+        if (currency is CurrencyType.Money or CurrencyType.Tokens && !dialogs.IsDialogOpen())
+            StoreScreen.GoTo(currency == CurrencyType.Money ? StoreScreen.StoreSegment.Money : StoreScreen.StoreSegment.Tokens);
+        else if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.Overview, 0);
+        else if (currency == CurrencyType.Tokens) dialogs.GetDialog<TokensDialogBox>()?.Show();
+        else if (currency == CurrencyType.InstantResearchTokens) dialogs.GetDialog<InstantResearchDialogBox>()?.Show();
+        else if (currency == CurrencyType.Staff) dialogs.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.Overview);
+        else if (currency == CurrencyType.ResearchPoints) dialogs.GetDialog<BuildPointsPopup>()?.Show(BuildPointsPopup.Mode.Overview, 0);
+        else if (currency == CurrencyType.CardShards) dialogs.GetDialog<PartMaterialsDialogBox>()?.Show();
+    }
+
+    public override int AvailableStaff => Staff - BusyStaff;
+
+    private static int Staff => Running?.headquarters is { data: { } data } ? Running.titleDataManager.career.Headquarters.staffData[data.StaffLevel - 1].StaffAmount : 0;
+
+    public override int BusyStaff => Running is not { headquarters.data: { } data } game ? 0 : Staff - StaffRules.GetFreeStaff(game.titleDataManager.career, data,
+        game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state], game.userDataManager.customEngine);
+
+    public override RaceHeaderData? Race => Running?.sessionManager?.mEventDetails is { circuit: { } circuit } details
+        ? new(circuit.Name, Countries.GetName(circuit.Country), details.lapCount, Running.traitManager.GetTrackTrait(circuit.Trait)?.name) : null;
+
+    public override void Continue() => Running?.stateManager?.OnContinueButton();
+
+    public override void ShowNews() => Running?.newsManager.ShowNews(true);
+    public override void OpenPage(InfoPage page) => InfoPages.Open(page);
+    public override bool HasPage(InfoPage page) => InfoPages.Exists(page);
+
+    public override void WarnOfDisabledPurchases(bool show)
+    {
+        if (show) UIManager.instance.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()?.Show();
+        else PurchasesDisabledDialogBox.HideWithShop();
+    }
+
+    // ---- Sounds and cameras behind the pages ----
+
+    public override void PlaySound(string name) => AudioManager.instance[name].Play();
+    public override void StopSound(string name) => AudioManager.instance[name].Stop();
+    public override bool IsPlayingSound(string name) => AudioManager.instance[name].isPlaying;
+
+    private static CameraManager? Cameras => App.IsActive() ? App.instance.sessionCameraManager : null;
+
+    public override void ShowCircuit(string? cameraUsage)
+    {
+        Running?.sessionManager?.SetCircuitActive(cameraUsage != null);
+        Cameras?.SetCameraEnabled(cameraUsage != null, cameraUsage == null ? default : Enum.Parse<SessionCameraController.Usage>(cameraUsage));
+    }
+
+    public override void SetCameras(bool session, bool cars)
+    {
+        if (Cameras?.cameraController?.GetCamera() is { } camera) camera.Enabled = session;
+        if (CarRenderManager.instance is { isEnabled: true, carDisplay: { } display }) display.ToggleAllCameras(cars);
+    }
+
+    public override string PlayerName => Player.mPlayerName;
+    public override string TeamName => Running?.player?.teamName ?? "";
+    public override string PlayerId => Player.mPlayfabPlayerID;
+
+    public override void AddToCrashReports(string key, string value) => CrashReport.AddNote(key, value);
+
+    public override void ReloadIntoFrontend()
+    {
+        // In the menus this only opens the home screen, so that a player who waits for a race keeps his place in the queue.
+        if (State == EGameState.Frontend) UIManager.instance.navigationBars.frontendTopBar.OnHomeButton();
+        else MultiplayerManager.GoToFrontend();
+    }
+
+    /// <summary>What traits add to a stat of one of the player's cars: the sum, and the list of these traits as text.</summary>
+    private static (float, string) GetTraitModifiers(int car, CarStat stat)
+    {
+        if (Running?.player?.team is not { } team) return (0, "");
+        var list = new List<TraitModifiers>();
+        team.GetCar(car).traits.GetTraitsModifyingCarFrontend(stat, list);
+        var unit = stat == CarStat.Performance ? " " + Localisation.Localise(Texts.PerformanceShort) : "%";
+        return (list.Sum(entry => entry.modifier), string.Join('\n', list.Select(entry => Localisation.Pair(Localisation.Localise(entry.trait.name), $"{entry.modifier:+0;-0}{unit}"))));
+    }
+}

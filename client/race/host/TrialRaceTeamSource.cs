@@ -1,0 +1,47 @@
+using Career;
+
+/// <summary>The opponents in the guided races for new players. They come from the configuration; the grid is worked out here.</summary>
+public sealed class TrialRaceTeamSource : IRaceTeamSource
+{
+    private readonly List<TutorialSimTeamData> _teams = Game.instance.titleDataManager.GetTutorialSimTeams(Game.instance.tutorialManager.sessionTutorialId);
+    private readonly List<(string Id, TeamRaceStats Stats)> _teamStats = [];
+
+    private static CareerContent Content => Game.instance.titleDataManager.career;
+
+    public bool HasFixedOrder => true;
+    public IReadOnlyList<string> GetOpponents() => [.. _teams.Select((_, i) => $"{i + 1}")];
+
+    /// <summary>Until tyres are chosen, the grid follows the order of the list, with each team's own qualifying power.</summary>
+    public void SetupTeams(RSPPlayerData[] records)
+    {
+        Game.instance.teamManager.SetupTeams(_teams);
+        Game.instance.teamManager.SetupQualifyingDataByIndex([.. _teamStats.Select((team, i) => new RSPPlayerQualifyingData
+        {
+            playerPlayfabID = team.Id, playerTeamIndex = (short)i, car1QualifyingPosition = (short)(2 * i + 1), car2QualifyingPosition = (short)(2 * i + 2),
+            car1QualifyingPower = (short)TrialRace.GetQualifyingPower(team.Stats, 0), car2QualifyingPower = (short)TrialRace.GetQualifyingPower(team.Stats, 1),
+        })]);
+    }
+
+    public void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
+    {
+        var own = TrialRace.GetPlayerStats(Content, Game.instance.player.team.raceTeam, Game.instance.titleDataManager.balanceDataTable.tutorialSimPlayerPerformance);
+        _teamStats.AddRange(teams.Select((id, i) => (id, i == 0 ? own : TrialRace.GetOpponentStats(Content, _teams[i - 1]))));
+        MainThread.Post(() => onReply([.. _teamStats.Select(team => new PrepareTeamData
+        {
+            PlayFabId = team.Id, Car1QPower = TrialRace.GetQualifyingPower(team.Stats, 0), Car2QPower = TrialRace.GetQualifyingPower(team.Stats, 1),
+        })]));
+    }
+
+    public void FetchSimStats(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure) => MainThread.Post(() =>
+        onReply(Json.Write(_teamStats.Select((team, i) => new PlayFabTeamStats.JsonEntry { id = team.Id, B = i > 0, RaceDeck = Json.Write(team.Stats) }).ToArray())));
+
+    public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
+        MainThread.Post(() => onReply(TrialRace.Qualify(_teamStats, (id, car) => GetTyreBoost(Array.Find(request.players, player => player.playfabID == id), car))));
+
+    /// <summary>The qualifying power that a car's tyres add. Other teams get the tyres that their crew would pick.</summary>
+    internal static int GetTyreBoost(PlayfabQualifyingPlayerData? team, int car)
+    {
+        var tyre = (car == 0 ? team?.tyreA : team?.tyreB) ?? 0;
+        return Game.instance.sessionManager.GetTyreQualifyingBoost(TyreSet.GetTyreCompound((TyreOption)tyre));
+    }
+}

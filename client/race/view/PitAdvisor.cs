@@ -1,0 +1,100 @@
+/// <summary>
+/// The team's advice on when its cars should change tyres, for buttons, displays and radio. Most of them ask in every frame, so the
+/// advice is only worked out again when the car has moved on or its situation has changed, and only replaced if it really differs.
+/// </summary>
+public sealed class PitAdvisor(IRaceView race)
+{
+    private const int UpdatesPerLap = 60;
+
+    private readonly record struct CarSnapshot(ICarView Car, int ProgressStep, Compound Tyres, DrivingStyle Style, RaceFlag Flag, bool HasPassedPitEntry, bool IsBehindTeamMate);
+
+    private readonly (CarSnapshot Moment, PitAdvice Advice)[] _cachedAdvice = new (CarSnapshot, PitAdvice)[2];
+
+    /// <param name="car">One of the player's.</param>
+    public PitAdvice GetAdvice(ICarView car)
+    {
+        var now = new CarSnapshot(car, (int)((car.CompletedLaps + car.LapProgress) * UpdatesPerLap), car.Tyres, car.DrivingStyle, race.Flag, car.Orders!.HasPassedPitEntry, PitForecast.GetCrewWaitSeconds(race, car) > 0);
+        ref var cachedAdvice = ref _cachedAdvice[car.TeamCarIndex];
+        if (cachedAdvice.Moment == now) return cachedAdvice.Advice;
+        var advice = PitAdvice.Create(race, car);
+        cachedAdvice = (now, cachedAdvice.Moment.Car == car && cachedAdvice.Advice.IsEquivalentTo(advice) ? cachedAdvice.Advice : advice);
+        return cachedAdvice.Advice;
+    }
+}
+
+/// <summary>Advice about the tyres of one of the player's cars: whether and when to change them, and for which ones.</summary>
+/// <param name="Wins">Seconds gained by stopping at the next chance instead of later or never; negative if the stop can wait.</param>
+/// <param name="Chance">The lap at whose end the car can stop next.</param>
+/// <param name="PlanAfterStop">The tyre plan for the time after that stop.</param>
+/// <param name="LaterStop">If the car doesn't stop then: the lap at whose end it stops instead, and for which tyres; null if it doesn't stop again.</param>
+public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (int Lap, Compound Tyres)? LaterStop)
+{
+    /// <summary>A driver who would lose more than this many seconds by stopping now is told to wait.</summary>
+    private const float NoticeableLoss = 2;
+
+    /// <summary>Whether the car loses more by driving on than by stopping at the next chance.</summary>
+    public bool IsStopDue => Wins > TyrePlan.MinStopGain;
+
+    public bool ShouldWait => Wins < -NoticeableLoss;
+
+    /// <summary>
+    /// The number of seconds by which new advice must differ to replace the old one. Distance, wear and gaps are
+    /// reported at different moments, so without this limit the advice would change back and forth.
+    /// </summary>
+    private const float Hysteresis = .5f;
+
+    /// <summary>Whether this advice can stay because the new one makes no difference.</summary>
+    public bool IsEquivalentTo(PitAdvice newAdvice) => Chance == newAdvice.Chance && MathF.Abs(Wins - newAdvice.Wins) < Hysteresis && newAdvice.PlanAfterStop.GetLoss(Tyres) < Hysteresis;
+
+    /// <summary>The tyres to fit if the car stops at the next chance.</summary>
+    public Compound Tyres => PlanAfterStop.First;
+
+    public bool NeedsOtherTread(ICarView car) => IsStopDue && TyreSet.GetTread(Tyres) != TyreSet.GetTread(car.Tyres);
+
+    /// <summary>
+    /// A driver whose tyres won't last to the finish is only warned in the last laps (this many), because much
+    /// can change before, and only if the tyres miss more than this part of a lap.
+    /// </summary>
+    private const float WarningLaps = 2, MinMissingLaps = .05f;
+
+    /// <summary>Whether the car won't stop again, although its tyres don't last to the finish in this driving style.</summary>
+    public bool HasTooFewTyreLaps(IRaceView race, ICarView car, DrivingStyle style)
+    {
+        var left = race.LapCount - car.LapsBehindLeader - car.CompletedLaps - car.LapProgress;
+        return LaterStop == null && !IsStopDue && !car.IsGoingToPit && left < WarningLaps && car.TyreCondition / car.Orders!.GetWearPerLap(style) < left - MinMissingLaps;
+    }
+
+    /// <summary>The advice not to stop yet, as a sentence for the player.</summary>
+    public string GetWaitText()
+    {
+        if (LaterStop is not { } laterStop) return Localisation.Localise(Texts.RadioStayToFlag);
+        return Localisation.Format(Texts.RadioStayOut, laterStop.Lap, TyreSet.GetNameKey(laterStop.Tyres));
+    }
+
+    /// <summary>A sentence that says from which lap on the track needs these tyres; null if it already does.</summary>
+    public static string? GetTreadChangeText(IRaceView race, Compound tyres)
+    {
+        var (tread, now) = (TyreSet.GetTread(tyres), TreadCosts.On(race.TrackWater).Best);
+        if (tread == now || race.LeaderLap >= race.LapCount) return null;
+        var from = Enumerable.Range(race.LeaderLap + 1, race.LapCount - race.LeaderLap).MinBy(lap => TyrePlan.GetWaterCosts(raceLap => TreadCosts.On(race.GetTrackWaterAt(raceLap / race.LapCount)), lap - 1, lap).GetLossToBest(tread));
+        return Localisation.Format(tread > now ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, from, TyreSet.GetNameKey(tyres));
+    }
+
+    public static PitAdvice Create(IRaceView race, ICarView car)
+    {
+        var (orders, pitLane, nextStop) = (car.Orders!, race.PitLane, new NextStop(race, car));
+        // Assumes no more wear than in the neutral style: a driver who attacks can change to that
+        // style, which costs some tenths of a second per lap, while a stop costs about ten seconds.
+        var wear = Math.Min(orders.GetWearPerLap(car.DrivingStyle), orders.GetWearPerLap(DrivingStyle.Neutral));
+        var workSeconds = orders.EstimatePitTime(tyres: true, repair: false);
+        var plan = new TyrePlan(orders.AvailableCompounds, orders.GetTyreLaps, orders.GetTyreTimeCost, Math.Max(1, nextStop.LapsAfterStop), nextStop.GetTrackWaterAfter, pitLane, workSeconds);
+        // Stops come at the end of a lap, and after the last lap there is nothing left to gain.
+        if (nextStop.LapsAfterStop <= 0) return new(float.MinValue, nextStop.StopLap, plan, null);
+        var (fullTyreLaps, left) = (1 / wear, car.TyreCondition / wear - nextStop.DistanceInLaps);
+        var stayOutResult = plan.ComputeStayingOut(car.Tyres, fullTyreLaps, left);
+        // Tested in full races: of the stops for a single last lap that promised a smaller gain, three in four lost time and a place.
+        var earlyStopCost = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && fullTyreLaps - left < 1.5f ? TyrePlan.ExtraGainForEarlyStop : 0;
+        var wins = stayOutResult.Seconds - earlyStopCost - pitLane.GetCostFor(car) - workSeconds - PitForecast.GetCrewWaitSeconds(race, car) - plan.GetSecondsFrom(0);
+        return new(wins, nextStop.StopLap, plan, stayOutResult.Laps < nextStop.LapsAfterStop ? (nextStop.StopLap + stayOutResult.Laps, plan.GetBestCompoundFrom(stayOutResult.Laps)) : null);
+    }
+}

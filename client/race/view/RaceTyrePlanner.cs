@@ -1,0 +1,27 @@
+/// <summary>The tyre plan for the whole race of one of the player's cars, made before the start.</summary>
+public static class RaceTyrePlanner
+{
+    /// <summary>The car's tyre plan for the whole race; null in races without pit stops.</summary>
+    public static TyrePlan? CreatePlan(int car)
+    {
+        var session = Game.instance.sessionManager;
+        if (!session.raceRules.IsRuleActive(RuleType.Pitting)) return null;
+        var (weather, laps, usualPitLoss) = (session.eventDetails.weather, session.lapCount, VLTShared.GameStatsConstants.pitStopAverageTimeLossBase);
+        // The pit lane isn't known until the circuit is loaded, so an average stop counts until then.
+        var (pitLane, workSeconds) = session.circuit == null ? (new PitLaneView(usualPitLoss, Entry: 1, Exit: 0, usualPitLoss, SafetyCarLaps: 0), 0)
+            : (session.view.PitLane, PitStopTimeCost.EstimateCrewWorkSeconds(Game.instance.player.team.raceTeam.GetPitTime(car), isChangingTyres: true, isRepairing: false, traits: null));
+        return new(TyreSet.AvailableCompounds, compound => GetTyreLaps(car, compound), (compound, condition) => TyreSet.GetTimeCost(car, compound, condition), laps, lap => weather.GetNormalizedTrackWaterAtNormalizedTime(lap / laps),
+            pitLane, workSeconds, session.GetTyreQualifyingBoost);
+    }
+
+    /// <summary>The compound on which the crew starts the car if the player doesn't choose: all-weather tyres in races without pit stops.</summary>
+    public static Compound RecommendStartCompound(int car) => CreatePlan(car)?.First ?? Compound.AllWeather;
+
+    /// <summary>The compound that the player has chosen for the start; null until he has chosen.</summary>
+    public static Compound? GetChosenStartCompound(int car) => (TyreOption)Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car) is not TyreOption.AutoPick and var chosenOption
+        ? TyreSet.GetTyreCompound(chosenOption) : null;
+
+    /// <summary>How many laps a new set of this compound lasts on the car.</summary>
+    public static float GetTyreLaps(int car, Compound compound) =>
+        TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound), SimGameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length));
+}

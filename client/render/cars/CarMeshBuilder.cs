@@ -1,0 +1,465 @@
+using System.Globalization;
+using System.Numerics;
+using SkiaSharp;
+
+/// <summary>The surface of a car body. A table gives cross-sections of one half of the car; in between they are interpolated.</summary>
+internal sealed class BodySurface
+{
+    private readonly float[] _rowPositions;
+    private readonly Vector2[][] _rowPoints;
+
+    public BodySurface(string table)
+    {
+        var rows = table.Split('\n', StringSplitOptions.RemoveEmptyEntries);
+        _rowPositions = new float[rows.Length];
+        _rowPoints = new Vector2[rows.Length][];
+        for (var i = 0; i < rows.Length; i++)
+        {
+            var parts = rows[i].Split(':');
+            _rowPositions[i] = Number(parts[0]);
+            _rowPoints[i] = [.. parts[1].Split(',').Select(point =>
+            {
+                var numbers = point.Trim().Split(' ');
+                return numbers.Length == 1 ? new Vector2(0, Number(numbers[0])) : new(Number(numbers[0]), Number(numbers[1]));
+            })];
+        }
+
+        static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
+    }
+
+    public float Front => _rowPositions[0];
+    public float Back => _rowPositions[^1];
+    public int SegmentCount => _rowPoints[0].Length - 1;
+
+    /// <summary>Whether the cross-sections end in the middle of the car. Those of side pods end where they meet the body.</summary>
+    public bool Closed => _rowPoints[0][^1].X == 0;
+
+    /// <summary>
+    /// The positions along the car at which the mesh gets a ring of points:
+    /// at the rows of the table, and in between about every <paramref name="step"/> metres.
+    /// </summary>
+    public List<float> GetRingPositions(float step)
+    {
+        var rings = new List<float> { _rowPositions[0] };
+        for (var i = 1; i < _rowPositions.Length; i++)
+        {
+            var gap = _rowPositions[i] - rings[^1];
+            if (gap < step * 0.5f && i < _rowPositions.Length - 1) continue;
+            var subdivisions = Math.Max(1, (int)MathF.Ceiling(gap / step - 0.2f));
+            var from = rings[^1];
+            for (var k = 1; k <= subdivisions; k++) rings.Add(from + gap * k / subdivisions);
+        }
+        return rings;
+    }
+
+    /// <summary>The cross-section at a position along the car, as a line of points from the sill upward.</summary>
+    public Vector2[] GetCrossSection(float z, int subdivisions)
+    {
+        var row = 0;
+        while (row < _rowPositions.Length - 2 && z > _rowPositions[row + 1]) row++;
+        var t = Math.Clamp((z - _rowPositions[row]) / (_rowPositions[row + 1] - _rowPositions[row]), 0, 1);
+        var controlPoints = new Vector2[SegmentCount + 1];
+        for (var i = 0; i < controlPoints.Length; i++)
+            controlPoints[i] = new(InterpolateRows(row, t, k => _rowPoints[k][i].X), InterpolateRows(row, t, k => _rowPoints[k][i].Y));
+
+        var section = new Vector2[SegmentCount * subdivisions + 1];
+        for (var i = 0; i < section.Length; i++)
+        {
+            var segment = Math.Min(i / subdivisions, SegmentCount - 1);
+            var u = i / (float)subdivisions - segment;
+            var (p1, p2) = (controlPoints[segment], controlPoints[segment + 1]);
+            var m1 = LimitLength((p2 - controlPoints[Math.Max(segment - 1, 0)]) / 2, p2 - p1);
+            var m2 = LimitLength((segment + 2 < controlPoints.Length ? controlPoints[segment + 2] : Closed ? new Vector2(-controlPoints[segment].X, controlPoints[segment].Y) : p2) / 2 - p1 / 2, p2 - p1);
+            if (segment == 0) m1 = (p2 - p1) / 2;
+            section[i] = Hermite(p1, m1, p2, m2, u);
+        }
+        return section;
+
+        static Vector2 LimitLength(Vector2 tangent, Vector2 edge) => tangent.Length() is var length && length > edge.Length() ? tangent * (edge.Length() / length) : tangent;
+    }
+
+    /// <summary>Interpolates a value between two rows. The result always lies between the two, so that no bumps appear.</summary>
+    private float InterpolateRows(int row, float t, Func<int, float> value)
+    {
+        var (a, b) = (value(row), value(row + 1));
+        var width = _rowPositions[row + 1] - _rowPositions[row];
+        var (m1, m2) = (GetSlope(row) * width, GetSlope(row + 1) * width);
+        var (t2, t3) = (t * t, t * t * t);
+        return (2 * t3 - 3 * t2 + 1) * a + (t3 - 2 * t2 + t) * m1 + (3 * t2 - 2 * t3) * b + (t3 - t2) * m2;
+
+        float GetSlope(int k)
+        {
+            if (k == 0 || k == _rowPositions.Length - 1) return k == 0 ? (value(1) - value(0)) / (_rowPositions[1] - _rowPositions[0]) : (value(k) - value(k - 1)) / (_rowPositions[k] - _rowPositions[k - 1]);
+            var (slopeBefore, slopeAfter) = ((value(k) - value(k - 1)) / (_rowPositions[k] - _rowPositions[k - 1]), (value(k + 1) - value(k)) / (_rowPositions[k + 1] - _rowPositions[k]));
+            return slopeBefore * slopeAfter <= 0 ? 0 : 2 * slopeBefore * slopeAfter / (slopeBefore + slopeAfter);
+        }
+    }
+
+    private static Vector2 Hermite(Vector2 a, Vector2 m1, Vector2 b, Vector2 m2, float t)
+    {
+        var (t2, t3) = (t * t, t * t * t);
+        return (2 * t3 - 3 * t2 + 1) * a + (t3 - 2 * t2 + t) * m1 + (3 * t2 - 2 * t3) * b + (t3 - t2) * m2;
+    }
+}
+
+/// <summary>Builds the mesh of a car, whose nose points to -z. Parts that the livery paints get texture coordinates on its sheet.</summary>
+internal sealed class CarMeshBuilder(int level)
+{
+    public readonly MeshBuilder Builder = new();
+    public readonly int Level = level;
+    private bool _isPainted = true;
+    private int _swatchIndex = -1;
+
+    private static readonly SKColor CarbonColour = new(24, 25, 30, 0);
+
+    public CarMeshBuilder UsePaint(float gloss = 0.86f)
+    {
+        (_isPainted, _swatchIndex, Builder.Color, Builder.Kind, Builder.Gloss) = (true, -1, SKColors.White, SurfaceKind.Plain, gloss);
+        return this;
+    }
+
+    /// <summary>Paints the parts that are added next in one of the livery's plain colours.</summary>
+    public CarMeshBuilder Colour(int swatchIndex, float gloss = 0.8f)
+    {
+        UsePaint(gloss);
+        _swatchIndex = swatchIndex;
+        return this;
+    }
+
+    public CarMeshBuilder UseOwnColour(SKColor colour, SurfaceKind kind = SurfaceKind.Plain, float gloss = 0.5f)
+    {
+        (_isPainted, _swatchIndex, Builder.Color, Builder.Kind, Builder.Gloss) = (false, -1, colour.WithAlpha(0), kind, gloss);
+        return this;
+    }
+
+    public CarMeshBuilder UseCarbon() => UseOwnColour(CarbonColour, gloss: 0.34f);
+    public CarMeshBuilder UseGlass() => UseOwnColour(new(16, 19, 26), SurfaceKind.Glass, 0.97f);
+    public CarMeshBuilder UseMetal() => UseOwnColour(new(176, 180, 188), SurfaceKind.Metal, 0.8f);
+    public CarMeshBuilder UseLampLight(SKColor colour) => UseOwnColour(colour, SurfaceKind.Lamp);
+
+    private int Point(Vector3 position, float side = 0)
+    {
+        var uv = !_isPainted ? default : _swatchIndex >= 0 ? LiverySheet.GetSwatchPosition(_swatchIndex) : LiverySheet.GetSheetPosition(position, side);
+        return Builder.Point(position, uv);
+    }
+
+    /// <summary>Adds both halves of a surface, with wheel arches cut into its lower edge.</summary>
+    /// <param name="chooseMaterial">Chooses the material before each cell is added, by its position along the car and its column.</param>
+    /// <param name="isBackOpen">Whether the back stays open, to be closed by <see cref="AddTail"/>.</param>
+    public void AddSkin(BodySurface surface, (float Z, float Radius)[] wheelArches, Action<float, float>? chooseMaterial = null, bool isBackOpen = false)
+    {
+        var subdivisions = Level switch { 0 => 3, 1 => 2, _ => 1 };
+        var rings = surface.GetRingPositions(Level switch { 0 => 0.17f, 1 => 0.42f, _ => 0.9f });
+        foreach (var (z, radius) in wheelArches)
+        {
+            rings.RemoveAll(ring => MathF.Abs(ring - z) < radius + 0.02f && ring != surface.Front && ring != surface.Back);
+            var steps = Level switch { 0 => 12, 1 => 8, _ => 4 };
+            for (var i = 0; i <= steps; i++) rings.Add(z - radius * MathF.Cos(MathF.PI * i / steps));
+            // Another ring right beside each end of the arch lets the flank end upright there.
+            rings.Add(z - radius - 0.004f);
+            rings.Add(z + radius + 0.004f);
+        }
+        rings.Sort();
+
+        var columns = surface.SegmentCount * subdivisions + 1;
+        var grid = rings.ConvertAll(z =>
+        {
+            var section = surface.GetCrossSection(z, subdivisions);
+            var lowestY = -1f;
+            foreach (var (axleZ, radius) in wheelArches)
+                if (MathF.Abs(z - axleZ) <= radius + 1e-4f) lowestY = radius - 0.04f + MathF.Sqrt(Math.Max(0, radius * radius - (z - axleZ) * (z - axleZ)));
+            return lowestY > section[0].Y ? RaiseSill(section, lowestY) : section;
+        });
+        foreach (var side in new[] { -1f, 1 })
+            for (var row = 0; row + 1 < rings.Count; row++)
+                for (var column = 0; column + 1 < columns; column++)
+                {
+                    chooseMaterial?.Invoke((rings[row] + rings[row + 1]) / 2, (column + 0.5f) / subdivisions);
+                    var (a, b) = (At(row, column), At(row + 1, column));
+                    var (c, d) = (At(row + 1, column + 1), At(row, column + 1));
+                    if (side > 0) Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
+                    else Builder.AddQuad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
+
+                    Vector3 At(int r, int k) => new(grid[r][k].X * side, grid[r][k].Y, rings[r]);
+                }
+
+        // Front and back are closed towards the middle.
+        foreach (var (row, isBack) in isBackOpen ? [(0, false)] : new[] { (0, false), (rings.Count - 1, true) })
+            for (var column = 0; column + 1 < columns; column++)
+            {
+                if (row == 0) chooseMaterial?.Invoke(rings[0], 0.5f);
+                else UseCarbon();
+                var (p, q) = (grid[row][column], grid[row][column + 1]);
+                var innerX = surface.Closed ? 0 : grid[row][^1].X;
+                foreach (var side in new[] { -1f, 1 })
+                {
+                    var (a, b) = (new Vector3(p.X * side, p.Y, rings[row]), new Vector3(q.X * side, q.Y, rings[row]));
+                    var (c, d) = (new Vector3(innerX * side, q.Y, rings[row]), new Vector3(innerX * side, p.Y, rings[row]));
+                    if (side > 0 != isBack) Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
+                    else Builder.AddQuad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
+                }
+            }
+        foreach (var (z, radius) in wheelArches) AddArchLiner(surface, z, radius);
+        UsePaint();
+    }
+
+    /// <summary>Lifts the sill over the wheel; the flank keeps its width.</summary>
+    private static Vector2[] RaiseSill(Vector2[] section, float height)
+    {
+        var raisedSection = (Vector2[])section.Clone();
+        for (var i = 0; i < raisedSection.Length; i++) raisedSection[i].Y = Math.Max(raisedSection[i].Y, height + 0.006f * i);
+        return raisedSection;
+    }
+
+    /// <summary>Adds the dark inside of a wheel arch.</summary>
+    private void AddArchLiner(BodySurface surface, float z, float radius)
+    {
+        UseOwnColour(new(14, 14, 17), gloss: 0.1f);
+        var steps = Level == 0 ? 12 : 6;
+        var outerX = surface.GetCrossSection(z, 1).Max(point => point.X) - 0.015f;
+        foreach (var side in new[] { -1f, 1 })
+            for (var i = 0; i < steps; i++)
+            {
+                var (a, b) = (At(i, outerX), At(i + 1, outerX));
+                var (c, d) = (At(i + 1, outerX - 0.42f), At(i, outerX - 0.42f));
+                var middle = new Vector3((outerX - 0.42f) * side, radius - 0.04f, z);
+                if (side > 0)
+                {
+                    Builder.AddQuad(Point(a), Point(b), Point(c), Point(d));
+                    Builder.AddTriangle(Point(d), Point(c), Point(middle));
+                }
+                else
+                {
+                    Builder.AddQuad(Point(a), Point(d), Point(c), Point(b));
+                    Builder.AddTriangle(Point(d), Point(middle), Point(c));
+                }
+
+                Vector3 At(int k, float x)
+                {
+                    var (sin, cos) = MathF.SinCos(MathF.PI * k / steps);
+                    return new(x * side, radius - 0.04f + radius * sin, z - radius * cos);
+                }
+            }
+    }
+
+    /// <summary>
+    /// Closes the back of a body with a grid of cells that is bent round the corners.
+    /// </summary>
+    /// <param name="rows">
+    /// From below: the height of each row, as a share of the whole height or, below
+    /// the sill, in negative metres; and how far the row stands out, in metres.
+    /// </param>
+    /// <param name="columns">From the middle outward, as shares of the width.</param>
+    /// <param name="chooseMaterial">Chooses the material before the cell in this row and column is added.</param>
+    public void AddTail(BodySurface surface, (float Share, float Out)[] rows, float[] columns, Action<int, int> chooseMaterial)
+    {
+        var outline = surface.GetCrossSection(surface.Back, 4);
+        const int shoulderIndex = 8;
+
+        // Seen from far away, every other row is enough.
+        var step = Level > 1 ? 2 : 1;
+        foreach (var side in new[] { -1f, 1 })
+            for (var row = 0; row + 1 < rows.Length; row += step)
+                for (var column = 0; column + 1 < columns.Length; column++)
+                {
+                    chooseMaterial(row, column);
+                    var next = Math.Min(row + step, rows.Length - 1);
+                    var (a, b, c, d) = (At(row, column), At(row, column + 1), At(next, column + 1), At(next, column));
+                    if (side > 0) Builder.AddQuad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
+                    else Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
+
+                    Vector3 At(int r, int k)
+                    {
+                        var (share, depth) = rows[r];
+                        var bottom = outline[0].Y;
+                        var flankX = GetFlankX(bottom + Math.Clamp(share, 0, 1) * (outline[shoulderIndex].Y - bottom));
+                        var x = columns[k] * flankX;
+                        var y = bottom + (share < 0 ? share : share * (GetDeckHeight(x) - bottom));
+                        var bend = Math.Max(0, (columns[k] - 0.6f) / 0.4f);
+                        return new(x * side, y, surface.Back + depth * (1 - bend * bend));
+                    }
+                }
+        UsePaint();
+
+        float GetFlankX(float y)
+        {
+            for (var i = 0; i < shoulderIndex; i++)
+                if (y <= outline[i + 1].Y) return float.Lerp(outline[i].X, outline[i + 1].X, Math.Clamp((y - outline[i].Y) / (outline[i + 1].Y - outline[i].Y), 0, 1));
+            return outline[shoulderIndex].X;
+        }
+
+        float GetDeckHeight(float x)
+        {
+            for (var i = shoulderIndex; i + 1 < outline.Length; i++)
+                if (x >= outline[i + 1].X) return float.Lerp(outline[i].Y, outline[i + 1].Y, Math.Clamp((outline[i].X - x) / (outline[i].X - outline[i + 1].X), 0, 1));
+            return outline[^1].Y;
+        }
+    }
+
+    // ---- Parts ----
+
+    /// <summary>Adds a flat panel that faces backward.</summary>
+    public CarMeshBuilder AddBackPanel(float x, float y, float z, float width, float height, bool isMirrored = false)
+    {
+        if (isMirrored) AddBackPanel(-x, y, z, width, height);
+        var (w, h) = (width / 2, height / 2);
+        Builder.AddQuad(Point(new(x - w, y - h, z)), Point(new(x + w, y - h, z)), Point(new(x + w, y + h, z)), Point(new(x - w, y + h, z)));
+        return this;
+    }
+
+    /// <summary>Puts a lettered part of the livery's sheet on the back of the car.</summary>
+    public void AddLettering(SKRect sheetArea, float y, float z, float width, float height)
+    {
+        UsePaint(0.5f);
+        var (w, h) = (width / 2, height / 2);
+        Builder.AddQuad(At(-w, -h, sheetArea.Left, sheetArea.Bottom), At(w, -h, sheetArea.Right, sheetArea.Bottom), At(w, h, sheetArea.Right, sheetArea.Top), At(-w, h, sheetArea.Left, sheetArea.Top));
+
+        int At(float x, float up, float u, float v) => Builder.Point(new(x, y + up, z), new(u, v));
+    }
+
+    /// <summary>Adds an exhaust pipe that opens towards the back and is dark inside.</summary>
+    public void AddExhaust(float x, float y, float z, float radius, bool isMirrored = false)
+    {
+        if (Level > 1) return;
+        UseMetal().AddBar(new(x, y, z - 0.16f), new(x, y, z), radius, isMirrored);
+        var sides = Level == 0 ? 8 : 4;
+        UseOwnColour(new(8, 8, 10), gloss: 0.1f);
+        foreach (var side in isMirrored ? new[] { -1f, 1 } : [1])
+        {
+            var middle = Point(new(x * side, y, z - 0.02f));
+            for (var i = 0; i < sides; i++) Builder.AddTriangle(middle, AddRimPoint(i), AddRimPoint(i + 1));
+
+            int AddRimPoint(int i)
+            {
+                var (sin, cos) = MathF.SinCos(MathF.Tau * i / sides);
+                return Point(new(x * side + cos * radius, y + sin * radius, z - 0.004f));
+            }
+        }
+    }
+
+    public CarMeshBuilder AddBox(float x, float y, float z, float width, float height, float length, bool isMirrored = false)
+    {
+        if (isMirrored) AddBox(-x, y, z, width, height, length);
+        var halfSize = new Vector3(width, height, length) / 2;
+        AddPlate(new Vector3(x, y, z), halfSize with { Y = 0, Z = 0 }, halfSize with { X = 0, Z = 0 }, halfSize with { X = 0, Y = 0 });
+        return this;
+    }
+
+    /// <summary>Adds a box, given by its centre and half of each edge.</summary>
+    public void AddPlate(Vector3 centre, Vector3 x, Vector3 y, Vector3 z)
+    {
+        if (Vector3.Dot(Vector3.Cross(x, y), z) < 0) x = -x;
+        AddSide(x, y, z);
+        AddSide(-x, z, y);
+        AddSide(y, z, x);
+        AddSide(-y, x, z);
+        AddSide(z, x, y);
+        AddSide(-z, y, x);
+
+        void AddSide(Vector3 outward, Vector3 u, Vector3 v)
+        {
+            var middle = centre + outward;
+            var side = middle.X < -0.001f ? -1f : 1;
+            Builder.AddQuad(Point(middle - u - v, side), Point(middle + u - v, side), Point(middle + u + v, side), Point(middle - u + v, side));
+        }
+    }
+
+    /// <summary>A flat panel along the car on both sides, cut to an outline of (z, y) points that goes round from the front.</summary>
+    public CarMeshBuilder Panel(float x, float thickness, params (float Z, float Y)[] outline)
+    {
+        // The outline may be given in either direction. Turn it if necessary, or the panel would be inside out.
+        var area = 0f;
+        for (var i = 0; i < outline.Length; i++)
+        {
+            var (from, to) = (outline[i], outline[(i + 1) % outline.Length]);
+            area += from.Z * to.Y - to.Z * from.Y;
+        }
+        if (area < 0) Array.Reverse(outline);
+        foreach (var side in new[] { -1f, 1 })
+            foreach (var faceSide in new[] { -1f, 1 })
+            {
+                var faceX = (x + faceSide * thickness / 2) * side;
+                var outward = faceSide * side;
+                for (var i = 1; i + 1 < outline.Length; i++)
+                {
+                    var (a, b, c) = (Corner(outline[0]), Corner(outline[i]), Corner(outline[i + 1]));
+                    if (outward < 0) Builder.AddTriangle(a, b, c);
+                    else Builder.AddTriangle(a, c, b);
+                }
+                if (faceSide < 0) continue;
+                for (var i = 0; i < outline.Length; i++)
+                {
+                    var (from, to) = (outline[i], outline[(i + 1) % outline.Length]);
+                    var innerX = (x - thickness / 2) * side;
+                    var (a, b) = (Point(new(faceX, from.Y, from.Z), side), Point(new(faceX, to.Y, to.Z), side));
+                    var (c, d) = (Point(new(innerX, to.Y, to.Z), side), Point(new(innerX, from.Y, from.Z), side));
+                    if (side > 0) Builder.AddQuad(a, b, c, d);
+                    else Builder.AddQuad(a, d, c, b);
+                }
+
+                int Corner((float Z, float Y) point) => Point(new(faceX, point.Y, point.Z), side);
+            }
+        return this;
+    }
+
+    /// <summary>A wing across the car, tilted by degrees, its leading edge at the front.</summary>
+    public CarMeshBuilder AddWing(float halfWidth, float y, float z, float chord, float degrees, float thickness = 0.02f, float sweep = 0, float innerX = 0)
+    {
+        var (sin, cos) = MathF.SinCos(degrees * MathF.PI / 180);
+        var halfChord = new Vector3(0, sin, cos) * (chord / 2);
+        var up = new Vector3(0, cos, -sin) * (thickness / 2);
+        foreach (var side in new[] { -1f, 1 })
+        {
+            var halfSpan = new Vector3((halfWidth - innerX) / 2, 0, sweep * (halfWidth - innerX) / 2);
+            var centre = new Vector3((halfWidth + innerX) / 2, y, z + sweep * (halfWidth + innerX) / 2) + halfChord;
+            AddPlate(centre * new Vector3(side, 1, 1), halfSpan * new Vector3(side, 1, 1), up, halfChord);
+        }
+        return this;
+    }
+
+    /// <summary>Adds a round bar between two points.</summary>
+    public CarMeshBuilder AddBar(Vector3 from, Vector3 to, float radius, bool isMirrored = false)
+    {
+        if (isMirrored) AddBar(from * new Vector3(-1, 1, 1), to * new Vector3(-1, 1, 1), radius);
+        var sides = Level == 0 ? 8 : 3;
+        var direction = Vector3.Normalize(to - from);
+        var u = Vector3.Normalize(Vector3.Cross(direction, MathF.Abs(direction.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX)) * radius;
+        var v = Vector3.Cross(direction, u);
+        for (var i = 0; i < sides; i++)
+        {
+            var (s0, c0) = MathF.SinCos(MathF.Tau * i / sides);
+            var (s1, c1) = MathF.SinCos(MathF.Tau * (i + 1) / sides);
+            var (a, b) = (u * c0 + v * s0, u * c1 + v * s1);
+            Builder.AddQuad(Point(from + a), Point(from + b), Point(to + b), Point(to + a));
+        }
+        return this;
+    }
+
+    /// <summary>Adds a ball or an ellipsoid, for helmets and mirrors.</summary>
+    public CarMeshBuilder AddBall(Vector3 centre, Vector3 radius, bool isMirrored = false)
+    {
+        if (isMirrored) AddBall(centre * new Vector3(-1, 1, 1), radius);
+        var (sides, rings) = Level switch { 0 => (16, 10), 1 => (8, 5), _ => (5, 3) };
+        for (var i = 0; i < sides; i++)
+            for (var k = 0; k < rings; k++)
+                Builder.AddQuad(At(i, k), At(i + 1, k), At(i + 1, k + 1), At(i, k + 1));
+        return this;
+
+        int At(int i, int k)
+        {
+            var (s, c) = MathF.SinCos(MathF.Tau * i / sides);
+            var (ringRadius, height) = MathF.SinCos(MathF.PI * k / rings);
+            return Point(centre + new Vector3(c * ringRadius, height, s * ringRadius) * radius);
+        }
+    }
+
+    /// <summary>The finished mesh, turned round to the world's axes, with light and shade baked in.</summary>
+    public Mesh Build(string name)
+    {
+        var turnedBuilder = new MeshBuilder();
+        turnedBuilder.Add(Builder, Matrix4x4.CreateScale(1, 1, -1));
+        turnedBuilder.SmoothShading(42);
+        turnedBuilder.DarkenCorners(rayCount: Level == 0 ? 40 : 24);
+        return turnedBuilder.Build(name);
+    }
+}

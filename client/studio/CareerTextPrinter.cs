@@ -1,0 +1,109 @@
+using Backend;
+using Career;
+using Source = Career.SourceEnum.Source;
+
+/// <summary>
+/// Prints all posts and questions of a career, so that a developer can read them in one go. Events happen
+/// at random, as often as for an average player; the game chooses who writes what, and whether it is true.
+/// </summary>
+public static class CareerTextPrinter
+{
+    private const int RacesUntilRepeat = 20, RacesBetweenQuestions = 5, Projects = 13;
+
+    /// <summary>How often each kind of event happens in a hundred races.</summary>
+    private static readonly (Source From, Source To, int Times)[] News =
+    [
+        (Source.PartBuilding, Source.PartBuilding, 30), (Source.PartFinished, Source.PartFinished, 30), (Source.DriverHired, Source.DriverHired, 10),
+        (Source.DriverRenegotiatedSuccess, Source.DriverRenegotiatedSuccess, 8), (Source.DriverNegotiationFailed, Source.DriverNegotiationFailed, 3),
+        (Source.StaffHire, Source.StaffHire, 8), (Source.HQUpgradeStarted, Source.HQUpgradeStarted, 4),
+        (Source.TraitHappy, Source.TraitOpentoOffers, 12), (Source.ChampionshipPromotion, Source.ChampionshipPromotion, 7), (Source.TierPromotion, Source.TierPromotion, 3),
+    ];
+
+    /// <returns>How many texts were repeated within twenty races.</returns>
+    public static int Read(World world, int races)
+    {
+        var lastRaceOfText = new Dictionary<string, int>();
+        var projects = new Queue<Source>(Game.instance.titleDataManager.career.Projects.Projects.Select(project => (Source)project.tweet));
+        var classes = new Queue<int>(Game.instance.titleDataManager.career.Ladder.Championships.Where(championship => !championship.IsTutorialChampionship()).Select(championship => championship.ID));
+        var repeats = 0;
+        MultiplayerClient.instance.data.SetPlayerName("Corvane");
+        for (var race = 1; race <= races; race++)
+        {
+            foreach (var (from, to, percentage) in News)
+                if (RandomUtility.GetRandom(0, 100) < percentage) SendEvent((Source)RandomUtility.GetRandomInc((int)from, (int)to));
+            if (RandomUtility.GetRandom(0, 100) < Projects && projects.TryDequeue(out var project)) SendEvent(project);
+            if (race % RacesBetweenQuestions == 0) AskQuestion();
+
+            void PrintText(string who, string text, string key)
+            {
+                var isRepeated = lastRaceOfText.TryGetValue(key, out var previousRace) && race - previousRace < RacesUntilRepeat;
+                if (isRepeated) repeats++;
+                lastRaceOfText[key] = race;
+                Console.WriteLine($"{race,3}  {who}: {text}{(isRepeated ? $"  << as after race {previousRace}" : "")}");
+            }
+
+            void SendEvent(Source source)
+            {
+                Send(source);
+                ReadPosts(PrintText);
+                if (source is Source.ChampionshipPromotion or Source.TierPromotion && classes.TryDequeue(out var newChampionship)) AnswerInterview(newChampionship);
+            }
+
+            void AnswerInterview(int championship)
+            {
+                DilemmaToRun? interview = null;
+                Change(call =>
+                {
+                    call.CareerProgress.Championship = championship;
+                    interview = DilemmaFunctions.Interview(call);
+                });
+                if (interview == null || !Game.instance.userDataManager.dilemmaManager.ShowInterview(interview, static () => { })) return;
+                AnswerQuestion(UIManager.instance.dialogBoxManager.GetDialog<DilemmaInterviewDialogBox>()!);
+            }
+
+            void AskQuestion()
+            {
+                Change(call => call.Dilemmas.Races = 0);
+                Game.instance.userDataManager.dilemmaManager.ShowDilemma();
+                AnswerQuestion(UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()!);
+            }
+
+            void AnswerQuestion(DilemmaDialogBox dialog)
+            {
+                if (!world.RunUntil(() => dialog.IsActive(), 300)) return;
+                world.RunFrames(10);
+                var options = Array.FindAll(dialog.toggles, toggle => toggle.Node.Active && toggle.Interactable);
+                PrintText($"{dialog.senderName.VisibleText} asks", dialog.dilemmaText.VisibleText, dialog.dilemmaText.VisibleText);
+                options[RandomUtility.GetRandom(0, options.Length)].On = true;
+                world.RunUntil(() => dialog.continueButton!.Interactable, 60);
+                dialog.continueButton!.Clicked.Raise();
+                world.RunUntil(() => !dialog.IsActive(), 300);
+                world.RunFrames(10);
+                ReadPosts(PrintText);
+            }
+        }
+        return repeats;
+    }
+
+    private static void Change(Action<ServerCall> change) =>
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+
+    private static void Send(Source source)
+    {
+        var (team, tweetManager) = (Game.instance.player.team, Game.instance.tweetManager);
+        var driver = RandomUtility.GetRandomInc(0, 1) == 0 ? team.driver1 : team.driver2;
+        if (source is Source.PartBuilding or Source.PartFinished) TeamNews.ShowPartPost(source, (PartType)RandomUtility.GetRandom(0, (int)PartType.Count));
+        else if (source is Source.DriverHired or Source.DriverRenegotiatedSuccess or Source.DriverNegotiationFailed) TeamNews.ShowPost(source, driver);
+        else tweetManager.SendTweet(source, source is >= Source.TraitHappy and <= Source.TraitOpentoOffers ? driver : null);
+    }
+
+    private static void ReadPosts(Action<string, string, string> printText)
+    {
+        var dialog = UIManager.instance.dialogBoxManager.GetDialog<TweetDialogBox>()!;
+        while (dialog.IsActive())
+        {
+            printText($"{dialog.senderName.VisibleText} ({dialog.senderType.VisibleText})", dialog.tweetText.VisibleText, dialog.tweetText.VisibleText);
+            dialog.OnBackButton();
+        }
+    }
+}

@@ -1,0 +1,120 @@
+/// <summary>
+/// A player who has read nothing and presses what the game offers most plainly: what a lesson points at, the amber button, the next
+/// race. In a race he calls in cars with worn tyres. He reports every page that he sees for the first time, with the time in the game.
+/// </summary>
+public sealed class NovicePlayer(World world, Action<string> onNewPage)
+{
+    /// <summary>
+    /// In frames: how long he reads a page before he presses anything, how long
+    /// he waits before he tries any control, and how long before he gives up.
+    /// </summary>
+    private const int ReadingFrames = 45, FramesUntilGuessing = 5 * 30, FramesUntilGivingUp = 60 * 30;
+
+    private const float WornTyreCondition = .3f;
+
+    /// <summary>
+    /// Real time since the page last changed. He doesn't give up within a minute,
+    /// because frames can pass faster than other threads prepare what the game needs.
+    /// </summary>
+    private readonly System.Diagnostics.Stopwatch _timeSinceChange = new();
+
+    private readonly HashSet<string> _seenPages = [], _triedPages = [];
+    private string _currentPage = "";
+    private int _frame, _lastChangeFrame;
+
+    /// <returns>Where he got stuck or a text was cut off; null once <paramref name="condition"/> is true.</returns>
+    public string? PlayUntil(Func<bool> condition, int frames)
+    {
+        for (var end = _frame + frames; _frame < end; _frame++)
+        {
+            world.RunFrame();
+            if (UIManager.instance is not { isChangingScreen: false, currentScreen: { } screen } ui) continue;
+            if (condition()) return null;
+            if (_frame % 15 != 0) continue;
+
+            var dialog = ui.dialogBoxManager?.openDialogs.LastOrDefault();
+            var lesson = Lesson;
+            UpdateCurrentPage($"{screen.GetType().Name}{(dialog == null ? "" : $" {dialog.GetType().Name}")}{(lesson == null ? "" : $" {lesson.Node.Name}")}");
+            if (_frame - _lastChangeFrame < ReadingFrames) continue;
+            if (ScreenInspector.CutOffText is { } text) return $"no room for {text}";
+            if (_seenPages.Add(_currentPage)) onNewPage($"{_frame / 1800}m{_frame / 30 % 60:00} {_currentPage}");
+            if (lesson != null && FollowLessonStep(lesson.Node) || PressNextControl(dialog, screen, ui)) _lastChangeFrame = _frame;
+            else if (_frame - _lastChangeFrame > FramesUntilGivingUp && _timeSinceChange.Elapsed.TotalSeconds > 60 && screen is not SessionHUD) return $"nothing to press on {_currentPage}";
+        }
+        return $"still on {_currentPage}";
+    }
+
+    /// <summary>The open lesson, or the open question of a lesson, which says what to press; null if there is none.</summary>
+    public static Component? Lesson => Game.IsActive() && Game.instance.tutorialManager is { } tutorial
+        ? tutorial.currentTutorial ?? (Component?)tutorial.tutorialHolder?.GetCurrentScreen()?.openQuestion
+        : null;
+
+    /// <returns>Whether a lesson covers the page, which can't be pressed meanwhile.</returns>
+    public bool FollowLesson() => Lesson is { } lesson && (FollowLessonStep(lesson.Node) || lesson.Node.GetAllBelow<Button>(shouldIncludeInactive: false).Any());
+
+    /// <summary>Whether the guided first steps are over, and the player is on the home screen without an open dialog.</summary>
+    public static bool IsTutorialOver => UIManager.instance is { currentScreen: HomeScreen } ui && ui.dialogBoxManager?.IsDialogOpen() == false
+        && Game.instance.tutorialManager is { isPartsLessonDue: true, tutorialFirstCoreLoop: false, currentTutorial: null };
+
+    private void UpdateCurrentPage(string place)
+    {
+        if (place == _currentPage) return;
+        (_currentPage, _lastChangeFrame) = (place, _frame);
+        _timeSinceChange.Restart();
+    }
+
+    private bool FollowLessonStep(Node lesson)
+    {
+        if (lesson.GetAllBelow<TutorialButtonMask>(shouldIncludeInactive: false).Any(mask => Click(mask.fakeButton.Node))) return true;
+        if (ChooseFirstOption(lesson)) return true;
+        if (lesson.GetAllBelow<TextInput>(shouldIncludeInactive: false).FirstOrDefault() is { Text.Length: 0 }) world.Type("Corvane");
+        return ClickMainButton(lesson);
+    }
+
+    private bool PressNextControl(UIDialogBox? dialog, UIScreen screen, UIManager ui)
+    {
+        if (dialog is TalkingToPlayfabDialogBox) return false;
+        if (dialog is DriverLevelUpDialogBox level && (Click(level.upgradeButton.button) || Array.Exists(level.driverStats, skill => Click(skill.upgradeButton)))) return true;
+        if (dialog != null)
+        {
+            if (!ChooseFirstOption(dialog.Node) && !ClickMainButton(dialog.Node)) dialog.OnBackButton();
+            // He can't afford the offer, so it has to be closed, too. Otherwise it would stay open for ever.
+            if (dialog is CurrencyDialog && ui.dialogBoxManager?.openDialogs is [.., OfferDialogBox offer]) offer.OnBackButton();
+            return true;
+        }
+        if (screen is SessionHUD race) return Array.Exists(race.sessionDriverWidgets, CallIntoPits);
+        if (screen is HomeScreen home) return Click(home.CareerRaceButton.Node);
+        if (ClickMainButton(screen.Node) || ui.navigationBars is { } bars && ClickMainButton(bars.Node)) return true;
+        // A page that can't be left will go on by itself, so he waits.
+        if (_frame - _lastChangeFrame < FramesUntilGuessing || ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is not { } top
+            || !world.CanClick(top.homeButton.Node) && !world.CanClick(top.backButton.Node)) return false;
+
+        // He presses the largest control. If that didn't help, he goes home.
+        if (_triedPages.Add(_currentPage) && screen.Node.GetAllBelow<Control>(shouldIncludeInactive: false).Where(control => control is { Interactable: true } and not Scrollbar).MaxBy(GetArea) is { } largest && Click(largest.Node)) return true;
+        _triedPages.Remove(_currentPage);
+        return Click(top.homeButton.Node);
+    }
+
+    private static float GetArea(Control control) => control.Node.Rect.Width * control.Node.Rect.Height;
+
+    private bool ChooseFirstOption(Node place)
+    {
+        var choices = place.GetAllBelow<Toggle>(shouldIncludeInactive: false).ToList();
+        return choices.Count > 0 && !choices.Exists(choice => choice.On) && Click(choices[0].Node);
+    }
+
+    private bool CallIntoPits(UISessionDriverWidget car)
+    {
+        if (car.pitWidget is { IsOpen: true } openPitWidget)
+            return Click(openPitWidget.confirmPitButton) || Click((Array.Find(openPitWidget.tyreWidget.tyreWidgets, tyre => tyre.isRecommendedObject.Active) ?? openPitWidget.tyreWidget.tyreWidgets[0]).toggle);
+        return car.vehicle is { Orders: not null, IsOutOfRace: false, HasFinished: false, IsGoingToPit: false, IsInPitLane: false, TyreCondition: < WornTyreCondition } own
+            && RaceDisplay.Race is { } race && race.LapCount - own.CompletedLaps > 1 && Click(car.driverActions.pitStrategyButton.Node);
+    }
+
+    private bool ClickMainButton(Node place) => place.GetAllBelow<ButtonFace>(shouldIncludeInactive: false)
+        .Any(face => face.Kind == ButtonKind.Main && face.Node.Get<Control>() is { Interactable: true } && Click(face.Node));
+
+    private bool Click(Control control) => control.Interactable && Click(control.Node);
+
+    private bool Click(Node? node) => node != null && node.Active && world.Click(node);
+}

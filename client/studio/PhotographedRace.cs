@@ -1,0 +1,143 @@
+using System.Numerics;
+using SkiaSharp;
+using TimeOfDay = VLTShared.Daylight.TimeOfDay;
+
+/// <summary>A race of the game itself, without the display over it: for pictures of circuits, cars and light.</summary>
+public sealed class PhotographedRace : IDisposable
+{
+    private readonly DirectoryInfo _profile = Directory.CreateTempSubdirectory("undercut");
+    private readonly GameRun _run;
+    private readonly GameWindow _window;
+
+    /// <summary>A camera for views that no camera of the game has.</summary>
+    private Camera? _ownCamera;
+
+    /// <param name="light">The time of day; null for the circuit's own.</param>
+    public PhotographedRace(QuickRace race, int width, int height, TimeOfDay? light = null)
+    {
+        _run = new GameRun(new() { Profile = _profile.FullName, Seed = 1, Width = width, Height = height });
+        _window = GameWindow.Open(_run.World, "Undercut", hidden: true);
+        FilmClock.Start();
+        if (light is { } hour) CircuitBuilder.GetVenue((ECircuit)race.Circuit).Light.Time = hour;
+        _run.StartRaceAtOnce(race);
+        Run(() => RaceDisplay.Race != null && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreenName: nameof(UIScreenType.SessionHUD) });
+        foreach (var canvas in UIManager.instance.currentScreen!.Node.GetAllBelow<Canvas>()) canvas.Enabled = false;
+        UIManager.instance.background.SetBackground(UIBackground.Type.Race);
+    }
+
+    private static SessionCameraController Controller => App.instance.sessionCameraManager.cameraController;
+    private static TrackProfile Track => Game.instance.sessionManager.circuit!.road!;
+    private static VisualVehicle FollowedCar => Controller.vehicle!.visualVehicle!;
+    private static RaceEffects Effects => Game.instance.vehicleManager.GetVisualVehicleManager!.effects;
+
+    /// <summary>
+    /// Runs frames until a condition is true. Gives up only after very many frames,
+    /// because frames can pass faster than other threads prepare what the race needs.
+    /// </summary>
+    private void Run(Func<bool> condition)
+    {
+        for (var tries = 0; !_run.World.RunUntil(condition, 900); tries++)
+            if (tries > 200) throw new InvalidDataException("The race didn't get far enough.");
+    }
+
+    private void Run(float seconds)
+    {
+        for (var i = 0; i < seconds * 30; i++) _run.World.RunFrame();
+    }
+
+    /// <summary>Goes on to a moment of the race, and puts the camera where that looks best.</summary>
+    public void GoToMoment(string moment)
+    {
+        if (_ownCamera != null) _ownCamera.Enabled = false;
+        Effects.Camera = Controller.GetCamera();
+        Effects.Camera.Enabled = true;
+        switch (moment)
+        {
+            case "grid":
+                Run(1);
+                break;
+            case "stands":
+                LookFromStand();
+                break;
+            case "start":
+                Run(() => RaceDisplay.Race!.Cars[0].Speed > 30);
+                break;
+            case "pits":
+                foreach (var car in RaceDisplay.Race!.PlayersCars()) car.Orders!.Pit(TyreSet.Compound.Medium, true, null);
+                Run(() => RaceDisplay.Race!.PlayersCars().Any(car => car.IsBeingServiced));
+                RaceDisplay.Race!.PlayersCars().First(car => car.IsBeingServiced).Follow();
+                Run(1.5f);
+                break;
+            case "above":
+                Controller.SetBehaviour(SessionCameraController.Behaviour.Static, false, 0);
+                Run(1);
+                break;
+            case "tour":
+                Controller.SetBehaviour(SessionCameraController.Behaviour.TrackTour, false, 0);
+                Run(4);
+                break;
+            case "corner":
+                LookIntoCorner();
+                break;
+            default:
+                Controller.SetBehaviour(SessionCameraController.Behaviour.CarLock, false, 0);
+                Run(() => RaceDisplay.Race!.Cars[0].Speed > 30);
+                Run(9);
+                break;
+        }
+    }
+
+    /// <summary>Puts the camera at the front of a stand, looking past the crowd to the grid.</summary>
+    private void LookFromStand()
+    {
+        var grid = Track.GetPositionAlongLap(-45, 0, 0);
+        var stands = Game.instance.sessionManager.circuit!.Node.GetAllBelow<InstancedRenderer>().First(renderer => renderer.Node.Name == "Crowd").Instances;
+        // Chooses a stand behind the last cars, because from others the bridge over the finish line would be in the way.
+        var stand = stands.MinBy(one => Vector3.Distance(one.Position, Track.GetPositionAlongLap(-95, -Track.Venue.Pits.Sign * 18, 0)));
+        var (one, other) = (stand.Transform(new(15, 5.6f, -1.4f)), stand.Transform(new(-15, 5.6f, -1.4f)));
+        var from = Vector3.Distance(one, grid) > Vector3.Distance(other, grid) ? one : other;
+        PointCamera(from, grid);
+        // Removes the camera's focus, because otherwise everything between camera and grid would be hidden.
+        _ownCamera!.FocusPoint = null;
+    }
+
+    /// <summary>Puts the camera inside the first real corner, looking back at the row of cars.</summary>
+    private void LookIntoCorner()
+    {
+        var corner = Enumerable.Range(50, Track.Count - 50).FirstOrDefault(i => MathF.Abs(Track.Curvature[i]) > .009f) + 6;
+        Run(() => RaceDisplay.Race!.Standings[2].LapProgress * Track.Count is var position && position > corner && position < Track.Count * .8f);
+        Track.Distance(new(FollowedCar.modelPosition.X, FollowedCar.modelPosition.Z), out var nearestIndex);
+        var insideDirection = MathF.Sign(Track.Curvature[corner]);
+        PointCamera(Track.At(corner + 4, insideDirection * 6.2f, 3.4f), Track.At(Math.Min(nearestIndex, corner - 9), insideDirection * -1.5f, .6f));
+    }
+
+    private void PointCamera(Vector3 from, Vector3 to)
+    {
+        _ownCamera ??= new Node("Photographer").Add<Camera>();
+        (_ownCamera.Enabled, Controller.GetCamera().Enabled) = (true, false);
+        _ownCamera.Node.Transform.Position = from;
+        _ownCamera.Node.Transform.LookAt(to);
+        (_ownCamera.FocusPoint, _ownCamera.NearDistance) = (Vector3.Lerp(from, to, .6f), .3f);
+        Effects.Camera = _ownCamera;
+    }
+
+    public void Save(string file)
+    {
+        for (var i = 0; i < 3; i++) _window.Step(1 / 30f);
+        _window.SavePng(file);
+    }
+
+    public SKBitmap TakePicture()
+    {
+        var file = Path.Combine(_profile.FullName, "picture.png");
+        Save(file);
+        return SKBitmap.Decode(file);
+    }
+
+    public void Dispose()
+    {
+        _window.Dispose();
+        _run.Dispose();
+        _profile.Delete(recursive: true);
+    }
+}

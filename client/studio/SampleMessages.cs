@@ -1,0 +1,73 @@
+using Career;
+
+/// <summary>Sample data for races with friends, and for posts, questions and lessons.</summary>
+public static class SampleMessages
+{
+    private static LogoLook CreateLogo(string colours, string field, string charge, string division = "plain") =>
+        TeamLooks.Of(colours) with { Field = field, Charge = charge, FieldDivision = division };
+
+    private static readonly LogoLook
+        TinHareLogo = CreateLogo("Solmare", "round", "bolt", "half"), LanternLogo = CreateLogo("Kestrel Nord", "shield", "sun"), BreakfastLogo = CreateLogo("Greywick", "hex", "drop", "band"),
+        KiteLogo = CreateLogo("Vesterholm", "lozenge", "kestrel"), ApexLogo = CreateLogo("Thistlow", "lean", "chev", "half");
+
+    private static LogoLook PlayersLogo => UICharacterPortraitBody.GetPlayersLogo();
+
+    public static List<FriendData> Friends => [.. new[] { ("Tin Hare", 4, 2), ("Lantern Row", 5, 190), ("Second Breakfast", 3, 3_000), ("Late Apex", 2, 9_000) }.Select(friend => new FriendData
+    {
+        PlayfabID = friend.Item1, DisplayName = friend.Item1, Series = friend.Item2, LastLogin = Services.Current.Clock.UtcNow.AddMinutes(-friend.Item3),
+    })];
+
+    public static void Fill()
+    {
+        LobbyScreen.Lobby = () => new("K7PXQ9MA", Game.instance.circuitManager.circuits.First(circuit => circuit.Name == Texts.CircuitTondela), Localisation.Localise(Texts.LayoutA), Localisation.Localise(Texts.Dry), LobbyTexts.Length(PlayWithFriends_RaceDetails.RaceLength.Medium), LobbyTexts.Field(new() { performanceNormalized = .25f }, 0), true, false,
+        [
+            new(LobbyPlaceState.Player, "Corvane", PlayersLogo, Ready: true, IsHost: true, IsOwn: true), new(LobbyPlaceState.Player, "Tin Hare", TinHareLogo, Ready: true),
+            new(LobbyPlaceState.Player, "Lantern Row", LanternLogo, Ready: true, ChatMessage: Texts.Chat2), new(LobbyPlaceState.Player, "Second Breakfast", BreakfastLogo, ChatMessage: Texts.Chat3),
+            new(LobbyPlaceState.Player, "Late Apex", ApexLogo, Ready: true), new(LobbyPlaceState.Invited, "Kite and Anchor", KiteLogo),
+            new(LobbyPlaceState.Bot), new(LobbyPlaceState.Bot), new(LobbyPlaceState.Bot), new(LobbyPlaceState.Bot),
+        ]) { Rain = 0 };
+        RaceWithFriendsResultsScreen.Result = () => (
+        [
+            Team("Lantern Row", LanternLogo, 42, 2), new("Corvane", PlayersLogo, 41, true, false), Team("Tin Hare", TinHareLogo, 32, 4),
+            new("Pelagos", TeamLooks.Of("Pelagos"), 29, false, true), Team("Late Apex", ApexLogo, 26, 6), new("Arrowden", TeamLooks.Of("Arrowden"), 23, false, true),
+            Team("Second Breakfast", BreakfastLogo, 15, 8), new("Tarnhollow", TeamLooks.Of("Tarnhollow"), 15, false, true),
+            new("Ostrand", TeamLooks.Of("Ostrand"), 9, false, true), new("Vesterholm", TeamLooks.Of("Vesterholm"), 5, false, true),
+        ], [.. new[] { (Game.instance.player.team.driver1!, 1, 25), (Game.instance.player.team.driver2!, 6, 16) }.Select(one =>
+        {
+            var data = DriverCardData.Of(one.Item1.data);
+            return new FriendsRaceDriver(data.Portrait.In(PlayersLogo), data.Country, data.First, data.Last, one.Item2, one.Item3);
+        })]);
+
+        static TeamResult Team(string name, LogoLook logo, int points, int firstDriver) => new(name, logo, points, false, false)
+        {
+            Membership = firstDriver == 4 ? VIPStatus.GoldVIP : VIPStatus.NotVIP,
+            Drivers = [.. Game.instance.titleDataManager.career.Cards.Drivers.Skip(firstDriver + 20).Take(2).Select(driver => DriverCardData.Of(driver).Portrait.In(logo))],
+        };
+    }
+
+    public static void Show(TweetDialogBox post)
+    {
+        var mood = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
+        mood.traits.Add(new() { ID = TraitManager.GetTraitIDFromDesignString("DS26") });
+        Game.instance.tweetManager.SendTweet(SourceEnum.Source.TraitInForm, Game.instance.player.team.driver2, extraData: mood);
+    }
+
+    public static void Show(DilemmaDialogBox dialog)
+    {
+        dialog.Show(new() { Dilemma = new CareerContent().Dilemmas.First(dilemma => dilemma.ID == 2), Subject = Game.instance.player.team.driver1!.itemId }, null, false);
+        dialog.toggles[1].On = true;
+    }
+
+    /// <summary>Opens a lesson of the first race, for <c>--shot tutorial</c>.</summary>
+    public static void OpenTutorialStep(InterfaceRun run)
+    {
+        run.Open(nameof(UIScreenType.SessionHUD));
+        var canvas = UIScenes.CreateCanvas("Tutorial", null, UIScenes.Tutorial);
+        canvas.SetActive(true);
+        var step = new Node("Step", canvas, active: false).Add(new UITutorialStep());
+        var row = TutorialStepRow.ReadAll(World.Current.Options.ContentFolder!).First(row => row.Body == nameof(Texts.TutorialStyle));
+        step.Setup(row);
+        run.World.RunFrames(1);
+        if (step.CanShow(row.Id)) step.Show(row);
+    }
+}

@@ -1,0 +1,37 @@
+using Backend;
+using Career;
+
+/// <summary>
+/// Gives a career random problems that players have, but developers
+/// rarely test: expired contracts, little money, or few staff.
+/// </summary>
+public static class SampleProblems
+{
+    public static void CauseProblems(ServerCall call, Random random)
+    {
+        foreach (var driverSlot in call.Deck.Drivers)
+        {
+            var state = call.Driver(driverSlot.ItemId).State;
+            (state.ContractRaceCount, state.Renew, state.XP) = (random.Next(2) == 0 ? 0 : random.Next(1, 8), random.Next(2) == 0, random.Next(3) * 4000);
+        }
+        call.Player[CurrencyType.Money] = ChooseOne(400, 5_000, 90_000);
+        call.Player[CurrencyType.Tokens] = ChooseOne(3, 60, 900);
+        Array.Fill(call.Materials.DevItems, ChooseOne(0, 300));
+        var headquarters = call.Headquarters;
+        (headquarters.StaffLevel, headquarters.HQLevel) = (random.Next(1, 20), random.Next(3, 10));
+        if (headquarters.Engineer is { } engineer) engineer.contractRaces = random.Next(4);
+        headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Where(project => project.hqLvl < headquarters.HQLevel - 1).Select(project => project.id)];
+        CareerUpkeep.RefreshBonuses(call);
+
+        int ChooseOne(params int[] amounts) => amounts[random.Next(amounts.Length)];
+    }
+
+    /// <summary>Starts the factory's next project with half of its free staff, unless a project is already running.</summary>
+    public static HeadquartersData StartNextProject(ServerCall call)
+    {
+        var headquarters = call.Headquarters;
+        if (call.CareerProgress.Series >= call.Number("StaffUnlockTier") && call.Content.Projects.Projects.Find(project => !headquarters.CompletedProjects.Contains(project.id)) is { } next)
+            headquarters.ProjectInProgress ??= new() { ProjectID = next.id, StaffAllocated = FactoryFunctions.GetFreeStaff(call) / 2, EndTime = call.InMinutes(next.buildTimeMins) };
+        return headquarters;
+    }
+}

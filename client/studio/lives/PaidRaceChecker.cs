@@ -1,0 +1,140 @@
+using Backend;
+using Career;
+
+/// <summary>
+/// Checks that each race that the player has paid for ends properly: it counts once and he sees the result,
+/// or he gives it up, or he gets the fee back. Compares the stored career with what the game shows.
+/// </summary>
+public sealed class PaidRaceChecker
+{
+    public enum End { None, Counted, GivenUp, Refunded }
+
+    public sealed class PaidRace
+    {
+        public GameModes Mode;
+        public string Match = "";
+        public End End;
+
+        /// <summary>Whether the player has given up the race, and whether he has seen the home screen since.</summary>
+        public bool IsRetired, HasSeenHome;
+
+        /// <summary>Whether the game, its login or the server has ended during the race. What only they knew of the race may be lost.</summary>
+        public bool IsInterrupted;
+        public bool IsResultShown;
+
+        public override string ToString() => $"{Mode} {End}{(IsRetired ? " retired" : "")}{(IsResultShown ? " told" : "")}";
+    }
+
+    private sealed record Record(string? Fee, string? Match, string? Outcome, bool HasResult, bool IsUnread, int Money);
+
+    private const string Player = "SELECT key, value FROM data WHERE player = $1 AND key IN ('$fee', '$match', '$outcome', '$unread')";
+
+    private readonly SteppedService _service;
+    private readonly HashSet<string> _paidCalls = [];
+    private Record _lastRecord = new(null, null, null, false, false, 0);
+    private PaidRace? _openRace;
+    private bool _isResultOnScreen;
+
+    public PaidRaceChecker(SteppedService service, Line line)
+    {
+        _service = service;
+        line.Happened += CheckChange;
+    }
+
+    public List<PaidRace> Races { get; } = [];
+
+    /// <summary>What went wrong first; null if nothing has.</summary>
+    public string? Fault { get; private set; }
+
+    /// <summary>The player's id; empty until his first login.</summary>
+    public string Id { get; set; } = "";
+
+    public PaidRace? Open => _openRace;
+    public bool IsInMatch => _lastRecord.Match != null;
+
+    private void ReportFault(string message) => Fault ??= $"{message}: {string.Join(", ", Races)}";
+
+    private Record? Read() => Id.Length == 0 || _service.CareerServer is not { } careers ? null : careers.Storage.Transaction(session =>
+    {
+        var data = session.Query(Player, row => (row.GetString(0), row.GetString(1)), Id).ToDictionary(row => row.Item1, row => row.Item2);
+        // A cancelled race of friends leaves an empty fee, which doesn't count.
+        var fee = data.GetValueOrDefault("$fee") is { } paid && Json.Read<PaidFee>(paid).Mode != GameModes.PlayWithFriends ? paid : null;
+        return new Record(fee, data.GetValueOrDefault("$match"), data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
+            data.GetValueOrDefault("$unread") == "true", PlayerRecord.Find(session, Id, _service.Now.UtcDateTime)!.Money);
+    });
+
+    private void CheckChange(object? request, object? reply)
+    {
+        // Between two calls, only a match can change the career.
+        if (request == null && _lastRecord.Match == null && _service.MatchServerHub?.Matches.Count is not > 0) return;
+        if (Read() is not { } now) return;
+        var (previousRecord, call) = (_lastRecord, request as ExecuteFunctionRequest);
+        _lastRecord = now;
+        var name = call?.Function ?? "";
+        if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) && now.Fee != null && reply is FunctionReply { FunctionResult: { } result } && Json.Read<PayForRaceResult>(result).Fee != null && _paidCalls.Add(call!.CallId!))
+        {
+            if (_openRace is { } previousRace) previousRace.End = End.Refunded;
+            if (Races.Find(race => race is { End: End.Counted, IsResultShown: false }) != null) ReportFault("A race is paid for before the last one was told");
+            Races.Add(_openRace = new() { Mode = Json.Read<PaidFee>(now.Fee).Mode });
+            return;
+        }
+        var (hadRace, hasRace) = (previousRecord.Fee != null || previousRecord.Match != null, now.Fee != null || now.Match != null);
+        if (now.Match != null && now.Match != previousRecord.Match)
+        {
+            var match = Json.Read<PlayerMatch>(now.Match);
+            if (_openRace == null || match.Ticket.Mode == GameModes.PlayWithFriends && _openRace.Mode != GameModes.PlayWithFriends) Races.Add(_openRace = new() { Mode = match.Ticket.Mode });
+            _openRace.Match = match.Id;
+        }
+        if (!hadRace || hasRace || _openRace is not { } race) return;
+        _openRace = null;
+        if (now.HasResult && now.Outcome != previousRecord.Outcome) race.End = End.Counted;
+        else if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)))
+        {
+            race.End = End.Refunded;
+            if (race is { IsResultShown: true, IsInterrupted: false }) ReportFault("The fee of a race that was driven to its end came back");
+            if (race is { IsRetired: true, IsInterrupted: false }) ReportFault("The fee of a race that was given up came back");
+        }
+        else
+        {
+            race.End = End.GivenUp;
+            // Races among friends cost nothing, so nothing is lost if one ends early.
+            if (!race.IsRetired && race.Mode != GameModes.PlayWithFriends) ReportFault($"A race that nobody gave up has gone with {(name.Length > 0 ? name : "the match server")}");
+        }
+    }
+
+    /// <summary>Call when the player confirms that he gives up the race.</summary>
+    public void MarkAsRetired()
+    {
+        if (_openRace is { } race) race.IsRetired = true;
+    }
+
+    public void MarkAsInterrupted()
+    {
+        if (_openRace is { } race) race.IsInterrupted = true;
+    }
+
+    /// <summary>Call after each frame: notes which results the game has shown.</summary>
+    public void UpdateShownResults()
+    {
+        if (!Game.IsActive() || UIManager.instance is not { isReady: true, currentScreen: { } page } ui || Races.Count == 0) return;
+        if (page is HomeScreen)
+            foreach (var race in Races) race.HasSeenHome |= race.IsRetired;
+        if (page is RacePodiumScreen) Races[^1].IsResultShown = true;
+        var isResultOnScreen = page is PostRaceRewardsScreen || ui.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>().Any(notice => notice.title.Text == Localisation.Localise(Texts.RaceResultsTitle)) == true;
+        if (isResultOnScreen && Races.FindLast(race => race.End == End.Counted) is { } countedRace)
+        {
+            if (!_isResultOnScreen && countedRace.IsResultShown && _lastRecord is { IsUnread: false, HasResult: false } && _service.IsRunning) ReportFault("A result is told again that was read");
+            countedRace.IsResultShown = true;
+        }
+        _isResultOnScreen = isResultOnScreen;
+    }
+
+    /// <summary>Checks that every race has ended properly. Call when the player is at home and no match is left.</summary>
+    public void CheckAllRaces()
+    {
+        if (_lastRecord.Fee != null) ReportFault($"A fee is left: {_lastRecord.Fee}");
+        if (_lastRecord.Match != null) ReportFault("A match has no end");
+        if (Races.Exists(race => race.End == End.None)) ReportFault("A race has come to nothing");
+        if (Races.Exists(race => race is { End: End.Counted, IsResultShown: false })) ReportFault("A result was never told");
+    }
+}

@@ -1,0 +1,460 @@
+using Career;
+
+/// <summary>
+/// A player who goes from race to race while connections fail, and games and servers stop. Each of his
+/// steps is a line of text, so that a list of steps can be repeated, also without those that don't matter.
+/// </summary>
+public sealed class RandomCareer : IDisposable
+{
+    private const float FrameSeconds = 1 / 30f;
+
+    /// <summary>In frames: how long the game may stand still on the way home, and how long the whole way may take.</summary>
+    private const int MaxStuckFrames = 90 * 30, MaxFramesHome = 15 * 60 * 30;
+
+    private static readonly string[] RaceKinds = ["championship", "championship", "exhibition", "exhibition", "event", "event", "tournament", "tournament", "friends", "friends", "friends"];
+    private static readonly string[] Pages = [nameof(UIScreenType.HQScreen), nameof(UIScreenType.CalendarScreen), nameof(UIScreenType.RaceEventsScreen), nameof(UIScreenType.CreateLobbyScreen), nameof(UIScreenType.GarageScreen)];
+
+    private readonly string _folder;
+    private readonly int _number, _seed;
+    private readonly SteppedService _service;
+    private readonly Line _line;
+    private readonly PaidRaceChecker _raceChecker;
+    private readonly List<string> _errors = [];
+    private readonly Dictionary<string, int> _pressCounts = [];
+    private GameRun _game = null!;
+    private Services _run = null!;
+    private string _roomLink = "", _kind = "";
+    private (string What, int Since) _wrongMatch;
+    private int _frames;
+    private float _idle;
+    private bool _isIdle;
+
+    /// <param name="number">The player's number, counted from 0.</param>
+    public RandomCareer(SteppedService service, string folder, int seed, int number)
+    {
+        (_service, _folder, _seed, _number) = (service, folder, seed + number, number);
+        _line = service.LineOf(number);
+        _raceChecker = new(_service, _line);
+        Start();
+    }
+
+    private string OtherMachine => $"another-machine-{_number}";
+
+    /// <summary>Whether the player gives up the races that he is in when he goes home.</summary>
+    private bool GivesUp => (_seed >> _number) % 2 == 0;
+
+    private static World World => World.Current;
+    private static UIManager UI => UIManager.instance;
+    private static bool IsReady => UIManager.InstanceExists && UI is { isReady: true, currentScreen: not null, dialogBoxManager: not null };
+    private static IReadOnlyList<UIDialogBox> Dialogs => UI.dialogBoxManager.openDialogs;
+    private static EGameState? State => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? Game.instance.stateManager.currentState?.type : null;
+
+    public string ScreenDescription => $"{(IsReady ? $"{UI.currentScreenName} {InvariantChecker.GetNames(Dialogs)}" : "")} {App.instance.stateManager.currentStateType} {State}";
+
+    /// <summary>Brings the player's new career to where it can enter every kind of race, and closes the game.</summary>
+    public void Prepare()
+    {
+        if (ReturnHome() is { } fault) throw new InvalidDataException(fault);
+        var isLinked = false;
+        PlayFabUtils.SendRequest(new LinkIdentityRequest(OtherMachine), _ => isLinked = true);
+        World.RunUntil(() => isLinked);
+        Film.GoToTier(5, call => Backend.RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
+        World.RunFrames(60);
+        if (ReturnHome() is { } second) throw new InvalidDataException(second);
+        CloseGame(isKilled: false);
+    }
+
+    private void Start()
+    {
+        _game = new(new() { Profile = Path.Combine(_folder, $"game-{_number}"), Seed = _seed, Language = "English", HasExperiencedTeam = true, CreateBackend = () => _service.Connect(_line), ClockAhead = _service.Now - new GameClock().GetUtcNow() });
+        _run = Services.Current;
+        _run.Clock.Hold(_service.Now);
+        Log.Received += line =>
+        {
+            if (line.Level >= LogLevel.Error) _errors.Add(line.Text);
+        };
+        _game.World.FrameLengthAdjuster = seconds =>
+        {
+            if (!_isIdle) _service.Step(seconds);
+            (Services.Current.SharedServer, Services.Current.SharedMatchServer) = (_service.CareerServer, _service.MatchServerHub);
+            SynchroniseClock();
+            return seconds;
+        };
+        _game.World.FrameEnded += CheckFrame;
+    }
+
+    /// <summary>Makes this player's game the one that runs on this thread.</summary>
+    public void Act() => (World.Current, Services.Current) = (_game.World, _run);
+
+    /// <summary>Runs the player's game while another player acts.</summary>
+    public void Idle(float seconds)
+    {
+        Act();
+        var frame = IsRacing ? 3 * FrameSeconds : FrameSeconds;
+        if ((_idle += seconds) < frame - .001f) return;
+        (_idle, _isIdle) = (0, true);
+        World.RunFrame(frame);
+        _isIdle = false;
+    }
+
+    /// <summary>Sets the game's clock to the service's time.</summary>
+    private void SynchroniseClock() => Services.Current.Clock.Move(_service.Now - Services.Current.Clock.GetUtcNow());
+
+    private void CloseGame(bool isKilled)
+    {
+        _raceChecker.MarkAsInterrupted();
+        if (!isKilled)
+        {
+            _game.World.Quit();
+            _game.World.RunUntil(() => _game.World.ClosingChecks.TrueForAll(ended => ended()), 60);
+        }
+        _game.Dispose();
+    }
+
+    private void CheckFrame()
+    {
+        _frames++;
+        _raceChecker.Id = MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } id ? id : _raceChecker.Id;
+        _raceChecker.UpdateShownResults();
+        if (IsReady && UI.currentScreen is LobbyScreen { lobbyCode.Text: { Length: > 0 } code }) _roomLink = ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, code, PlayFabUtils.GetClientFullVersion());
+        Queue = State == EGameState.Frontend && Game.instance.raceQueueManager.isInQueue ? _kind : null;
+        Room = State == EGameState.Frontend && PlayWithFriends.IsPlayerInLobby() ? _roomLink : null;
+        if (_frames % 15 == 0) Compare();
+    }
+
+    /// <summary>Checks that the race on screen is the one in which the service has the player. For some seconds, they may differ.</summary>
+    private void Compare()
+    {
+        var what = "";
+        if (_service.IsRunning && _line is { Post: ConnectionState.Good, Network.IsUnstable: false } && State is >= EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState)
+        {
+            var seen = Game.instance.sessionManager.GetMatchUniqueIDString();
+            if (_raceChecker.Races.Find(race => race.Match == seen) is { HasSeenHome: true }) what = "He is back in a race that he has given up";
+            else if (_raceChecker.Open?.Match != seen) what = $"He seems to be in a race, and is in {(_raceChecker.Open == null ? "none" : "another one")}";
+        }
+        if (what != _wrongMatch.What) _wrongMatch = (what, _frames);
+        else if (what.Length > 0 && _frames - _wrongMatch.Since > 45 * 30) _errors.Add($"{what}: {ScreenDescription}");
+    }
+
+    public string RaceSummary => string.Join(", ", _raceChecker.Races);
+    public IEnumerable<string> Matches => _raceChecker.Races.Select(race => race.Match).Where(match => match.Length > 0).Distinct();
+
+    /// <summary>An error of the game, a race that didn't end properly, or a complaint of the service; null if nothing is wrong.</summary>
+    public string? Fault => _errors.FirstOrDefault() ?? _raceChecker.Fault ?? _service.ServerLog.Find(note => note.Contains("unexpected error") || note.Contains("couldn't be started") || note.Contains("couldn't be finished"));
+
+    // ---- Steps ----
+
+    /// <returns>What went wrong; null if nothing did.</returns>
+    public string? RunStep(string step)
+    {
+        var words = step.Split(' ', 3);
+        int Number(int index) => int.Parse(words[index]);
+        switch (words[0])
+        {
+            case "wait": Wait(Number(1)); break;
+            case "click": Click(step[6..]); break;
+            case "key": World.TapKey(Enum.Parse<Key>(words[1])); World.RunFrames(6); break;
+            case "race": EnterRace(words[1]); break;
+            case "page": if (CanEnterRace) UI.ChangeScreen(Enum.Parse<UIScreenType>(words[1])); World.RunFrames(15); break;
+            case "on": Click(FindMainButton()); break;
+            case "home": ReturnHome(20 * 30); break;
+            case "retire": RetireFromRace(); break;
+            case "slot": SkipToRaceStart(); break;
+            case "drive": DriveRace(Number(1)); break;
+            case "link": DeeplinkListener.instance?.OnDeeplink(Friend?.Room ?? _roomLink); World.RunFrames(12); break;
+            case "away": Sleep(TimeSpan.FromMinutes(Number(1))); break;
+            case "day": MoveClock(Calendar.DayStart(Calendar.DayIndex(_service.Now.UtcDateTime) + 1) - _service.Now.UtcDateTime - TimeSpan.FromSeconds(3)); World.RunFrames(6 * 30); break;
+            case "close" or "kill": CloseGame(words[0] == "kill"); _service.Pass(TimeSpan.FromSeconds(Number(1))); Start(); break;
+            case "restart": App.instance.RestartGame(false, true); World.RunFrames(6); break;
+            case "elsewhere": PlayOnOtherMachine(); break;
+            case "net": SetConnectionFault(words[1]); break;
+            case "post": _line.Post = Enum.Parse<ConnectionState>(words[1]); break;
+            case "down": _raceChecker.MarkAsInterrupted(); Friend?._raceChecker.MarkAsInterrupted(); _service.StopServers(words[1] is "service" or "power", words[1] is "power" or "crash", Number(2)); World.RunFrames(6); break;
+            case "shot": World.SavePng(words[1]); break;
+            case "end": return End();
+            default: throw new InvalidDataException(step);
+        }
+        return Fault;
+    }
+
+    /// <summary>The other player; null while there is none.</summary>
+    public RandomCareer? Friend { get; set; }
+
+    /// <summary>The kind of race for which the player waits; null if he waits for none.</summary>
+    public string? Queue { get; private set; }
+
+    /// <summary>The link to the room that the player is in; null if he is in none.</summary>
+    public string? Room { get; private set; }
+
+    /// <summary>Whether the other player waits for a race or in a room, and this one could join him.</summary>
+    public bool CanFollow => CanEnterRace && (Friend?.Queue ?? Friend?.Room) != null;
+
+    private static bool CanEnterRace => IsReady && State == EGameState.Frontend && Dialogs.Count == 0 && UI.canChangeScreen && !PlayWithFriends.IsPlayerInLobby() && !Game.instance.raceQueueManager.isInQueue;
+
+    private void SetConnectionFault(string faultName)
+    {
+        var network = _line.Network;
+        if (faultName == "moved") network.ChangePlayerPorts();
+        else (network.IsHoldingDatagrams, network.DelaySeconds, network.LossShare) = faultName switch { "held" => (true, 0, 0), "dead" => (false, 0, 1), "lossy" => (false, .2, .3), _ => (false, 0d, 0d) };
+    }
+
+    /// <summary>Lets time pass for the service, without frames of the game.</summary>
+    private void MoveClock(TimeSpan time)
+    {
+        if (time > TimeSpan.Zero) _service.Pass(time);
+        SynchroniseClock();
+    }
+
+    private void Sleep(TimeSpan time)
+    {
+        World.Pause(true);
+        World.RunFrames(2);
+        MoveClock(time);
+        World.Pause(false);
+        World.RunFrames(3);
+    }
+
+    private void PlayOnOtherMachine()
+    {
+        _raceChecker.MarkAsInterrupted();
+        string? ticket = null;
+        _service.CareerServer?.HandleRequest(new LoginRequest(OtherMachine), ref ticket);
+    }
+
+    /// <summary>Opens the page for this kind of race, and presses the button that enters it.</summary>
+    private void EnterRace(string kind)
+    {
+        if (!CanEnterRace) return;
+        _kind = kind;
+        if (UI.currentScreen is not HomeScreen) UI.ChangeScreen(UIScreenType.HomeScreen);
+        World.RunUntil(() => UI is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen }, 600);
+        if (UI.currentScreen is not HomeScreen home) return;
+        if (kind == "event" && Game.instance.eventManager is { selectedTeamID: < 0 } eventManager && eventManager.GetEventChampionshipData() is { hasTeamSelect: true } data)
+            eventManager.SelectTeam(eventManager.GetEventTeamData(data.teamIds[0])!, () => { });
+        if (kind == "championship") World.Click(home.CareerRaceButton.Node);
+        else UI.ChangeScreen(kind switch { "event" => UIScreenType.EventsScreen, "tournament" => UIScreenType.MastersEventScreen, "friends" => UIScreenType.CreateLobbyScreen, _ => UIScreenType.ExhibitionRaceScreen });
+        var words = Localisation.Localise(kind == "friends" ? Texts.OpenRoom : Texts.EnterRace);
+        Node? entryButton = null;
+        World.RunUntil(FindEntryButton, 600);
+        // A press right after the last one would count as a double click.
+        World.RunFrames(15);
+        // On the first visit, an explanation covers the page. It has to be closed first, with one press for each of its parts.
+        for (var presses = 8; presses > 0 && entryButton != null && Dialogs.Count == 0 && !World.CanClick(entryButton); presses--)
+        {
+            Click(FindMainButton());
+            World.RunFrames(15);
+        }
+        if (entryButton != null && Dialogs.Count == 0) World.Click(entryButton);
+        World.RunFrames(6);
+
+        bool FindEntryButton() => Dialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox)
+            || UI is { isChangingScreen: false, isScreenFadeActive: false } && (entryButton = ScreenInspector.GetClickableControls(World).Find(control => ScreenInspector.GetText(control.Node) == words)?.Node) != null;
+    }
+
+    /// <summary>If the player is waiting for a race, skips the time until it begins.</summary>
+    private void SkipToRaceStart()
+    {
+        if (State != EGameState.Frontend || !Game.instance.raceQueueManager.isInQueue) return;
+        MoveClock(Game.instance.raceQueueManager.GetTimeToRace() - TimeSpan.FromSeconds(7));
+        World.RunFrames(10 * 30);
+    }
+
+    /// <summary>Presses buttons until the race runs, then lets it run for some seconds.</summary>
+    private void DriveRace(int seconds)
+    {
+        SkipToRaceStart();
+        for (var left = 120; left > 0 && State > EGameState.Frontend && !IsRacing; left--)
+        {
+            Click(FindMainButton());
+            World.RunFrames(24);
+        }
+        Wait(seconds);
+    }
+
+    /// <summary>Lets seconds pass. In a race, each frame is three times as long, because nobody watches it.</summary>
+    private static void Wait(float seconds)
+    {
+        while (seconds > 0)
+        {
+            var frame = IsRacing ? 3 * FrameSeconds : FrameSeconds;
+            World.RunFrame(frame);
+            seconds -= frame;
+        }
+    }
+
+    private static bool IsRacing => State is EGameState.MultiplayerRaceState or EGameState.LocalSimRaceState;
+
+    private void RetireFromRace()
+    {
+        if (!IsReady || UI.currentScreen is not SessionHUD race) return;
+        foreach (var button in new[] { race.MenuOptionsButton, race.optionsMenu.forfeitRaceButton, race.optionsMenu.confirmForfeitButton })
+        {
+            if (!World.RunUntil(() => World.CanClick(button.Node), 20)) return;
+            Click(button.Node);
+            World.RunFrames(4);
+        }
+    }
+
+    private void Click(string path) => Click(Film.FindControl(path));
+
+    private void Click(Node? node)
+    {
+        if (node == null || !World.CanClick(node)) return;
+        if (IsReady && UI.currentScreen is SessionHUD race && node == race.optionsMenu.confirmForfeitButton.Node) _raceChecker.MarkAsRetired();
+        World.Click(node);
+        World.RunFrames(6);
+    }
+
+    // ---- Home ----
+
+    /// <summary>The main button of the page, in a friend's room the one that says that the player is ready; null if there is none.</summary>
+    private static Node? FindMainButton() => ScreenInspector.GetClickableControls(World).Find(control => control.Node.Get<ButtonFace>()?.Kind == ButtonKind.Main
+        || IsReady && UI.currentScreen is LobbyScreen { readyToggle: { On: false } ready } && control == ready)?.Node;
+
+    /// <summary>Presses buttons until the player is on the home screen and nothing more pops up there. Returns what went wrong, or null.</summary>
+    private string? ReturnHome(int timeout = MaxFramesHome)
+    {
+        var (quietFrames, place, lastChangeFrame) = (0, "", _frames);
+        for (var from = _frames; _frames - from < timeout;)
+        {
+            World.RunFrame(IsRacing ? 3 * FrameSeconds : FrameSeconds);
+            if (Fault != null) return Fault;
+            if (CanEnterRace && UI is { isChangingScreen: false, currentScreen: HomeScreen } && Game.instance.popupNotificationQueue is { HasUnshownNotifications: false })
+            {
+                if (++quietFrames > 90) return null;
+                continue;
+            }
+            quietFrames = 0;
+            var now = $"{ScreenDescription} {(State >= EGameState.Frontend && Game.instance.sessionManager is { isSessionActive: true } session ? session.view.RaceProgress : 0)}";
+            if (now != place) (place, lastChangeFrame) = (now, _frames);
+            else if (_frames - lastChangeFrame > MaxStuckFrames)
+            {
+                World.SavePng(Path.Combine(Path.GetTempPath(), $"undercut-stuck-{_seed}.png"));
+                return $"He is stuck: {ScreenDescription} {string.Join(" | ", ScreenInspector.GetClickableControls(World).Select(control => ScreenInspector.GetPath(control.Node)))}";
+            }
+            if (_frames % 20 == 0 && IsReady && !UI.isChangingScreen) PressTowardsHome();
+        }
+        return $"There is no way home: {ScreenDescription}";
+    }
+
+    private void PressTowardsHome()
+    {
+        var open = ScreenInspector.GetClickableControls(World);
+        if (Dialogs.Count > 0)
+        {
+            Press(open.Where(control => control.Node.IsAtOrBelow(Dialogs[^1].Node)));
+            return;
+        }
+        switch (UI.currentScreen)
+        {
+            case SessionHUD { optionsMenu: { Node.Active: true } menu }: Press([menu.resumeButton, menu.cancelForfeitButton]); return;
+            case SessionHUD:
+                if (GivesUp) RetireFromRace();
+                return;
+            case HomeScreen: Press(open.Where(control => ScreenInspector.GetText(control.Node) is var text && (text == Localisation.Localise(Texts.LeaveQueue) || text == Localisation.Localise(Texts.LeaveLobby)))); return;
+            case PartsDecayScreen decayScreen when !decayScreen.continueButton.Interactable: Press(open.Where(control => control is Toggle { On: false } && control.Node.IsAtOrBelow(decayScreen.Node))); return;
+        }
+        var bar = UI.navigationBars.GetTopBar(UI.navigationBars.GetActiveTopBar());
+        if (State == EGameState.Frontend && open.Find(control => control == bar?.homeButton || control == bar?.lobbyCancelButton || control == bar?.backButton) is { } homeButton) Press([homeButton]);
+        else if (FindMainButton() is { } on) Press([on.Get<Control>()!]);
+    }
+
+    private void Press(IEnumerable<Control> choices)
+    {
+        if (choices.Where(control => World.CanClick(control.Node)).MinBy(control => _pressCounts.GetValueOrDefault(ScreenInspector.GetPath(control.Node))) is not { } control) return;
+        var path = ScreenInspector.GetPath(control.Node);
+        _pressCounts[path] = _pressCounts.GetValueOrDefault(path) + 1;
+        Click(control.Node);
+    }
+
+    public void Repair()
+    {
+        SetConnectionFault("good");
+        _line.Post = ConnectionState.Good;
+    }
+
+    /// <summary>
+    /// Brings the player home, starts his game once more,
+    /// and checks that all races have ended properly and that another one can begin.
+    /// </summary>
+    private string? End()
+    {
+        if (!World.RunUntil(() => _service.IsRunning, 120 * 30)) return "The service doesn't come back";
+        World.RunFrames(10);
+        _pressCounts.Clear();
+        if (ReturnHome() is { } fault) return fault;
+        // If the player has left a match, the computer still drives it to its end.
+        CloseGame(isKilled: false);
+        for (var left = 600 * 30; _raceChecker.IsInMatch && left > 0; left--) _service.Step(FrameSeconds);
+        Start();
+        _pressCounts.Clear();
+        if (ReturnHome() is { } second) return second;
+        World.RunUntil(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 }, 300);
+        _raceChecker.CheckAllRaces();
+        return Fault ?? (Invariants.FindDifferenceFromService() is { } difference ? $"The game differs from the service: {difference}" : null) ?? EnterAnotherRace();
+    }
+
+    /// <summary>Checks that another race can begin, whatever has happened before.</summary>
+    private string? EnterAnotherRace()
+    {
+        // Nobody can enter in the last seconds before a start, so this may take several tries.
+        for (var tries = 0; tries < 3 && !Game.instance.raceQueueManager.isInQueue; tries++)
+        {
+            EnterRace("exhibition");
+            // Once he has entered, the dialog that is open counts down to the start.
+            if (!World.RunUntil(() => Game.instance.raceQueueManager.isInQueue, 90) && Dialogs.Count > 0 && ReturnHome() is { } fault) return fault;
+        }
+        SkipToRaceStart();
+        return World.RunUntil(() => State == EGameState.MultiplayerSetupState, 120 * 30) ? Fault : Fault ?? $"The next race doesn't begin: {ScreenDescription}";
+    }
+
+    // ---- Random steps ----
+
+    public string Next(Random random)
+    {
+        if (CanFollow && random.Next(4) > 0) return Friend!.Room != null ? "link" : $"race {Friend.Queue}";
+        var isBad = _line.Post != ConnectionState.Good || _line.Network is { LossShare: > 0 } or { IsHoldingDatagrams: true };
+        switch (random.Next(isBad ? 45 : 90))
+        {
+            case < 4: return $"net {PickOne("held", "dead", "lossy", "moved", "moved")}";
+            case < 11: return $"post {PickOne("Silent", "Uneven", "Uneven", "Deaf", "Patchy", "Patchy")}";
+            case < 13: return $"{PickOne("close", "kill", "kill")} {random.Next(1, 60)}";
+            case < 14: return $"away {PickOne("1", "2", "6", "12", "600")}";
+            case < 15 when random.Next(2) == 0: return "elsewhere";
+            case < 16: return $"down {PickOne("service", "power", "matches", "crash")} {random.Next(1, 40)}";
+            case < 17 when random.Next(3) == 0: return "day";
+            case < 24 when _line.Post != ConnectionState.Good: return "post Good";
+            case < 30 when isBad: return "net good";
+        }
+        if (!IsReady || State == null) return $"wait {random.Next(1, 8)}";
+        if (_roomLink.Length > 0 && random.Next(25) == 0) return "link";
+        if (Dialogs is [.., RaceStartDialogBox] && random.Next(4) > 0) return $"drive {random.Next(5, 30)}";
+        if (Dialogs is [.., var front])
+            return random.Next(6) switch { 0 => $"wait {random.Next(1, 30)}", < 4 when front is not (OfferDialogBox or FinanceDialogBox) => Any(control => control.Node.IsAtOrBelow(front.Node)) ?? "wait 2", _ => State == EGameState.Frontend ? "home" : "wait 3" };
+        if (IsRacing) return random.Next(5) < 2 ? "retire" : $"wait {random.Next(2, 90)}";
+        if (State != EGameState.Frontend)
+            return random.Next(8) switch { 0 => $"wait {random.Next(1, 15)}", 1 => Any(control => ScreenInspector.GetText(control.Node).Length > 0 && control is Button) ?? "wait 3", < 5 => "on", _ => $"drive {random.Next(1, 30)}" };
+        if (Game.instance.raceQueueManager.isInQueue)
+            return random.Next(12) switch { 0 => Any(control => ScreenInspector.GetText(control.Node) == Localisation.Localise(Texts.LeaveQueue)) ?? "wait 1", 1 => $"wait {random.Next(1, 20)}", 2 => $"page {PickOne(Pages)}", < 7 => "slot", _ => $"drive {random.Next(1, 30)}" };
+        if (UI.currentScreen is LobbyScreen or PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or LeaderboardScreen) return random.Next(6) switch { 0 => "key Escape", 1 => $"wait {random.Next(1, 20)}", 2 => "home", _ => "on" };
+        return random.Next(14) switch { 0 => $"page {PickOne(Pages)}", 1 => $"wait {random.Next(1, 10)}", 2 => "key Escape", _ => $"race {PickOne(RaceKinds)}" };
+
+        string PickOne(params string[] choice) => choice[random.Next(choice.Length)];
+        string? Any(Func<Control, bool> isSuitable) => ScreenInspector.GetClickableControls(World).FindAll(control => isSuitable(control)) is { Count: > 0 } open ? $"click {ScreenInspector.GetPath(open[random.Next(open.Count)].Node)}" : null;
+    }
+
+    public void Dispose()
+    {
+        Act();
+        _game.Dispose();
+    }
+}
+
+public static partial class Invariants
+{
+    /// <summary>
+    /// A value of the career that differs between game and service; null if
+    /// there is none. Call when the player is at home and no call is under way.
+    /// </summary>
+    public static string? FindDifferenceFromService() => FindCareerDifference(null!);
+}

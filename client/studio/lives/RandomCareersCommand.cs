@@ -1,0 +1,118 @@
+using System.Diagnostics;
+
+/// <summary>
+/// Plays random careers, in which connections fail, and games and servers stop.
+/// If something goes wrong, saves a short list of steps that leads to it.
+/// </summary>
+public sealed class RandomCareersCommand : ICommand
+{
+    private static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero);
+
+    public string Help => """
+        ./play --lives 100 DIR              plays 100 random careers in which connections fail, and games and servers stop, and saves the
+                                            steps to each fault that it finds. With FILE in place of 100, repeats the steps in that file
+        """;
+
+    public int? Run(Options options)
+    {
+        if (options.Arguments is not ["--lives", var countOrFile, var folder]) return null;
+        Directory.CreateDirectory(folder);
+        using var host = new World(new() { ContentFolder = ContentFolder.Root });
+        var template = Path.Combine(folder, $"template-{Environment.ProcessId}");
+        TwoLives.Prepare(template, FirstDay);
+        try
+        {
+            if (!int.TryParse(countOrFile, out var careerCount))
+            {
+                var savedSteps = File.ReadAllLines(countOrFile);
+                var seed = int.Parse(savedSteps[0].Split(' ')[1]);
+                Console.WriteLine(Play(template, seed, savedSteps.Where(line => line.Length > 0 && line[0] != '#'), printsSteps: true) ?? "All held.");
+                return 0;
+            }
+            var faultCount = 0;
+            for (var seed = options.Seed; careerCount > 0; careerCount--, seed++)
+            {
+                var (steps, watch) = (new List<string>(), Stopwatch.StartNew());
+                var fault = Play(template, seed, [], steps);
+                Console.WriteLine($"{seed}: {steps.Count} steps, {watch.Elapsed.TotalSeconds:0} s {fault}");
+                if (fault == null) continue;
+                faultCount++;
+                var file = Path.Combine(folder, $"{seed}.life");
+                File.WriteAllLines(file, [$"# {seed} {fault.ReplaceLineEndings(" ")}", .. steps]);
+                steps = Shorten(template, seed, steps, fault);
+                File.WriteAllLines(file, [$"# {seed} {fault.ReplaceLineEndings(" ")}", .. steps]);
+                Console.WriteLine(string.Join('\n', steps.Prepend(file).Select(step => $"    {step}")));
+            }
+            return faultCount == 0 ? 0 : 1;
+        }
+        finally
+        {
+            Directory.Delete(template, recursive: true);
+        }
+    }
+
+    /// <summary>What a fault has in common with the same one in another run: its text without numbers and IDs.</summary>
+    private static string GetKind(string fault) => string.Join(' ', fault.Split(':')[0].Split(' ').Where(word => !word.Any(char.IsAsciiDigit)));
+
+    /// <param name="savedSteps">The steps to play if <paramref name="steps"/> is null. Otherwise, the steps are chosen at random and added to that list.</param>
+    private static string? Play(string template, int seed, IEnumerable<string> savedSteps, List<string>? steps = null, bool printsSteps = false)
+    {
+        var folder = Directory.CreateTempSubdirectory("undercut-life-").FullName;
+        try
+        {
+            Copy(template, folder);
+            // Without the multiplication, neighbouring seeds would give similar first numbers.
+            var random = new Random(seed * 48271 % 1_000_003);
+            using var life = new TwoLives(folder, seed, FirstDay.AddHours(1 + random.Next(24 * 13)));
+            if (steps != null)
+            {
+                var count = random.Next(10, 80);
+                for (var i = 0; i <= count; i++)
+                {
+                    steps.Add(i == count ? "end" : i == 0 ? "home" : life.Next(random));
+                    if (life.Do(steps[^1]) is { } fault) return fault;
+                }
+                File.WriteAllLines(Path.Combine(Path.GetDirectoryName(template)!, $"{seed}.held"), [$"# {seed}", .. steps]);
+                Console.Write($"[{life.Told}] ");
+                return null;
+            }
+            var watch = Stopwatch.StartNew();
+            foreach (var step in savedSteps)
+            {
+                var fault = life.Do(step);
+                if (printsSteps) Console.WriteLine($"{step,-40} {life.Where} {watch.ElapsedMilliseconds}");
+                if (fault != null) return fault;
+            }
+            return null;
+        }
+        finally
+        {
+            Directory.Delete(folder, recursive: true);
+        }
+    }
+
+    private static void Copy(string from, string to)
+    {
+        foreach (var file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories))
+        {
+            var copy = Path.Combine(to, Path.GetRelativePath(from, file));
+            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
+            File.Copy(file, copy);
+        }
+    }
+
+    private static List<string> Shorten(string template, int seed, List<string> steps, string fault)
+    {
+        var searchTime = Stopwatch.StartNew();
+        if (!ShowsSameFault(steps)) return ["# It didn't happen again.", .. steps];
+        for (var size = steps.Count / 2; size > 0; size /= 2)
+            for (var from = steps.Count - 1 - size; from >= 0 && searchTime.Elapsed.TotalSeconds < 120; from -= size)
+            {
+                List<string> shorter = [.. steps[..from], .. steps[(from + size)..]];
+                if (ShowsSameFault(shorter)) steps = shorter;
+            }
+        return steps;
+
+        bool ShowsSameFault(List<string> shorter) => Play(template, seed, shorter) is { } shownFault && GetKind(shownFault) == GetKind(fault);
+    }
+}

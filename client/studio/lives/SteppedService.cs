@@ -1,0 +1,239 @@
+using System.Net;
+using Backend;
+using Career;
+using MatchServer;
+
+/// <summary>The state of the connection to the service, which decides what happens to calls.</summary>
+public enum ConnectionState
+{
+    Good,
+
+    /// <summary>No call arrives.</summary>
+    Silent,
+
+    /// <summary>Each call takes another time, so that calls overtake each other.</summary>
+    Uneven,
+
+    /// <summary>Calls are carried out, but their answers get lost.</summary>
+    Deaf,
+
+    /// <summary>For each call, one of the above is chosen at random.</summary>
+    Patchy,
+}
+
+/// <summary>A player's connections to the service.</summary>
+public sealed class Line(FaultyNetwork network)
+{
+    public ConnectionState Post { get; set; }
+
+    /// <summary>The connection to the match server.</summary>
+    public FaultyNetwork Network { get; } = network;
+
+    /// <summary>
+    /// Raised after each of the player's calls, with request and reply. Also raised, with
+    /// null for both, after each step of the match server and when a server stops.
+    /// </summary>
+    public event Action<object?, object?>? Happened;
+
+    public void Tell(object? request = null, object? reply = null) => Happened?.Invoke(request, reply);
+}
+
+/// <summary>
+/// Career server and match server in this process, with a clock that only moves in <see cref="Step"/>.
+/// The service goes on when a game ends, can be stopped while a game runs, and can have bad connections.
+/// </summary>
+public sealed class SteppedService : IDisposable
+{
+    /// <summary>After how many seconds, at most, a game gives up waiting for an answer.</summary>
+    private const int Timeout = 20;
+    private const float FrameSeconds = 1 / 30f;
+    private static readonly MatchTimes MatchDurations = new() { Setup = 12, Qualifying = 3, Grid = 3, AfterRace = 20 };
+
+    private readonly string _folder;
+    private readonly int _seed;
+    private readonly Random _random;
+    private readonly GameClock _clock = new();
+    private readonly PriorityQueue<Action, (double Due, long Number)> _delayedActions = new();
+    private readonly List<Line> _lines = [];
+    private GameServer? _careerServer;
+    private MatchServer.MatchServer? _matchServer;
+    private double _now;
+    private long _actionCount;
+
+    public SteppedService(string folder, int seed, DateTimeOffset now)
+    {
+        (_folder, _seed, _random) = (folder, seed, new(seed));
+        _clock.Hold(now);
+        Open();
+    }
+
+    public DateTimeOffset Now => _clock.GetUtcNow();
+    public bool IsRunning => _careerServer != null && _matchServer != null;
+    public GameServer? CareerServer => _careerServer;
+    public Hub? MatchServerHub => _matchServer?.Hub;
+
+    /// <summary>The log of both servers.</summary>
+    public List<string> ServerLog { get; } = [];
+
+    /// <summary>Raised after each step, with its length in seconds.</summary>
+    public event Action<float>? Stepped;
+
+    /// <summary>The address by which the career server knows the match server, however often that restarts. It belongs to the first line.</summary>
+    private string PublicName => $"{_lines[0].Network.Address}";
+
+    private void Open()
+    {
+        _careerServer ??= new(new(_folder) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong)_seed, Log = ServerLog.Add });
+        _matchServer ??= EmbeddedMatchServer.StartOnThisMachine(address =>
+        {
+            if (_lines.Count == 0) AddLine(address);
+            foreach (var line in _lines) line.Network.SetServerAddress(address);
+            return new(address, _careerServer.Matches, _clock) { IsStepped = true, MatchThreadCount = 1, LapCount = 4, Times = MatchDurations, KeyFolder = _folder, PublicName = PublicName, Log = ServerLog.Add };
+        });
+    }
+
+    private void AddLine(IPAddress neighbour) => _lines.Add(new(new(neighbour) { LossShare = 0, DelaySeconds = 0 }));
+
+    /// <param name="player">The player's number, counted from 0.</param>
+    public Line LineOf(int player)
+    {
+        while (_lines.Count <= player)
+        {
+            AddLine(_lines[^1].Network.Address);
+            if (_matchServer != null) _lines[^1].Network.SetServerAddress(_matchServer.Address);
+        }
+        return _lines[player];
+    }
+
+    /// <param name="whole">Whether the career server stops, too, and not only the match server.</param>
+    /// <param name="isKilled">Whether the races are lost. Otherwise, they are simulated to their end first.</param>
+    public void StopServers(bool whole, bool isKilled, double seconds)
+    {
+        if (!isKilled) _matchServer?.Dispose();
+        _matchServer = null;
+        if (whole)
+        {
+            _careerServer?.Dispose();
+            _careerServer = null;
+        }
+        foreach (var line in _lines) line.Tell();
+        RunAfter(seconds, Open);
+    }
+
+    public void Step(float seconds)
+    {
+        _now += seconds;
+        _clock.Move(TimeSpan.FromSeconds(seconds));
+        while (_delayedActions.TryPeek(out var action, out var due) && due.Due <= _now)
+        {
+            _delayedActions.Dequeue();
+            action();
+        }
+        _matchServer?.Step(seconds);
+        foreach (var line in _lines)
+        {
+            line.Network.Step(seconds);
+            if (_matchServer != null) line.Tell();
+        }
+        Stepped?.Invoke(seconds);
+    }
+
+    /// <summary>Lets time pass for the service alone: its races go on while the player's machine sleeps.</summary>
+    public void Pass(TimeSpan time)
+    {
+        // Time passes in small steps while there are races, and for 30 s afterwards, because a match sends its results for a while.
+        for (var secondsLeft = 30f; time.TotalSeconds > 1 && (secondsLeft -= FrameSeconds) > 0; time -= TimeSpan.FromSeconds(FrameSeconds))
+        {
+            if (MatchServerHub?.Matches.Count > 0 || !IsRunning) secondsLeft = 30;
+            Step(FrameSeconds);
+        }
+        if (time > TimeSpan.Zero) Step((float)time.TotalSeconds);
+    }
+
+    private void RunAfter(double seconds, Action action) => _delayedActions.Enqueue(action, (_now + seconds, ++_actionCount));
+
+    /// <returns>Seconds until a call arrives, and until its answer is back; null if it gets lost.</returns>
+    private (double? There, double? Back) ChooseDelays(ConnectionState post) => (post == ConnectionState.Patchy ? (ConnectionState)_random.Next((int)ConnectionState.Patchy) : post) switch
+    {
+        ConnectionState.Silent => (null, null),
+        ConnectionState.Uneven => (_random.NextDouble() * 6, _random.NextDouble() * 3),
+        ConnectionState.Deaf => (0, null),
+        _ => (0, 0),
+    };
+
+    public IGameBackend Connect(Line line) => new GameConnection(this, line);
+
+    private (object? Reply, BackendError? Error) Handle(object request, ref string? ticket, Line line)
+    {
+        if (_careerServer is not { } careerServer) return (null, ServiceUnavailable);
+        var result = careerServer.HandleRequest(request, ref ticket);
+        line.Tell(request, result.Reply);
+        // The player reaches the match server only by his own line.
+        if (result.Reply is DataReply reply && line != _lines[0]) reply.Data = reply.Data.ToDictionary(entry => entry.Key, entry => entry.Value?.Replace($"\"{PublicName}\"", $"\"{line.Network.Address}\"")!);
+        return result;
+    }
+
+    private static BackendError ServiceUnavailable => new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't answer." };
+
+    /// <summary>A game's connection to the career server. Calls that were sent arrive even if the game was killed since.</summary>
+    private sealed class GameConnection(SteppedService service, Line line) : IGameBackend
+    {
+        private readonly Queue<Action> _replies = [];
+        private string? _ticket;
+        private int _session;
+        private double _lastTimeRequest;
+
+        public bool IsReachable { get; private set; } = true;
+
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+        {
+            var (ticket, session, delays) = (request is LoginRequest ? null : _ticket, _session, service.ChooseDelays(line.Post));
+            if (delays.There is not { } sendDelay) service.RunAfter(service._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
+            else
+                service.RunAfter(sendDelay, () =>
+                {
+                    var (reply, error) = service.Handle(request, ref ticket, line);
+                    if (delays.Back is { } back) service.RunAfter(back, () => QueueReply((TReply?)reply, error));
+                    else service.RunAfter(service._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
+                });
+
+            void QueueReply(TReply? reply, BackendError? error) => _replies.Enqueue(() =>
+            {
+                IsReachable = error?.Code != BackendErrorCode.ServiceUnavailable;
+                if (session != _session) return;
+                if (reply == null)
+                {
+                    onError(error!);
+                    return;
+                }
+                if (request is LoginRequest) _ticket = ticket;
+                onReply(reply);
+            });
+        }
+
+        public void Update()
+        {
+            if (!IsReachable && service._now - _lastTimeRequest > 1)
+            {
+                _lastTimeRequest = service._now;
+                Send(new GetServerTimeRequest(), _ => { }, _ => { });
+            }
+            for (var count = _replies.Count; count > 0 && _replies.TryDequeue(out var deliverReply); count--) deliverReply();
+        }
+
+        public void ForgetSession()
+        {
+            _session++;
+            _ticket = null;
+        }
+
+        public void Dispose() { }
+    }
+
+    public void Dispose()
+    {
+        _matchServer?.Dispose();
+        _careerServer?.Dispose();
+        foreach (var line in _lines) line.Network.Dispose();
+    }
+}

@@ -1,0 +1,141 @@
+using System.Numerics;
+
+/// <summary>The orders that a car follows until the player changes them.</summary>
+public sealed record CarOrders(EngineMode Engine, DrivingStyle Style, EnergyMode Energy, bool LetsTeamMateBy)
+{
+    public static CarOrders Of(ICarView car) => new(car.EngineMode, car.DrivingStyle, car.EnergyMode, car.IsLettingTeamMateBy);
+}
+
+/// <summary>What the player has ordered for a car's pit stop.</summary>
+/// <param name="PreviousStops">How many stops the car had made before.</param>
+public sealed record PitStopOrder(Compound Tyres, bool Repair, int PreviousStops, float Condition);
+
+/// <summary>Remembers which orders the player has given in a race, and what the screen showed when he last pressed something.</summary>
+public sealed class PlayerOrders
+{
+    private int _previousState;
+    private Game? _game;
+    private bool _isChoosingTyres;
+
+    /// <summary>The current orders, by the car's index in its team.</summary>
+    public Dictionary<int, CarOrders> DrivingOrders { get; } = [];
+    public Dictionary<int, PitStopOrder> PitStopOrders { get; } = [];
+
+    /// <summary>The cars whose stop the player has cancelled in a race on a match server.</summary>
+    public HashSet<int> CancelledStops { get; } = [];
+
+    /// <summary>The control that was pressed in the last step.</summary>
+    public Control? PressedControl { get; private set; }
+
+    /// <summary>
+    /// Whether the pressed row of the standings was that of the followed
+    /// car, or next to it: another car may have taken that place since.
+    /// </summary>
+    public bool WasCameraAtCar { get; private set; }
+
+    /// <summary>The panel that has been open since the last press, and its position on screen.</summary>
+    public (UISessionDriverWidget Console, UIDriverPanel Panel, Vector2 At)? Open { get; private set; }
+
+    /// <summary>The toggle that was pressed, its state afterwards, and the car that the camera has followed since.</summary>
+    public (Toggle? Switch, bool On, ICarView? Followed)? LastChoice { get; private set; }
+
+    /// <summary>The page on which the player chose the tyres for this race; null if the crew chose them.</summary>
+    public TyreSelectScreen? TyreSelectPage { get; private set; }
+
+    public bool HasChanged => ComputeStateHash() != _previousState;
+
+    /// <summary>Call before a control is pressed.</summary>
+    public void RecordPress(Control? control)
+    {
+        (PressedControl, Open, LastChoice) = (control, null, null);
+        WasCameraAtCar = control?.Node.Get<SessionHUDStandingsEntry>()?.vehicle is { } pressedCar && RaceDisplay.Race?.Cars.Any(car => car.IsFollowed && Math.Abs(car.Position - pressedCar.Position) <= 1) == true;
+        if (UIManager.instance.currentScreen is SessionHUD hud && control != null)
+            foreach (var driverWidget in hud.sessionDriverWidgets) RecordOrders(driverWidget, control, hud.driverStandingsWidget.strategyEntry);
+        _previousState = ComputeStateHash();
+    }
+
+    private void RecordOrders(UISessionDriverWidget driverWidget, Control control, SessionHUDStrategyEntry board)
+    {
+        if (driverWidget.vehicle is not { } car) return;
+        // Records a cancellation even while the connection is down, because the order to stop may arrive before it.
+        if (control == driverWidget.driverActions.cancelButton && Game.instance.sessionManager.orderReceiver == null) CancelledStops.Add(car.TeamCarIndex);
+        if (!DrivingOrders.TryGetValue(car.TeamCarIndex, out var orders)) return;
+        var (panel, pitWidget) = (driverWidget.strategyRollover, driverWidget.pitWidget);
+        if (Array.IndexOf(panel.strategyButtons, control) is >= 0 and var style) orders = orders with { Style = (DrivingStyle)style };
+        if (Array.Find(panel.engineModeOptions, option => option.button == control) is { } engine) orders = orders with { Engine = engine.mode };
+        if (driverWidget.ersWidget.FindMode(control) is { } energyMode) orders = orders with { Energy = energyMode };
+        if (control == board.equalPriorityButton) orders = orders with { LetsTeamMateBy = false };
+        if (control == board.driver1PriorityButton) orders = orders with { LetsTeamMateBy = car.TeamCarIndex == 1 };
+        if (control == board.driver2PriorityButton) orders = orders with { LetsTeamMateBy = car.TeamCarIndex == 0 };
+        DrivingOrders[car.TeamCarIndex] = orders;
+        if (control == pitWidget.confirmPitButton) PitStopOrders[car.TeamCarIndex] = new(pitWidget.tyreWidget.chosenCompound ?? car.Tyres, pitWidget.carCondition.repairToggle.On, car.PitStopCount, car.CarCondition);
+        if (control == driverWidget.driverActions.cancelButton) PitStopOrders.Remove(car.TeamCarIndex);
+    }
+
+    /// <summary>Call after each step. Takes over the orders that the cars have changed by themselves.</summary>
+    public void Update()
+    {
+        // If the game has restarted while the tyres were being chosen, the choice was never sent.
+        if (Game.IsActive() && _game != (_game = Game.instance) && _isChoosingTyres) TyreSelectPage = null;
+        _isChoosingTyres = UIManager.instance.currentScreen is TyreSelectScreen;
+        if (UIManager.instance.currentScreen is not SessionHUD hud || RaceDisplay.Race is not { } race)
+        {
+            var first = UIManager.instance.currentScreen as TyreSelectScreen ?? (Game.IsActive() && !Game.instance.stateManager.IsInState(EGameState.Frontend) ? TyreSelectPage : null);
+            Clear();
+            CancelledStops.Clear();
+            TyreSelectPage = first;
+            return;
+        }
+        foreach (var car in race.PlayersCars())
+        {
+            var currentOrders = CarOrders.Of(car);
+            if (!DrivingOrders.TryGetValue(car.TeamCarIndex, out var orders))
+            {
+                orders = currentOrders;
+                if (car.IsGoingToPit) PitStopOrders[car.TeamCarIndex] = new(car.Orders!.OrderedTyres ?? car.Tyres, car.Orders.IsRepairOrdered, car.PitStopCount, car.CarCondition);
+            }
+            if (car.IsFuelLocked) orders = orders with { Engine = currentOrders.Engine };
+            // The energy mode changes by itself when the battery is empty, or if the player lets the engineer manage it.
+            if (currentOrders.Energy is EnergyMode.Harvest or EnergyMode.Off || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1) orders = orders with { Energy = currentOrders.Energy };
+            DrivingOrders[car.TeamCarIndex] = orders;
+            if (PitStopOrders.TryGetValue(car.TeamCarIndex, out var pitStopOrder) && car.PitStopCount > pitStopOrder.PreviousStops && !car.IsInPitLane) PitStopOrders.Remove(car.TeamCarIndex);
+        }
+        LastChoice ??= (PressedControl as Toggle, PressedControl is Toggle { On: true }, race.Cars.FirstOrDefault(car => car.IsFollowed));
+        PressedControl = null;
+        if (Open == null && hud.sessionDriverWidgets.SelectMany(console => GetOpenChoices(console).Select(panel => (console, panel))).FirstOrDefault() is (not null, _) open)
+            Open = (open.console, open.panel, open.panel.Node.Rect.ScreenPosition);
+    }
+
+    /// <summary>Call when the window's size has changed: the open panel is then somewhere else.</summary>
+    public void ForgetPanelPosition() => Open = null;
+
+    public void Clear()
+    {
+        DrivingOrders.Clear();
+        PitStopOrders.Clear();
+        (PressedControl, Open, LastChoice, TyreSelectPage) = (null, null, null, null);
+    }
+
+    /// <summary>The open panels above a driver's console in which the player has to choose something.</summary>
+    public static IEnumerable<UIDriverPanel> GetOpenChoices(UISessionDriverWidget driverWidget) => driverWidget.Node.GetAllBelow<UIDriverPanel>(shouldIncludeInactive: false)
+        .Where(panel => panel != driverWidget.radioPanel && panel != driverWidget.dilemmaPanel && panel.Node != driverWidget.pitProgressPanel.Node);
+
+    /// <summary>A hash of everything that a press can change.</summary>
+    private static int ComputeStateHash()
+    {
+        var hash = new HashCode();
+        hash.Add(UIManager.instance.currentScreen);
+        foreach (var control in ScreenInspector.Roots.SelectMany(root => root.GetAllBelow<Control>(shouldIncludeInactive: false)))
+        {
+            hash.Add(control);
+            hash.Add(control.AcceptsInput);
+            hash.Add(control is Toggle { On: true });
+        }
+        // In a race, the texts change all the time.
+        if (UIManager.instance.currentScreen is not SessionHUD) foreach (var label in ScreenInspector.Labels) hash.Add(label.Text);
+        foreach (var car in RaceDisplay.Race?.PlayersCars() ?? []) hash.Add((CarOrders.Of(car), car.IsGoingToPit, car.AttackMode, car.FanBoostMode));
+        hash.Add(App.instance.sessionCameraManager?.target);
+        hash.Add(App.instance.sessionCameraManager?.cameraController?.type);
+        return hash.ToHashCode();
+    }
+}

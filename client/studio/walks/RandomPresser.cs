@@ -1,0 +1,51 @@
+/// <summary>Presses controls at random, and prefers those that it has pressed least.</summary>
+public sealed class RandomPresser(Random random)
+{
+    private readonly Dictionary<string, int> _pressCounts = [];
+
+    /// <summary>The page to which pressing each kind of control has led.</summary>
+    private readonly Dictionary<string, string> _pagesBehindControls = [];
+    private (string Pressed, string Page) _lastPress = ("", "");
+
+    public Random RandomNumbers => random;
+    public int PressCount { get; private set; }
+
+    /// <param name="byKeyboard">Whether to only move the focus to the control, and leave the pointer where it is.</param>
+    /// <param name="allowedTexts">If there are any, only controls with these texts are pressed.</param>
+    /// <returns>The next press, as a step of a <see cref="Film"/>; null if no control can be pressed.</returns>
+    public string? ChooseNextPress(World world, bool byKeyboard = false, params string[] allowedTexts)
+    {
+        var (open, page) = (ScreenInspector.GetClickableControls(world), UIManager.instance.currentScreenName);
+        if (_lastPress.Page != page) _pagesBehindControls[_lastPress.Pressed] = page;
+        if (allowedTexts.Length > 0) open.RemoveAll(control => !allowedTexts.Contains(ScreenInspector.GetText(control.Node)));
+        if (open.MinBy(control => GetPressWeight(GetKind(control)) * 4 + random.Next(8)) is not { } control) return null;
+        _lastPress = (GetKind(control), page);
+        _pressCounts[_lastPress.Pressed] = _pressCounts.GetValueOrDefault(_lastPress.Pressed) + 1;
+        PressCount++;
+        return $"{(byKeyboard ? "focus" : "click")} {DescribeControl(control, world)}";
+
+        // Controls are of the same kind if only a number tells them apart, as in the rows of a list. Another icon or another page makes another kind.
+        static string GetKind(Control control) => $"{UIManager.instance.currentScreenName} {RemoveDigits(ScreenInspector.GetPath(control.Node))} {control.Node.GetFirstBelow<Icon>()?.Name}";
+    }
+
+    /// <summary>
+    /// How often this kind of control was pressed. One that leads to
+    /// another page counts less, as long as little has been pressed there.
+    /// </summary>
+    private double GetPressWeight(string kind)
+    {
+        var pressCount = _pressCounts.GetValueOrDefault(kind);
+        if (!_pagesBehindControls.TryGetValue(kind, out var page)) return pressCount;
+        var pagePrefix = $"{page} ";
+        return pressCount / 4d + _pressCounts.Where(other => other.Key.StartsWith(pagePrefix, StringComparison.Ordinal)).Select(other => other.Value).DefaultIfEmpty().Average();
+    }
+
+    public static string RemoveDigits(string text) => string.Concat(text.Where(letter => !char.IsDigit(letter)));
+
+    /// <summary>How a film refers to a control: by its text if that means no other one, otherwise by its path.</summary>
+    private static string DescribeControl(Control control, World world)
+    {
+        var text = $"\"{ScreenInspector.GetText(control.Node)}\"";
+        return text.Length > 2 && !text.Contains('\n') && Film.FindControl(text) == control.Node && world.CanClick(control.Node) ? text : ScreenInspector.GetPath(control.Node);
+    }
+}

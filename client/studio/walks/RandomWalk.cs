@@ -1,0 +1,148 @@
+using System.Globalization;
+
+/// <summary>A kind of random walk through the game: how it begins, and which steps it takes besides pressing controls.</summary>
+public abstract class RandomWalk
+{
+    /// <summary>The film steps that lead to where the walk begins.</summary>
+    public abstract IEnumerable<string> GetFirstSteps(Random random);
+
+    /// <returns>The next step; null if the walk ends here.</returns>
+    public abstract string? Next(World world, RandomPresser walker);
+}
+
+/// <summary>
+/// Walks through the game, each time in a new career, until it has pressed
+/// often enough. Each fault is saved as a film that shows it again.
+/// </summary>
+public sealed class RandomWalkRunner(int seed, string folder)
+{
+    /// <summary>The number of steps after which a walk is ended.</summary>
+    private const int MaxSteps = 500;
+
+    private const int MaxTries = 40;
+
+    /// <summary>Separates a fault from its example, which differs from time to time.</summary>
+    public const string ExampleSeparator = ", e.g. ";
+
+    /// <summary>In seconds: how long to look for a shorter film. Where each try takes a whole race, the film stays as it was.</summary>
+    private const int MaxSearchSeconds = 60;
+
+    /// <summary>Window sizes to test, from the smallest possible one to wide screens and halves of them.</summary>
+    private static readonly (int Width, int Height)[] WindowSizes = [(800, 450), (1024, 576), (1280, 720), (1366, 768), (1920, 1080), (2340, 1080), (2560, 1080), (960, 1080)];
+
+    /// <summary>
+    /// The start of the year in which walks take place. Each begins at a random
+    /// moment, so that together they cover every week's event and every language.
+    /// </summary>
+    private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);
+
+    /// <summary>
+    /// The language of a walk, which depends on the minute at which it begins. If it
+    /// depended on the day, each weekday would always have the same one of the seven languages.
+    /// </summary>
+    private static DeviceLanguage GetLanguage(DateTime day) => Localisation.supportedLanguages[day.Minute % Localisation.supportedLanguages.Count];
+
+    private readonly RandomPresser _walker = new(new(seed));
+    private readonly HashSet<string> _knownFaults = [];
+
+    /// <returns>How many faults were found.</returns>
+    public int WalkUntilFault(RandomWalk walk, int pressCount)
+    {
+        var (faultCount, last) = (0, _walker.PressCount + pressCount);
+        while (_walker.PressCount < last)
+        {
+            var (day, steps) = (Year.AddMinutes(_walker.RandomNumbers.Next(365 * 24 * 60)), new List<string>());
+            if (WalkUntilFault(walk, day, steps, last) is not { } fault) continue;
+            faultCount++;
+            Report(fault, day, Shorten(steps, fault, day));
+        }
+        return faultCount;
+    }
+
+    private string? WalkUntilFault(RandomWalk walk, DateTime day, List<string> steps, int last) => Play(day, film =>
+    {
+        foreach (var step in walk.GetFirstSteps(_walker.RandomNumbers).Prepend(ChooseWindowSize()))
+        {
+            steps.Add(step);
+            if (film.Step(step) is { } failure) return failure;
+        }
+        while (_walker.PressCount < last && steps.Count < MaxSteps && Next(walk, film.Games) is { } step)
+        {
+            steps.Add(step);
+            if (film.Step(step) is { } fault && _knownFaults.Add(GetKind(fault))) return fault;
+        }
+        return null;
+    });
+
+    /// <summary>A step that gives the window any size, or that of a usual screen.</summary>
+    private string ChooseWindowSize()
+    {
+        var random = _walker.RandomNumbers;
+        var (width, height) = random.Next(3) == 0 ? (random.Next(800, 2561), random.Next(450, 1081)) : WindowSizes[random.Next(WindowSizes.Length)];
+        return $"size {width} {height}";
+    }
+
+    /// <summary>The next step, in a game chosen at random; null if the walk ends.</summary>
+    private string? Next(RandomWalk walk, GameGroup games)
+    {
+        var game = _walker.RandomNumbers.Next(games.Count) + 1;
+        var step = games.In(game, () => World.Current.Quitting ? null : _walker.RandomNumbers.Next(25) == 0 ? ChooseWindowSize() : walk.Next(World.Current, _walker));
+        return game == 1 || step == null ? step : $"{game}: {step}";
+    }
+
+    /// <summary>Plays a new game that always begins in the same way, so that the same steps have the same result.</summary>
+    private string? Play(DateTime day, Func<Film, string?> play)
+    {
+        var profile = Directory.CreateTempSubdirectory("undercut-walk-");
+        try
+        {
+            using var run = new GameRun(new() { Profile = profile.FullName, Seed = seed, ClockAhead = day - new GameClock().UtcNow, Language = $"{GetLanguage(day)}" });
+            FilmClock.Start(startsAtFullTenSeconds: true);
+            var film = new Film(run, folder);
+            using var games = film.Games;
+            return play(film);
+        }
+        finally
+        {
+            profile.Delete(recursive: true);
+        }
+    }
+
+    /// <summary>The kind of a fault, without its example and without numbers.</summary>
+    private static string GetKind(string fault) => RandomPresser.RemoveDigits(fault.Split(ExampleSeparator)[0]);
+
+    /// <summary>Leaves out the steps that aren't needed to see a fault, as far as they can be found quickly.</summary>
+    private List<string> Shorten(List<string> steps, string fault, DateTime day)
+    {
+        var searchTime = System.Diagnostics.Stopwatch.StartNew();
+        if (!ShowsSameFault(steps)) return ["# This fault didn't happen again.", .. steps];
+        // Tries only the last steps first, because one of them has mostly caused the fault.
+        var firstWalkStep = steps.IndexOf("watch") + 1;
+        for (var last = 4; last < steps.Count - firstWalkStep && searchTime.Elapsed.TotalSeconds < MaxSearchSeconds; last *= 2)
+        {
+            List<string> shorter = [.. steps[..firstWalkStep], .. steps[^last..]];
+            if (!ShowsSameFault(shorter)) continue;
+            steps = shorter;
+            break;
+        }
+        var tries = 0;
+        for (var size = (steps.Count - firstWalkStep) / 2; size > 0; size /= 2)
+            for (var from = steps.Count - 1 - size; from >= firstWalkStep && tries < MaxTries && searchTime.Elapsed.TotalSeconds < MaxSearchSeconds; from -= size, tries++)
+            {
+                List<string> shorter = [.. steps[..from], .. steps[(from + size)..]];
+                if (ShowsSameFault(shorter)) steps = shorter;
+            }
+        return steps;
+
+        bool ShowsSameFault(List<string> steps) => Play(day, film => steps.Select(film.Step).FirstOrDefault(failure => failure != null)) is { } shownFault && GetKind(shownFault) == GetKind(fault);
+    }
+
+    private void Report(string fault, DateTime day, List<string> steps)
+    {
+        Directory.CreateDirectory(folder);
+        var film = Path.Combine(folder, $"{seed}-{_knownFaults.Count}.film");
+        var again = string.Create(CultureInfo.InvariantCulture, $"--film-game {film} {folder} --seed {seed} --clock {day:s} --language {GetLanguage(day)}");
+        File.WriteAllLines(film, [$"# {fault.ReplaceLineEndings(" ")}", $"# {LaunchCommands.Game} {again}", .. steps]);
+        Console.WriteLine($"{fault}\n    {LaunchCommands.Game} {again}");
+    }
+}

@@ -1,0 +1,59 @@
+/// <summary>
+/// Builds the tutorial's two layers, one with steps and one with hints,
+/// from their tables. Each layer has a part for each page that needs one.
+/// </summary>
+public static class TutorialSceneBuilder
+{
+    public static void RegisterScenes()
+    {
+        Scenes.Register(nameof(UIScreenType.Tutorials), _ => BuildSteps());
+        Scenes.Register(nameof(UIScreenType.TutorialTooltips), _ => BuildTooltips());
+    }
+
+    private static void BuildSteps()
+    {
+        var root = UIScenes.CreateCanvas(nameof(UIScreenType.Tutorials), null, UIScenes.Tutorial);
+        var holder = new TutorialScreenHolder { canvas = root.Get<Canvas>() };
+        var folder = World.Current.Options.ContentFolder!;
+        var (steps, tips) = (TutorialStepRow.ReadAll(folder), TutorialTipRow.ReadAll(folder));
+        foreach (var page in steps.Select(row => row.Screen).Union(tips.Select(tip => tip.Screen)).Append(nameof(UIScreenType.HQProjectsScreen)))
+        {
+            var screen = new Node(page, root);
+            screen.Rect.Fill();
+            foreach (var row in steps.Where(row => row.Screen == page))
+            {
+                if (row.Celebrates)
+                {
+                    Ui.Make<UITutorialAnimationStep>(screen).Setup(row);
+                    continue;
+                }
+                var step = new Node($"{row.Id} {row.Label}", screen, active: false).Add(new UITutorialStep());
+                step.Node.Rect.Fill();
+                step.Setup(row);
+            }
+            if (tips.Find(tip => tip.Screen == page) is { } tipRow) Ui.Make<TutorialEngineerTip>(screen).Setup(tipRow);
+            if (page == nameof(UIScreenType.HQProjectsScreen)) Ui.Make<ProjectsIntroduction>(screen).Node.Rect.Fill();
+            if (page == nameof(UIScreenType.SessionHUD))
+                for (var kind = TutorialDilemma.SessionDilemma.Driver2TyresLow; kind < TutorialDilemma.SessionDilemma.Count; kind++)
+                    Ui.Make<TutorialDilemma>(screen).dilemmaType = kind;
+            screen.Add<TutorialScreen>();
+        }
+        holder.loadingScreen = Ui.Make<TutorialLoadingScreen>(root);
+        root.Add(holder);
+        root.SetActive(true);
+    }
+
+    private static void BuildTooltips()
+    {
+        var root = UIScenes.CreateCanvas(nameof(UIScreenType.TutorialTooltips), null, UIScenes.Tutorial);
+        foreach (var page in TutorialTooltipRow.ReadAll(World.Current.Options.ContentFolder!).GroupBy(row => row.Screen))
+        {
+            var screen = new Node(page.Key, root);
+            screen.Rect.Fill();
+            foreach (var row in page) Ui.Make<TutorialTooltip>(screen).Setup(row);
+            screen.Add<TutorialTooltipScreen>();
+        }
+        root.Add(new TutorialTooltipHolder { canvas = root.Get<Canvas>() });
+        root.SetActive(true);
+    }
+}

@@ -1,0 +1,98 @@
+using System.Text.Json;
+using System.Text.Json.Serialization;
+using Career;
+
+/// <summary>The conditions under which a step is skipped, because it is no longer useful.</summary>
+public enum TutorialSkipCondition
+{
+    None,
+
+    /// <summary>The player is already on the page of a later step.</summary>
+    MomentGone,
+
+    /// <summary>The team has joined a championship other than the tutorial's.</summary>
+    Joined,
+
+    /// <summary>The workshop is building a part, or has built one since the team was founded.</summary>
+    PartOrdered,
+
+    /// <summary>A part has been ordered, or the player is already on the page of a later step.</summary>
+    Built,
+
+    /// <summary>A department has been levelled up or a part ordered, or the player is already on the page of a later step.</summary>
+    DepartmentLevelled,
+
+    /// <summary>The team has signed a driver who wasn't with it from the start.</summary>
+    Signed,
+
+    /// <summary>The first driver can't be levelled up now.</summary>
+    Levelled,
+
+    /// <summary>The player is on the home page.</summary>
+    AtHome,
+}
+
+/// <summary>A row of <c>content/tutorial/Steps.json</c>: a step's configuration, and what its panel shows and does.</summary>
+public sealed class TutorialStepRow : TutorialData
+{
+    public string Label = "", Screen = "";
+
+    /// <summary>
+    /// The names of the constants in <see cref="Texts"/> for the heading and the
+    /// text. Without a text, the step has no panel, and its actions run at once.
+    /// </summary>
+    public string Header = "", Body = "";
+
+    /// <summary>The name of the text on the button, if it isn't "Got it".</summary>
+    public string Confirm = "";
+
+    /// <summary>The control that the player has to press, and the one that is only highlighted; see <see cref="TutorialControls"/>.</summary>
+    public string Control = "", Highlight = "";
+
+    /// <summary>A second control that the panel shouldn't cover, such as the choice that the button confirms.</summary>
+    public string Beside = "";
+
+    /// <summary>Whether pressing the control also does what it normally does, after the step's actions.</summary>
+    public bool Presses = true;
+
+    /// <summary>Whether the page stays usable under the panel.</summary>
+    public bool Free;
+
+    /// <summary>Whether the step has no panel, and only shows its heading for a moment.</summary>
+    public bool Celebrates;
+
+    /// <summary>The condition under which the step is skipped, even if it was never shown.</summary>
+    public TutorialSkipCondition Until;
+
+    /// <summary>The vertical position of a panel that points at nothing: 0 is the top of the page, 1 the bottom.</summary>
+    public float Height = .72f;
+
+    /// <summary>Whether a panel that points at nothing is on the right instead of in the middle.</summary>
+    public bool Aside;
+
+    /// <summary>How many races the player has to complete before the step is shown; guided races don't count.</summary>
+    public int AfterRaces;
+
+    /// <summary>Whether the step also shows the principal of the rival team.</summary>
+    public bool Rival;
+
+    public bool SubjectDriver, HaveFinishedRace, WaitForDialogs;
+    public OnCompleteAction[] Actions = [];
+    public string ChangeTo = "";
+    public string[] OptionTexts = [];
+
+    /// <summary>For each answer, the tyres that it recommends for the next race.</summary>
+    public TyreSet.Compound[] OptionTyres = [];
+    public int AnimationStage;
+    public TutorialManager.TutorialSessionEventTriggered SessionEvent;
+    public SandboxStateCompletionRequirement Sandbox;
+    public UITutorialStep.CompletionMethod Completion;
+    public float Delay;
+
+    private static readonly JsonSerializerOptions ReadingOptions = new(Json.Options) { Converters = { new JsonStringEnumConverter() } };
+
+    private sealed class Table { public List<TutorialStepRow> Data = []; }
+
+    public static List<TutorialStepRow> ReadAll(string contentFolder) =>
+        JsonSerializer.Deserialize<Table>(File.ReadAllText(Path.Combine(contentFolder, "tutorial", "Steps.json")), ReadingOptions)!.Data;
+}

@@ -1,0 +1,134 @@
+using Career;
+using Particle = UINavigationParticleEffects.ParticleType;
+
+/// <summary>
+/// The amount of one currency, as all wallets on screen show it. It is the player's real balance,
+/// except while a change is being counted: a price is counted down before the backend has taken it,
+/// and a gain is counted up when its first icon has arrived. Several changes can be counted at once.
+/// </summary>
+public sealed class WalletAmount(Func<int> getBalance)
+{
+    private readonly List<WalletChange> mChanges = [];
+    private int mFinalAmount;
+
+    public int ShownAmount => mFinalAmount - mChanges.Sum(static count => count.Left);
+    public bool IsCounting => mChanges.Exists(static count => !count.IsWaiting);
+
+    public static WalletAmount Of(CurrencyType currency) => Services.Current.WalletAmounts[(int)currency];
+
+    /// <summary>The number of staff at work.</summary>
+    public static WalletAmount BusyStaff => Services.Current.WalletAmounts[^1];
+
+    private static bool IsAnyCounting => Array.Exists(Services.Current.WalletAmounts, static walletAmount => walletAmount.IsCounting);
+
+    /// <summary>Counts down a price, which stays in the wallet until the backend takes it.</summary>
+    public WalletChange Pay(int price)
+    {
+        mFinalAmount = getBalance() - price;
+        return Count(-price, Particle.Count);
+    }
+
+    /// <summary>Counts up a gain. The backend has already added it to the balance, so the wallet may have shown it before.</summary>
+    /// <param name="to">The node to which the icons fly; null for their currency's box in the wallet.</param>
+    public WalletChange CountGain(int amount, Particle icon, Node from, Node? to = null)
+    {
+        // Icons of an earlier gain that are still flying disappear, and count as arrived.
+        UIManager.instance.navigationBars.particleEffects.EmitParticles(icon, from, to);
+        mFinalAmount = Math.Min(mFinalAmount + amount, getBalance());
+        return Count(amount, icon);
+    }
+
+    private WalletChange Count(int amount, Particle awaitedIcon)
+    {
+        var count = new WalletChange(amount, awaitedIcon);
+        if (amount != 0) mChanges.Add(count);
+        return count;
+    }
+
+    public static void OnFirstParticleDeath(int tag)
+    {
+        foreach (var walletAmount in Services.Current.WalletAmounts)
+            foreach (var count in walletAmount.mChanges) count.OnIconArrived(tag);
+    }
+
+    /// <param name="isSettled">Whether no request is open, and nothing waits to be collected. The amounts then follow the real balances.</param>
+    public static void UpdateAll(bool isSettled)
+    {
+        var wasCounting = IsAnyCounting;
+        foreach (var walletAmount in Services.Current.WalletAmounts) walletAmount.Update(isSettled);
+        if (!IsAnyCounting)
+        {
+            // Stop the sound only if the wallet has played it, because other elements use the same one.
+            if (wasCounting) UIGame.Current.StopSound("moneyGain");
+        }
+        else if (!UIGame.Current.IsPlayingSound("moneyGain")) UIGame.Current.PlaySound("moneyGain");
+    }
+
+    private void Update(bool isSettled)
+    {
+        foreach (var count in mChanges) count.Update();
+        mChanges.RemoveAll(static count => count.IsFinished);
+        if (isSettled) UpdateToBalance();
+    }
+
+    /// <param name="includesGains">
+    /// Whether the amount may rise. If false, only a lower balance is shown, because gains are counted up later.
+    /// </param>
+    public void UpdateToBalance(bool includesGains = true) => mFinalAmount = includesGains ? getBalance() : Math.Min(mFinalAmount, getBalance());
+
+    /// <summary>Ends all counting at once and shows the real balances.</summary>
+    public static void EndAllCounting()
+    {
+        foreach (var walletAmount in Services.Current.WalletAmounts)
+            foreach (var count in walletAmount.mChanges) count.End();
+        UpdateAll(isSettled: true);
+    }
+}
+
+/// <summary>
+/// A price or a gain that is being counted in the wallet. A reward can show
+/// <see cref="Left"/>, so that its own amount counts down at the same time.
+/// </summary>
+public sealed class WalletChange
+{
+    private const float DelaySeconds = .55f, CURRENCY_LERP_TIME = 1.2f;
+
+    private readonly AnimatedFloat mRemainingAmount = new();
+    private readonly Particle mAwaitedIcon;
+
+    /// <param name="awaitedIcon">The icon that has to arrive before the counting starts; <c>Count</c> for none.</param>
+    public WalletChange(int amount, Particle awaitedIcon)
+    {
+        (mAwaitedIcon, IsWaiting) = (awaitedIcon, awaitedIcon != Particle.Count);
+        mRemainingAmount.SetValue(amount, 0, AnimatedFloat.Animation.Animate, DelaySeconds, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+    }
+
+    /// <summary>Whether the counting waits for an icon to arrive.</summary>
+    public bool IsWaiting { get; private set; }
+    public bool IsFinished => mRemainingAmount.state == AnimatedFloat.State.Idle;
+    public int Left => (int)MathF.Round(mRemainingAmount.value);
+
+    public void OnIconArrived(int tag) => IsWaiting &= tag != (int)mAwaitedIcon;
+
+    public void Update()
+    {
+        if (!IsWaiting) mRemainingAmount.Update();
+    }
+
+    public void End()
+    {
+        IsWaiting = false;
+        mRemainingAmount.FinishAnimation();
+    }
+}
+
+public sealed partial class Services
+{
+    /// <summary>The amounts in the wallet, indexed by currency. The last entry is the number of staff at work.</summary>
+    internal readonly WalletAmount[] WalletAmounts =
+    [
+        .. Enum.GetValues<CurrencyType>().Select(static currency => new WalletAmount(
+            () => currency == CurrencyType.Staff ? UIGame.Current.AvailableStaff : UIGame.Current.GetBalance(currency))),
+        new(static () => UIGame.Current.BusyStaff),
+    ];
+}

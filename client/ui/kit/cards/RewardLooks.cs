@@ -1,0 +1,90 @@
+using Career;
+using Offer = Career.GlobalPlayerReward.RewardType;
+
+/// <summary>The looks and names of all rewards.</summary>
+public static class RewardLooks
+{
+    public static RewardLook Of(GlobalPlayerReward reward) => reward.rewardType switch
+    {
+        Offer.Money => RewardLook.Money(reward.rewardValue, GetPileSize(reward.rewardValue, 300, 1_500)),
+        <= Offer.InstantResearchTokens => Currency((CurrencyType)reward.rewardType, reward.rewardValue),
+        >= Offer.Material_Common1 and <= Offer.Material_Legendary3 => OfMaterial(reward.rewardType - Offer.Material_Common1, reward.rewardValue),
+        Offer.Livery => OfCosmeticItem(CosmeticType.livery, $"{reward.rewardValue}"),
+        Offer.Banner => OfCosmeticItem(CosmeticType.banner, reward.rewardItemID),
+        Offer.Motto => OfCosmeticItem(CosmeticType.motto, reward.rewardItemID) with { Value = Name(CosmeticType.motto, reward.rewardItemID) },
+        Offer.Logo => OfCosmeticItem(CosmeticType.logo, reward.rewardItemID),
+        _ => OfCosmeticItem(CosmeticType.logobackground, reward.rewardItemID),
+    };
+
+    /// <summary>The look of a season pass's reward. The season pass can have a name of its own for the reward.</summary>
+    public static RewardLook Of(SeasonPassReward reward)
+    {
+        var rewardLook = Of(reward.reward);
+        return rewardLook with
+        {
+            Value = reward.overrideLocID.Length > 0 ? reward.overrideLocID : reward.reward.rewardType switch
+            {
+                Offer.Livery => rewardLook.Livery?.GroupCVNID ?? rewardLook.Value,
+                Offer.Logo => Texts.Logo,
+                Offer.LogoBackground => Texts.LogoBackground,
+                <= Offer.InstantResearchTokens and var currency => $"{UIConstants.CURRENCY_ICON_ARRAY[(int)currency]} {rewardLook.Value}",
+                >= Offer.Material_Common1 and <= Offer.Material_Legendary3 and var material => $"{DevelopmentItem.DevIcon[material - Offer.Material_Common1]} {rewardLook.Value}",
+                _ => rewardLook.Value,
+            },
+        };
+    }
+
+    /// <summary>All rewards in a payout, the rarest first.</summary>
+    public static IEnumerable<(RewardLook Face, string Name)> Of(Payout payout)
+    {
+        foreach (var vehicle in payout.VehicleIDs)
+            if (CarRenderManager.instance.GetVehicle(vehicle) is { } car)
+                yield return (OfCosmeticItem(CosmeticType.livery, $"{car.defaultLiveryID}") with { Value = Texts.Car }, Localisation.Localise(car.nameCVNID));
+        foreach (var (type, id) in payout.Cosmetics)
+            if (!payout.VehicleIDs.Exists(vehicle => type == CosmeticType.livery && CarRenderManager.instance.GetVehicle(vehicle)?.defaultLiveryID.ToString() == id))
+                yield return (OfCosmeticItem(type, id), Name(type, id));
+        foreach (var card in payout.Cards)
+            if (Card(card) is { } rewardLook) yield return (rewardLook, Localisation.Localise(rewardLook.Value));
+        foreach (var type in Enumerable.Range(0, (int)CurrencyType.Count).Select(type => (CurrencyType)type).OrderBy(type => type != CurrencyType.Tokens))
+            if (payout.Currencies[(int)type] is > 0 and var amount)
+                yield return (type == CurrencyType.Money ? RewardLook.Money(amount, GetPileSize(amount, 300, 1_500)) : Currency(type, amount), "");
+        for (var kind = 0; kind < payout.Materials.Count; kind++)
+            if (payout.Materials[kind] is > 0 and var amount)
+                yield return (OfMaterial(kind, amount), Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind)));
+    }
+
+    public static RewardLook Currency(CurrencyType type, int amount) => type == CurrencyType.Money ? RewardLook.Money(amount, GetPileSize(amount, 300, 1_500))
+        : new(type switch { CurrencyType.Tokens => "token", CurrencyType.InstantResearchTokens => "instant", _ => "tournament" },
+            CurrencyColours.Of(type), $"+{amount:N0}", type == CurrencyType.Tokens ? GetPileSize(amount, 5, 10) : 1);
+
+    public static RewardLook OfMaterial(int kind, int amount) =>
+        new(UIDevItem.IconNames[kind], Theme.Mix(DevelopmentItem.GetDevItemRarityColour(kind), SkiaSharp.SKColors.White, .25f), $"+{amount:N0}");
+
+    private static int GetPileSize(int amount, int mediumAmount, int largeAmount) => amount >= largeAmount ? 3 : amount >= mediumAmount ? 2 : 1;
+
+    public static RewardLook OfCosmeticItem(CosmeticType type, string id) => type switch
+    {
+        CosmeticType.livery => new("", Theme.Hex("FF8F6B"), Texts.Livery, Livery: int.TryParse(id, out var livery) ? CarRenderManager.instance.GetLivery(livery) : null),
+        CosmeticType.logo or CosmeticType.logobackground => new("", Theme.Hex("6CB6FF"), Texts.TeamBadge, Logo: CosmeticLooks.Logo(type, id)),
+        CosmeticType.motto => new("chat", Theme.Hex("B48CFF"), Texts.Motto),
+        _ => new("", Theme.Hex("FFC65E"), Texts.Banner, Banner: CosmeticLooks.Banner(id, UICharacterPortraitBody.GetPlayersLogo())),
+    };
+
+    public static string Name(CosmeticType type, string id) => type switch
+    {
+        CosmeticType.livery => CarRenderManager.instance.GetLivery(int.Parse(id)) is { } livery ? Localisation.Localise(livery.NameCVNID) : "",
+        CosmeticType.motto => Localisation.Localise(Game.instance.player.profileManager?.GetDataForItem(type, id) ?? ""),
+        CosmeticType.logo or CosmeticType.logobackground => Localisation.Localise(Texts.TeamBadge),
+        _ => Localisation.Localise(Texts.Banner),
+    };
+
+    private static RewardLook? Card(ItemInstance card) => InventoryManager.GetInventoryItemType(card) switch
+    {
+        InventoryItemType.VIPTokenSilver => new("crown", Theme.Hex("C7CEDD"), Texts.Membership),
+        InventoryItemType.VIPToken or InventoryItemType.VIPTokenLifetime => new("crown", Theme.Gold, Texts.Membership),
+        InventoryItemType.Driver => new("helmet", Theme.Hex("6CB6FF"), Texts.NewDriver),
+        InventoryItemType.Strategy => new("target", Theme.Hex("B48CFF"), Texts.NewStrategy),
+        InventoryItemType.Engine => new("engine", Theme.Hex("FF8F6B"), Texts.NewEngine),
+        _ => null,
+    };
+}

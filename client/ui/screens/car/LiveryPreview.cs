@@ -1,0 +1,137 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>
+/// Shows a car in front of the factory, in the livery that the player is looking
+/// at, with its name. When the livery changes, a band of light runs over the car.
+/// </summary>
+public sealed class LiveryPreview : UIElement
+{
+    public Label carName, liveryName;
+    public CarStage stage;
+    public LightBand lightBand;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Add(out stage).Fill();
+        ui.Put("Band", out lightBand).Fill();
+        ui.Put<StageShade>("Shade", out var shade).Fill();
+        shade.DarkensBehindTitle = true;
+        ui.Column(head =>
+        {
+            head.Name(out carName, "", TextColour.Soft);
+            head.LargeText(out liveryName).ShrinkToFit(48);
+        }, 0).At(24, 92, 620, 110);
+    }
+
+    /// <summary>Call once, before the page is first shown.</summary>
+    public void Prepare(UIScreen page)
+    {
+        stage.Prepare(page);
+        lightBand.OnMiddle = () => stage.Show(lightBand.Livery);
+    }
+
+    /// <summary>Whether the car's paint for a livery is ready, so that the game doesn't stop for a moment when it is shown.</summary>
+    public static bool IsReady(LiveryPropertiesEntry livery) => !CarStage.IsLive || CarRenderManager.instance.carDisplay!.customizedCar.IsReady(livery);
+
+    public void Open(LiveryPropertiesEntry livery)
+    {
+        stage.OpenAtFactory(livery);
+        Name(livery);
+    }
+
+    public void PreviewLivery(LiveryPropertiesEntry livery)
+    {
+        lightBand.Run(livery);
+        Name(livery);
+    }
+
+    private void Name(LiveryPropertiesEntry livery)
+    {
+        liveryName.SetLocalisedText(livery.NameCVNID);
+        carName.SetLocalisedText(CarRenderManager.instance.GetVehicle(livery.VehicleID)?.nameCVNID ?? "");
+    }
+
+    public void Close() => stage.Close();
+
+    public static bool IsInUse(LiveryPropertiesEntry livery) => CarRenderManager.instance.GetVehicle(livery.VehicleID) is { } car && GetCurrentLivery(car)?.ID == livery.ID;
+
+    /// <summary>
+    /// The livery that a car has now: the one in which it races or, if the player races with another car, the one that he chose
+    /// last for this one; otherwise its default livery.
+    /// </summary>
+    public static LiveryPropertiesEntry? GetCurrentLivery(VehicleData car)
+    {
+        var carRenderManager = CarRenderManager.instance;
+        return carRenderManager.GetLivery(GarageScreen.PlayerLiveryId) is { } raceLivery && raceLivery.VehicleID == car.id ? raceLivery
+            : carRenderManager.GetLivery(Game.instance.userDataManager.liverySelections.GetLiveryIDForVehicle(car.id)) ?? carRenderManager.GetLivery(car.defaultLiveryID);
+    }
+
+    /// <summary>
+    /// Puts a livery on its car. If the player races with another car, the livery is stored until he chooses this one.
+    /// </summary>
+    public static void UseLivery(LiveryPropertiesEntry livery, Action onDone)
+    {
+        if (!InventoryManager.IsLiveryOwned(livery.ID)) return;
+        var carRenderManager = CarRenderManager.instance;
+        if (carRenderManager.GetLivery(GarageScreen.PlayerLiveryId)?.VehicleID == livery.VehicleID)
+        {
+            Game.instance.userDataManager.SetLiveryID(livery.ID);
+            carRenderManager.EquipLivery(livery.ID, null);
+        }
+        carRenderManager.SetLiverySelection(livery.ID, _ => onDone());
+    }
+}
+
+/// <summary>A slanted band of light that moves over the stage. While it covers the car, the car's livery changes.</summary>
+public sealed class LightBand : Graphic
+{
+    private const float Width = 420, Seconds = .5f;
+    private float _progress = 1;
+
+    public LightBand() => CatchesTouches = false;
+
+    public LiveryPropertiesEntry? Livery { get; private set; }
+
+    /// <summary>Called when the band is over the middle of the stage.</summary>
+    public Action OnMiddle { get; set; } = () => { };
+
+    public void Run(LiveryPropertiesEntry livery)
+    {
+        (Livery, _progress) = (livery, CarStage.IsLive ? 1 : 0);
+        // Change a car in 3D at once, because the studio has a band of light of its own.
+        if (CarStage.IsLive) OnMiddle();
+    }
+
+    protected override void OnFrame()
+    {
+        if (_progress >= 1) return;
+        var previousProgress = _progress;
+        _progress = Math.Min(1, _progress + Clock.SmoothDelta / Seconds);
+        if (previousProgress < .5f && _progress >= .5f) OnMiddle();
+        Repaint();
+    }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        if (_progress >= 1) return;
+        var x = Ease.InOutQuad(_progress) * (rect.Width + Width * 2) - Width;
+        var slant = rect.Height * Theme.Lean / 2;
+        using var bandShape = Shapes.Polygon((x - Width / 2 + slant, 0, 0), (x + Width / 2 + slant, 0, 0), (x + Width / 2 - slant, rect.Height, 0), (x - Width / 2 - slant, rect.Height, 0));
+        canvas.Fill(bandShape, SKShader.CreateLinearGradient(new(x - Width / 2, rect.MidY), new(x + Width / 2, rect.MidY + Width * Theme.Lean),
+            [Theme.SunCore.Alpha(0), Theme.SunCore.Alpha(.2f), Theme.Bone.Alpha(.85f), Theme.SunCore.Alpha(.2f), Theme.SunCore.Alpha(0)], [0, .3f, .5f, .7f, 1], SKShaderTileMode.Clamp));
+    }
+}
+
+/// <summary>Darkens the bottom of the stage and the area behind a title, so that texts and cards are easy to see.</summary>
+public sealed class StageShade : CachedGraphic
+{
+    public bool DarkensBehindTitle { get; set; }
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        if (DarkensBehindTitle) canvas.Fill(box, SKShader.CreateRadialGradient(new(0, 150), 680, [Theme.Dark0.Alpha(.85f), Theme.Dark0.Alpha(.6f), Theme.Dark0.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
+        var bottom = box with { Top = box.Bottom - 300 };
+        canvas.Fill(bottom, Shapes.Down(bottom, Theme.Dark0.Alpha(0), Theme.Dark0.Alpha(.8f)));
+    }
+}

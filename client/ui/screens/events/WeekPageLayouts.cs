@@ -1,0 +1,51 @@
+/// <summary>
+/// The parts that the pages of the tournament and of the week's event
+/// share: the days at the bottom, points and prize at the right.
+/// </summary>
+public static class WeekPageLayouts
+{
+    extension(Ui page)
+    {
+        public UIDayEntry[] LayoutWeekDays(int count)
+        {
+            UIDayEntry[] entries = [];
+            page.Row(days =>
+            {
+                entries = days.AddMany<UIDayEntry>(count);
+                foreach (var day in entries) new PlacedElement(day.Node).Grow();
+            }, 12, stretch: true).AlongBottom(132, 24, 24, 400);
+            return entries;
+        }
+
+        public void LayoutStanding(out Button board, out Label points, out Label position)
+        {
+            Label sum = null!, place = null!;
+            page.ClickableBox(out board, standing =>
+            {
+                standing.TextLine(Texts.YourPoints).At(24, 18, 200, 23);
+                standing.LargeText(out sum).At(24, 40, 190, 84);
+                standing.Put<TrophyGraphic>("Trophy", out var trophy).Right(24, 14, 100, 82);
+                trophy.TrophyName = "GoldCup";
+                standing.Text(out place, "", TextStyles.NameMedium, alignment: Align.Centre).Right(14, 100, 120, 22);
+            }).Right(24, 88, 352, 140).On(Surface.Panel);
+            (points, position) = (sum, place);
+        }
+
+        /// <param name="price">Lays out the price and the buttons beside it.</param>
+        public void LayoutPrize(out CarViewImage car, out Label name, Action<Ui> price)
+        {
+            CarViewImage view = null!;
+            Label title = null!;
+            page.Box(prize =>
+            {
+                prize.Put<PanelSkyGraphic>("Sky", out var sky).Fill(0, 0, 0, 76);
+                (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (Field.Dusk, true, 50, .8f);
+                prize.Add(out view).Fill(0, 18, 0, 66);
+                view.presetAngle = SideCamera.Angles.RivalB;
+                prize.Heading(out title).AlongBottom(26, 46, 24, 150).ShrinkToFit(16);
+                price(prize);
+            }, "Prize").AlongRight(352, 24, 244, 120).On(Surface.Panel);
+            (car, name) = (view, title);
+        }
+    }
+}

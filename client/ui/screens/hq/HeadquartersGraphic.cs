@@ -1,0 +1,138 @@
+using SkiaSharp;
+
+/// <summary>Draws the factory in the evening. It grows with its level.</summary>
+public sealed class HeadquartersGraphic : CachedGraphic
+{
+    private static readonly SKColor WallColour = Theme.Hex("454A6A"), ShadeColour = Theme.Hex("262A41"), DarkColour = Theme.Hex("171A2A"), LitWindowColour = Theme.Hex("FFD08A");
+
+    public int Level { get; set { if (field != value) { field = value; Invalidate(); } } } = 1;
+    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } }
+
+    /// <summary>The series that decides which car stands in the gate: open-wheel, GT or endurance.</summary>
+    public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
+
+    /// <summary>Draws the factory as if the widget were 480 wide, with the ground at y = 396.</summary>
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        const float groundY = 396;
+        var team = (UICharacterPortraitBody.PlayersColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone)).Primary;
+        canvas.Translate(box.Left, box.Top);
+        canvas.Scale(box.Width / 480);
+        DrawTrees(canvas, groundY);
+
+        var floorCount = Math.Clamp(Level, 1, 10) / 2 + 4;
+        if (Level > 2) DrawWindTunnel(canvas, 6, groundY, team);
+        DrawTower(canvas, 62, groundY, floorCount, team);
+        DrawWorkshop(canvas, 268, groundY, team);
+
+        // Draws the yard, with light from the gate and the lorry for the next race.
+        var yard = new SKRect(0, groundY, 480, groundY + 84);
+        canvas.Fill(yard, Shapes.HorizontalGradient(yard, [Theme.Hex("221E2E"), Theme.Hex("221E2E"), Theme.Hex("221E2E").Alpha(0)], [0, .84f, 1]));
+        using (var glow = Shapes.Polygon((300, groundY, 0), (430, groundY, 0), (476, groundY + 62, 0), (262, groundY + 62, 0)))
+            canvas.Fill(glow, Shapes.Down(new(0, groundY, 1, groundY + 62), LitWindowColour.Alpha(.42f), LitWindowColour.Alpha(0)));
+        for (var i = 0; i < 6; i++)
+        {
+            using var parkingLine = Shapes.Polygon((20 + i * 40, groundY + 14, 0), (22 + i * 40, groundY + 14, 0), (8 + i * 44, groundY + 52, 0), (5 + i * 44, groundY + 52, 0));
+            canvas.Fill(parkingLine, Theme.Bone.Alpha(.14f));
+        }
+        DrawLorry(canvas, 36, groundY + 40, team);
+    }
+
+    private static void DrawTrees(SKCanvas canvas, float groundY)
+    {
+        foreach (var (x, size) in (ReadOnlySpan<(float, float)>)[(14, 46), (40, 62), (252, 54), (446, 40)])
+        {
+            canvas.Fill(Shapes.At(x - 2, groundY - size * .6f, 4, size * .6f), DarkColour);
+            canvas.Fill(Shapes.At(x - size * .27f, groundY - size * 1.5f, size * .54f, size * 1.15f), Shapes.Down(new(0, groundY - size * 1.5f, 1, groundY), Theme.Hex("4A3A58"), Theme.Hex("241F33")), size * .27f);
+        }
+    }
+
+    private static void DrawTower(SKCanvas canvas, float x, float groundY, int floorCount, SKColor team)
+    {
+        const float width = 186, side = 22, high = 32;
+        var top = groundY - floorCount * high - 12;
+        canvas.Fill(new SKRect(x, top, x + width, groundY), Shapes.Down(new(0, top, 1, groundY), WallColour, ShadeColour));
+
+        // The side wall that faces west still has sun on it.
+        using (var westWall = Shapes.Polygon((x + width, top, 0), (x + width + side, top + 9, 0), (x + width + side, groundY, 0), (x + width, groundY, 0)))
+            canvas.Fill(westWall, Shapes.Down(new(0, top, 1, groundY), Theme.Hex("D98A62"), Theme.Hex("5A3C4C")));
+        for (var floor = 0; floor < floorCount; floor++)
+        {
+            var y = top + 15 + floor * high;
+            var glass = Shapes.At(x + 9, y, width - 18, 21);
+            canvas.Fill(glass, Shapes.Down(glass, Theme.Hex("2B3357"), Theme.Hex("1B2038")), 1.5f);
+            for (var room = 0; room < 8; room++)
+            {
+                var windowRect = Shapes.At(x + 11 + room * 20.6f, y + 2, 18.4f, 17);
+                var use = (floor * 5 + room * 3 + room / 3) % 7;
+                if (use < 4) canvas.Fill(windowRect, Shapes.Down(windowRect, LitWindowColour.Alpha(use == 3 ? .45f : .95f), Theme.SunRim.Alpha(use == 3 ? .25f : .8f)), 1);
+                if (use == 1) canvas.Fill(Shapes.At(windowRect.Left + 3, windowRect.Bottom - 6, 11, 6), Theme.Hex("6B4030").Alpha(.75f));
+                if (use == 2) canvas.Disc(windowRect.MidX, windowRect.Bottom - 8, 2.6f, Theme.Hex("4A2C2C"));
+                if (use == 2) canvas.Fill(Shapes.At(windowRect.MidX - 4, windowRect.Bottom - 6, 8, 6), Theme.Hex("4A2C2C"), 2);
+            }
+            canvas.Fill(Shapes.At(x + width + 4, y + 8, side - 8, 15), Theme.Hex("5A3242").Alpha(.7f), 1);
+        }
+
+        // The roof carries the team's colour and its badge.
+        canvas.Fill(Shapes.At(x - 5, top - 8, width + side + 8, 11), team, 2);
+        canvas.Fill(Shapes.At(x - 5, top - 8, width + side + 8, 1.5f), Theme.PanelEdgeLight.Alpha(.8f));
+        canvas.Fill(Shapes.At(x + width - 34, top - 30, 26, 22), ShadeColour, 1);
+        canvas.Fill(Shapes.At(x + width - 18, top - 58, 2, 30), ShadeColour);
+        canvas.Disc(x + width - 17, top - 59, 2.4f, Theme.Bad);
+        foreach (var post in (ReadOnlySpan<float>)[x + 34, x + 82]) canvas.Fill(Shapes.At(post, top - 26, 3, 20), DarkColour);
+        LogoArt.Draw(canvas, UICharacterPortraitBody.GetPlayersLogo(), Shapes.At(x + 26, top - 88, 66, 74));
+    }
+
+    private void DrawWorkshop(SKCanvas canvas, float x, float groundY, SKColor team)
+    {
+        const float width = 196, high = 118;
+        var top = groundY - high;
+        for (var i = 0; i < 4; i++)
+        {
+            using var roof = Shapes.Polygon((x + i * 49, top, 0), (x + i * 49 + 41, top - 24, 0), (x + i * 49 + 49, top - 24, 0), (x + i * 49 + 49, top, 0));
+            canvas.Fill(roof, Shapes.Down(new(0, top - 24, 1, top), Theme.Hex("B5705A"), WallColour));
+            canvas.Fill(Shapes.At(x + i * 49 + 42, top - 21, 5, 19), LitWindowColour.Alpha(.7f));
+        }
+        canvas.Fill(Shapes.At(x, top, width, high), Shapes.Down(new(0, top, 1, groundY), WallColour, ShadeColour));
+        canvas.Fill(Shapes.At(x, top, width, 13), team);
+        canvas.Fill(Shapes.At(x, top, width, 1.5f), Theme.PanelEdgeLight.Alpha(.7f));
+
+        var gate = Shapes.At(x + 24, top + 32, width - 48, high - 32);
+        canvas.Fill(gate, Shapes.Down(gate, Theme.Hex("FFE3B0"), Theme.Hex("D08A55")));
+        for (var i = 0; i < 3; i++) canvas.Fill(Shapes.At(gate.Left + 12 + i * 46, gate.Top + 8, 30, 3), SKColors.White.Alpha(.9f), 1);
+        canvas.Fill(Shapes.At(gate.Left, gate.Top - 9, gate.Width, 9), Theme.Mix(team, DarkColour, .45f));
+        canvas.Save();
+        canvas.Translate(gate.Left + 8, groundY - 44);
+        canvas.Scale(.33f);
+        CarArt.Draw(canvas, Livery, Series, 0);
+        canvas.Restore();
+    }
+
+    /// <summary>The wind tunnel comes with the third level.</summary>
+    private static void DrawWindTunnel(SKCanvas canvas, float x, float groundY, SKColor team)
+    {
+        var tube = Shapes.At(x - 20, groundY - 62, 110, 46);
+        canvas.Fill(tube, Shapes.Down(tube, Theme.Hex("6A6F92"), ShadeColour), 23);
+        for (var i = 0; i < 3; i++) canvas.Fill(Shapes.At(x + 4 + i * 18, groundY - 62, 3, 46), DarkColour.Alpha(.5f));
+        canvas.Fill(Shapes.At(x + 6, groundY - 18, 5, 18), DarkColour);
+        canvas.Fill(Shapes.At(x + 40, groundY - 18, 5, 18), DarkColour);
+        canvas.Fill(Shapes.At(x - 20, groundY - 42, 110, 4), team.Alpha(.8f));
+    }
+
+    private static void DrawLorry(SKCanvas canvas, float x, float bottom, SKColor team)
+    {
+        canvas.Fill(Shapes.At(x - 6, bottom - 2, 190, 7), Theme.Dark0.Alpha(.5f), 3.5f);
+        var trailer = Shapes.At(x, bottom - 56, 130, 46);
+        canvas.Fill(trailer, Shapes.Down(trailer, Theme.Mix(team, SKColors.White, .12f), Theme.Mix(team, DarkColour, .35f)), 2);
+        canvas.Fill(Shapes.At(x, bottom - 56, 130, 1.5f), Theme.PanelEdgeLight.Alpha(.8f));
+        using (var stripe = Shapes.Polygon((x + 78, bottom - 56, 0), (x + 96, bottom - 56, 0), (x + 84, bottom - 10, 0), (x + 66, bottom - 10, 0))) canvas.Fill(stripe, Theme.Bone);
+        using (var cab = Shapes.Polygon((x + 136, bottom - 48, 2), (x + 158, bottom - 48, 5), (x + 172, bottom - 28, 2), (x + 174, bottom - 9, 2), (x + 136, bottom - 9, 0))) canvas.Fill(cab, Theme.Bone);
+        using (var windscreen = Shapes.Polygon((x + 146, bottom - 43, 1), (x + 157, bottom - 43, 3), (x + 167, bottom - 28, 1), (x + 146, bottom - 28, 1))) canvas.Fill(windscreen, Theme.Hex("28304C"));
+        canvas.Disc(x + 173, bottom - 16, 2.4f, LitWindowColour);
+        foreach (var wheelX in (ReadOnlySpan<float>)[20, 40, 108, 154])
+        {
+            canvas.Disc(x + wheelX, bottom - 7, 8, Theme.Hex("0E0F18"));
+            canvas.Disc(x + wheelX, bottom - 7, 3.4f, Theme.Hex("8A90A8"));
+        }
+    }
+}

@@ -1,0 +1,77 @@
+using System.Numerics;
+
+/// <summary>A map of the world, centred on one circuit.</summary>
+public sealed class CircuitsMap : UIElement
+{
+    private static readonly Vector2 MapSize = new(2300, 862.5f), SeaMargin = new(800, 500);
+
+    public UIMapController mapController;
+
+    /// <summary>The marks of all circuits on the map, in the order of <see cref="ECircuit"/>.</summary>
+    public Node[] circuitPoints;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Night", out Graphic night).Fill();
+        night.Painter = (canvas, view) => canvas.Fill(view, Theme.Dark0.Alpha(.8f));
+        ui.Put("Scroll", out ScrollView view).Fill();
+        view.Horizontal = true;
+        // There is sea around the map, so that circuits at its edge can be centred, too.
+        view.Content.Rect.Size = MapSize + 2 * SeaMargin;
+        var map = new Ui(view.Content);
+        map.Put("World", out WorldMap world).At(SeaMargin.X, SeaMargin.Y, MapSize.X, MapSize.Y);
+        (world.Color, world.CatchesTouches) = (Theme.Dark4, false);
+        circuitPoints = new Node[(int)ECircuit.Count];
+        for (var i = 0; i < circuitPoints.Length; i++)
+        {
+            var position = SeaMargin + WorldMap.GetPosition((ECircuit)i) * MapSize;
+            map.Put("Point", out Graphic point).At(position.X - 36, position.Y - 36, 72, 72).Hidden();
+            (point.Painter, point.CatchesTouches) = (DrawPoint, false);
+            circuitPoints[i] = point.Node;
+        }
+        ui.Put("Shade", out Graphic shade).Fill();
+        (shade.Painter, shade.CatchesTouches) = (DrawShade, false);
+        ui.Box().Centre(1, 1).As(out var centre);
+
+        // The controller uses its fields as soon as it becomes active, so the view stays inactive until they are set.
+        view.Node.SetActive(false);
+        mapController = view.Node.Add<UIMapController>();
+        (mapController.scrollRect, mapController.scrollTransform, mapController.contentRect, mapController.centeringTarget) = (view, view.Node, view.Content, centre);
+        (mapController.yOffset, mapController.canvasGroup) = (0, view.Content.GetOrAdd<CanvasGroup>());
+        view.Node.SetActive(true);
+    }
+
+    /// <summary>Darkens the top and the bottom of the map, so that the texts there can be read.</summary>
+    private static void DrawShade(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect view)
+    {
+        var (head, bottom) = (new SkiaSharp.SKRect(0, 0, view.Width, 150), new SkiaSharp.SKRect(0, view.Height - 210, view.Width, view.Height));
+        canvas.Fill(head, Shapes.Down(head, Theme.Dark0, Theme.Dark0.Alpha(0)));
+        canvas.Fill(bottom, Shapes.Down(bottom, Theme.Dark0.Alpha(0), Theme.Dark0));
+    }
+
+    private static void DrawPoint(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect box)
+    {
+        canvas.Disc(box.MidX, box.MidY, 34, Theme.Amber.Alpha(.14f));
+        canvas.Disc(box.MidX, box.MidY, 20, Theme.Amber.Alpha(.3f));
+        canvas.Disc(box.MidX, box.MidY, 9, Theme.Amber);
+        canvas.Disc(box.MidX, box.MidY, 3.5f, Theme.Dark0);
+    }
+
+    private Node? _shownCircuit;
+    private Vector2 _viewSize;
+
+    /// <summary>Centres the circuit again when the window's size has changed.</summary>
+    protected override void OnLateFrame()
+    {
+        if (_shownCircuit == null || _viewSize == Node.Rect.Size) return;
+        _viewSize = Node.Rect.Size;
+        mapController.CenterOnNode(_shownCircuit, true);
+    }
+
+    public void Show(int circuit, bool animate)
+    {
+        (_shownCircuit, _viewSize) = (circuitPoints[circuit], Node.Rect.Size);
+        for (var i = 0; i < circuitPoints.Length; i++) circuitPoints[i].SetActive(i == circuit);
+        mapController.CenterOnNode(circuitPoints[circuit], animate);
+    }
+}

@@ -1,0 +1,179 @@
+using System.Numerics;
+using SkiaSharp;
+
+namespace Engine;
+
+/// <summary>
+/// Finds the parts of the interface that have changed since the last drawn frame, so that a ticking clock doesn't redraw
+/// the whole screen. Compares the position and look of each graphic with those in that frame.
+/// </summary>
+internal sealed class ChangedAreaFinder
+{
+    /// <summary>The position and look of a graphic in the last drawn frame.</summary>
+    internal struct DrawnState
+    {
+        public SKRect Area;
+        public Vector4 Transform;
+        public float Alpha;
+        public int Version, Order;
+        public long Pass;
+    }
+
+    private const int MaxChangedAreas = 4;
+
+    private List<Graphic> _previousGraphics = [], _currentGraphics = [];
+    private readonly List<SKRect> _changedAreas = [];
+    private World _world = null!;
+    private SKRect _screenArea;
+    private static long _passCounter = 1;
+    private long _previousPass, _currentPass, _visualVersion = -1;
+    private int _lastUnchangedOrder;
+    private bool _isMoving;
+
+    /// <summary>Makes the next frame redraw everything.</summary>
+    public void Reset() => _visualVersion = -1;
+
+    public bool HasDrawnFrame => _visualVersion >= 0;
+
+    /// <summary>The parts of the screen that have to be redrawn, in pixels, rounded outwards; empty if nothing has changed.</summary>
+    public List<SKRect> FindChangedAreas(World world)
+    {
+        _changedAreas.Clear();
+        var canvases = world.Canvases;
+        var shouldRedrawAll = !HasDrawnFrame;
+        if (!shouldRedrawAll && canvases.VisualVersion == _visualVersion && !_isMoving) return _changedAreas;
+        _visualVersion = canvases.VisualVersion;
+        _world = world;
+        _screenArea = new(0, 0, world.Width, world.Height);
+        _isMoving = false;
+        _previousPass = _currentPass;
+        _currentPass = Interlocked.Add(ref _passCounter, 2);
+        _lastUnchangedOrder = -1;
+        _currentGraphics.Clear();
+        foreach (var canvas in canvases.VisibleCanvases)
+        {
+            var node = canvas.Node;
+            var matrix = node.Rect.MatrixToScreen;
+            node.CoveredArea = Content(node, canvas.IsRoot ? canvas.Size : node.Rect.Size, matrix, 1, _screenArea);
+        }
+        foreach (var graphic in _previousGraphics)
+            if (graphic.LastDrawn.Pass != _currentPass) Add(graphic.LastDrawn.Area);
+        (_previousGraphics, _currentGraphics) = (_currentGraphics, _previousGraphics);
+        if (shouldRedrawAll)
+        {
+            _changedAreas.Clear();
+            _changedAreas.Add(_screenArea);
+        }
+        return _changedAreas;
+    }
+
+    private SKRect CompareNode(Node node, Vector2 parentSize, in Matrix3x2 parentMatrix, float alpha, in SKRect clip)
+    {
+        if (node.Canvas is { } canvas && (!canvas.Enabled || canvas.HasOwnSortingOrder)) return default;
+        var rect = node.Rect;
+        var own = CanvasManager.GetOpacity(node);
+        if (own <= CanvasManager.MaxInvisibleOpacity) return default;
+        var bounds = rect.ComputeArea(parentSize);
+        var matrix = rect.GetMatrixInParent(bounds);
+        if (rect.IsMotionSmoothed && rect.HasNoScaleOrRotation)
+        {
+            var corner = rect.GetSmoothedCorner(new(matrix.M31, matrix.M32), _world.Clock);
+            _isMoving |= corner.X != matrix.M31 || corner.Y != matrix.M32;
+            (matrix.M31, matrix.M32) = (corner.X, corner.Y);
+        }
+        return Content(node, new(bounds.Width, bounds.Height), matrix * parentMatrix, alpha * own, clip);
+    }
+
+    /// <returns>The area that the node and all below it cover, in pixels.</returns>
+    private SKRect Content(Node node, Vector2 size, in Matrix3x2 matrix, float alpha, in SKRect clip)
+    {
+        var coveredArea = default(SKRect);
+        if (node.FirstGraphic != null)
+        {
+            foreach (var component in node.ComponentList)
+                if (component is Graphic { Enabled: true } graphic) coveredArea = Union(coveredArea, CompareGraphic(graphic, size, matrix, alpha, clip));
+        }
+        if (node.ChildList.Count > 0)
+        {
+            var innerClip = clip;
+            if (node.Clip is { Enabled: true } enabledClip) innerClip = Intersect(clip, TransformBounds(enabledClip.GetClipRect(size), matrix, 1));
+            if (innerClip.Width > 0 && innerClip.Height > 0)
+                foreach (var child in node.ChildList)
+                    if (child.IsSwitchedOn) coveredArea = Union(coveredArea, CompareNode(child, size, matrix, alpha, innerClip));
+        }
+        node.CoveredArea = coveredArea;
+        return coveredArea;
+    }
+
+    private SKRect CompareGraphic(Graphic graphic, Vector2 size, in Matrix3x2 matrix, float alpha, in SKRect clip)
+    {
+        var spread = graphic.DrawMargin;
+        var bounds = Intersect(clip, TransformBounds(new(-spread, -spread, size.X + spread, size.Y + spread), matrix, 4));
+        if (bounds.Width <= 0 || bounds.Height <= 0) return default;
+        ref var lastDrawn = ref graphic.LastDrawn;
+        var transform = new Vector4(matrix.M11, matrix.M12, matrix.M31, matrix.M32);
+        var isSameOrder = lastDrawn.Order > _lastUnchangedOrder;
+        if (lastDrawn.Pass != _previousPass || lastDrawn.Version != graphic.Version || lastDrawn.Alpha != alpha || lastDrawn.Transform != transform
+            || lastDrawn.Area != bounds || !isSameOrder)
+        {
+            if (lastDrawn.Pass == _previousPass) Add(lastDrawn.Area);
+            Add(bounds);
+            graphic.PrepareSafely(new(size.X, size.Y), MathF.Sqrt(matrix.M11 * matrix.M11 + matrix.M12 * matrix.M12));
+        }
+        else _lastUnchangedOrder = lastDrawn.Order;
+        lastDrawn = new() { Area = bounds, Transform = transform, Alpha = alpha, Version = graphic.Version, Order = _currentGraphics.Count, Pass = _currentPass };
+        _currentGraphics.Add(graphic);
+        return bounds;
+    }
+
+    private static SKRect TransformBounds(in SKRect area, in Matrix3x2 matrix, float margin)
+    {
+        var a = Vector2.Transform(new(area.Left, area.Top), matrix);
+        var b = Vector2.Transform(new(area.Right, area.Top), matrix);
+        var c = Vector2.Transform(new(area.Right, area.Bottom), matrix);
+        var d = Vector2.Transform(new(area.Left, area.Bottom), matrix);
+        var low = Vector2.Min(Vector2.Min(a, b), Vector2.Min(c, d));
+        var high = Vector2.Max(Vector2.Max(a, b), Vector2.Max(c, d));
+        return new(MathF.Floor(low.X - margin), MathF.Floor(low.Y - margin), MathF.Ceiling(high.X + margin), MathF.Ceiling(high.Y + margin));
+    }
+
+    private static SKRect Intersect(in SKRect a, in SKRect b) =>
+        new(Math.Max(a.Left, b.Left), Math.Max(a.Top, b.Top), Math.Min(a.Right, b.Right), Math.Min(a.Bottom, b.Bottom));
+
+    private static SKRect Union(in SKRect a, in SKRect b) => a.Width <= 0 ? b : b.Width <= 0 ? a
+        : new(Math.Min(a.Left, b.Left), Math.Min(a.Top, b.Top), Math.Max(a.Right, b.Right), Math.Max(a.Bottom, b.Bottom));
+
+    /// <summary>Adds a part to be redrawn. Parts that overlap or are close together are joined, so that only a few remain.</summary>
+    private void Add(SKRect part)
+    {
+        part = Intersect(part, _screenArea);
+        if (part.Width <= 0 || part.Height <= 0) return;
+        for (var i = 0; i < _changedAreas.Count; i++)
+        {
+            var joinedArea = Union(_changedAreas[i], part);
+            var extraPixels = GetArea(joinedArea) - GetArea(_changedAreas[i]) - GetArea(part);
+            if (!Overlaps(_changedAreas[i], part) && extraPixels > 20_000 && _changedAreas.Count < MaxChangedAreas) continue;
+            if (!Overlaps(_changedAreas[i], part) && _changedAreas.Count >= MaxChangedAreas && FindNearestArea(part) != i) continue;
+            _changedAreas.RemoveAt(i);
+            Add(joinedArea);
+            return;
+        }
+        _changedAreas.Add(part);
+    }
+
+    private int FindNearestArea(in SKRect part)
+    {
+        var (best, min) = (0, float.MaxValue);
+        for (var i = 0; i < _changedAreas.Count; i++)
+        {
+            var extraPixels = GetArea(Union(_changedAreas[i], part)) - GetArea(_changedAreas[i]);
+            if (extraPixels < min) (best, min) = (i, extraPixels);
+        }
+        return best;
+    }
+
+    private static float GetArea(in SKRect rect) => rect.Width * rect.Height;
+
+    internal static bool Overlaps(in SKRect a, in SKRect b) =>
+        a.Left < b.Right && b.Left < a.Right && a.Top < b.Bottom && b.Top < a.Bottom;
+}

@@ -1,0 +1,28 @@
+namespace Engine;
+
+/// <summary>Decides when a logic frame is due: 30 times a second, while frames are drawn as often as the display can show them.</summary>
+internal struct FrameTiming
+{
+    public const float LogicFrameSeconds = 1 / 30f;
+
+    private float _unprocessedSeconds;
+
+    /// <param name="seconds">The seconds since the last drawn frame.</param>
+    /// <returns>The length in seconds of the logic frame that is due before the next frame is drawn; null if none is.</returns>
+    public float? Pass(float seconds)
+    {
+        _unprocessedSeconds += seconds;
+        if (_unprocessedSeconds < LogicFrameSeconds * 0.98f) return null;
+        // On a machine that is too slow, frames become longer, so that none are left to catch up on.
+        var step = Math.Max(LogicFrameSeconds, seconds);
+        _unprocessedSeconds -= step;
+        return step;
+    }
+
+    /// <summary>
+    /// The position of the drawn frame between the last two logic frames, from 0 to 1. It is always
+    /// 1/30 s behind, however long the last frame was: otherwise moving objects would stop and jump.
+    /// </summary>
+    /// <param name="last">The length of the last logic frame in seconds.</param>
+    public readonly float GetBlend(float last) => Math.Clamp(1 - (LogicFrameSeconds - _unprocessedSeconds) / last, 0, 1);
+}

@@ -1,0 +1,110 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+/// <summary>
+/// Receives presses and releases of the left mouse button directly from X11, Windows or macOS. The window library only
+/// reports once per frame whether the button is down, and so misses the short clicks of touchpads and remote desktops.
+/// </summary>
+internal static unsafe partial class MouseButtonEvents
+{
+    private const int Press = 4, Release = 5, Left = 1;
+
+    // Offsets in the XButtonEvent of a 64-bit system.
+    private const int XOffset = 64, YOffset = 68, ButtonOffset = 84;
+
+    public readonly record struct ButtonChange(bool IsDown, int X, int Y);
+
+    private static readonly List<ButtonChange> PendingChanges = [];
+    private static delegate* unmanaged[Cdecl]<nint, byte*, byte*, int> _originalX11Reader;
+
+    /// <summary>Starts recording the clicks in the window of the current thread. Does nothing on Wayland.</summary>
+    public static void StartRecording()
+    {
+        PendingChanges.Clear();
+        if (OperatingSystem.IsWindows())
+            _originalWindowProcedure = SetWindowLongPtrW((nint)Raylib_cs.Raylib.GetWindowHandle(), WindowProcedureIndex, (nint)(delegate* unmanaged<nint, uint, nint, nint, nint>)&ReceiveWindowMessage);
+        if (OperatingSystem.IsMacOS()) HookMacView();
+        if (!OperatingSystem.IsLinux() || !Environment.Is64BitProcess
+            || !NativeLibrary.TryLoad("libGLX.so.0", out var glx) || !NativeLibrary.TryGetExport(glx, "glXGetCurrentDisplay", out var current)
+            || !NativeLibrary.TryLoad("libX11.so.6", out var x11) || !NativeLibrary.TryGetExport(x11, "XESetWireToEvent", out var set)) return;
+        var display = ((delegate* unmanaged[Cdecl]<nint>)current)();
+        if (display == 0) return;
+        foreach (var kind in new[] { Press, Release })
+            _originalX11Reader = ((delegate* unmanaged[Cdecl]<nint, int, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>>)set)(display, kind, &Read);
+    }
+
+    /// <summary>Returns the presses and releases since the last call, in their order.</summary>
+    public static ButtonChange[] TakeChanges()
+    {
+        if (PendingChanges.Count == 0) return [];
+        ButtonChange[] changes = [.. PendingChanges];
+        PendingChanges.Clear();
+        return changes;
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static int Read(nint display, byte* eventData, byte* wire)
+    {
+        var isKept = _originalX11Reader(display, eventData, wire);
+        if (*(int*)(eventData + ButtonOffset) == Left) PendingChanges.Add(new(*(int*)eventData == Press, *(int*)(eventData + XOffset), *(int*)(eventData + YOffset)));
+        return isKept;
+    }
+
+    private const int WindowProcedureIndex = -4, LeftButtonDownMessage = 0x201, LeftButtonUpMessage = 0x202;
+    private static nint _originalWindowProcedure;
+
+    [UnmanagedCallersOnly]
+    private static nint ReceiveWindowMessage(nint window, uint message, nint keys, nint place)
+    {
+        if (message is LeftButtonDownMessage or LeftButtonUpMessage) PendingChanges.Add(new(message == LeftButtonDownMessage, (short)place, (short)(place >> 16)));
+        return CallWindowProcW(_originalWindowProcedure, window, message, keys, place);
+    }
+
+    [LibraryImport("user32")]
+    private static partial nint SetWindowLongPtrW(nint window, int index, nint value);
+
+    [LibraryImport("user32")]
+    private static partial nint CallWindowProcW(nint windowProcedure, nint window, uint message, nint keys, nint place);
+
+    private const string ObjectiveCLibrary = "/usr/lib/libobjc.A.dylib";
+    private static delegate* unmanaged<nint, nint, nint, void> _originalMouseDown, _originalMouseUp;
+
+    /// <summary>Receives the clicks on macOS. All windows of the library use the same view class, so one hook is enough.</summary>
+    private static void HookMacView()
+    {
+        if (_originalMouseDown != null) return;
+        _originalMouseDown = ReplaceMethod("mouseDown:", &Press);
+        _originalMouseUp = ReplaceMethod("mouseUp:", &Release);
+
+        static delegate* unmanaged<nint, nint, nint, void> ReplaceMethod(string method, delegate* unmanaged<nint, nint, nint, void> by) =>
+            (delegate* unmanaged<nint, nint, nint, void>)SetImplementation(GetMethod(GetClass("GLFWContentView"), GetName(method)), (nint)by);
+
+        [UnmanagedCallersOnly]
+        static void Press(nint view, nint name, nint eventData)
+        {
+            PendingChanges.Add(new(true, Raylib_cs.Raylib.GetMouseX(), Raylib_cs.Raylib.GetMouseY()));
+            _originalMouseDown(view, name, eventData);
+        }
+
+        [UnmanagedCallersOnly]
+        static void Release(nint view, nint name, nint eventData)
+        {
+            PendingChanges.Add(new(false, Raylib_cs.Raylib.GetMouseX(), Raylib_cs.Raylib.GetMouseY()));
+            _originalMouseUp(view, name, eventData);
+        }
+    }
+
+    [LibraryImport(ObjectiveCLibrary, EntryPoint = "objc_getClass", StringMarshalling = StringMarshalling.Utf8)]
+    private static partial nint GetClass(string name);
+
+    [LibraryImport(ObjectiveCLibrary, EntryPoint = "sel_registerName", StringMarshalling = StringMarshalling.Utf8)]
+    private static partial nint GetName(string method);
+
+    [LibraryImport(ObjectiveCLibrary, EntryPoint = "class_getInstanceMethod")]
+    private static partial nint GetMethod(nint kind, nint name);
+
+    [LibraryImport(ObjectiveCLibrary, EntryPoint = "method_setImplementation")]
+    private static partial nint SetImplementation(nint method, nint code);
+}

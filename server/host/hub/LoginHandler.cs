@@ -1,0 +1,165 @@
+using System.Net;
+using System.Security.Cryptography;
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+namespace MatchServer;
+
+/// <summary>
+/// Logs players in. Decrypting a login request is expensive, so it happens on other threads, and
+/// only a limited number may wait for it. While many wait, an address that has sent worthless
+/// requests is heard only twice a second. If the server is full, players wait in a queue.
+/// </summary>
+internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKey key)
+{
+    private const int MaxOpenRequests = 1000, MaxSuspectAddresses = 10_000, ManyOpenRequests = 50;
+    private const double WaitingPlayerTimeoutSeconds = 30;
+
+    /// <summary>
+    /// A login request, and the signature that proves to the player that this is the true server; null if the sender isn't a player.
+    /// </summary>
+    private sealed record CheckedRequest(ORDAuthRequest Request, byte[]? Signature);
+
+    private sealed class WaitingPlayer(long ticket, CheckedRequest checkedRequest, IPEndPoint address, double lastPingTime)
+    {
+        public long Ticket => ticket;
+        public CheckedRequest Guest => checkedRequest;
+        public IPEndPoint Address => address;
+        public double LastPingTime = lastPingTime;
+    }
+
+    private readonly Dictionary<IPAddress, TokenBucket> _suspectRequestLimits = [];
+    private readonly List<WaitingPlayer> _waitingPlayers = [];
+
+    /// <summary>
+    /// The senders of requests that are being decrypted. A game repeats its
+    /// request until it is answered; meanwhile the repeats are ignored.
+    /// </summary>
+    private readonly HashSet<IPEndPoint> _sendersBeingChecked = [];
+
+    private readonly UsedRequests _usedRequests = new(options.KeyFolder, server.Log);
+
+    public void Receive(byte[] request, IPEndPoint from)
+    {
+        if (request.Length < 16 || _sendersBeingChecked.Count >= MaxOpenRequests || _sendersBeingChecked.Contains(from)
+            || _sendersBeingChecked.Count > ManyOpenRequests && _suspectRequestLimits.TryGetValue(from.Address, out var requestLimit) && !requestLimit.TryTakeToken(server.Now)) return;
+        var fingerprint = UsedRequests.GetFingerprint(request);
+        if (_usedRequests.Contains(fingerprint)) return;
+        _sendersBeingChecked.Add(from);
+        server.RunLoginInBackground(() => Open(request, fingerprint), (checkedRequest, failure) =>
+        {
+            _sendersBeingChecked.Remove(from);
+            if (failure != null) SendRefusal(from, RSPAuthErrorStatus.InternalServerError);
+            else if (checkedRequest == null) AddSuspect(from);
+            else if (checkedRequest.Signature == null)
+            {
+                AddSuspect(from);
+                SendRefusal(from, RSPAuthErrorStatus.InvalidSessionID);
+            }
+            else if (_usedRequests.Add(fingerprint)) CheckMatchAndAdmit(checkedRequest, from);
+        });
+    }
+
+    /// <returns>The login request; null if it isn't valid for this server. It has no signature if the sender isn't a player.</returns>
+    private CheckedRequest? Open(byte[] bytes, UInt128 fingerprint)
+    {
+        if (key.Decrypt(bytes) is not { } plainBytes) return null;
+        try
+        {
+            var request = Serializer.Deserialize(new ORDAuthRequest(), plainBytes)!;
+            if (request.authCode is not { Length: 16 } || !request.isValid() || request.playfabID is not { Length: > 0 }) return null;
+            if (!options.Backend.IsTicketOfPlayer(request.playfabID, request.playfabSessionID)) return new(request, null);
+            _usedRequests.StoreFingerprint(fingerprint);
+            return new(request, key.Sign(request.authCode));
+        }
+        catch (Exception error) when (error is InvalidDataException or EndOfStreamException or ArgumentException)
+        {
+            return null;
+        }
+    }
+
+    private void AddSuspect(IPEndPoint from)
+    {
+        if (_suspectRequestLimits.Count >= MaxSuspectAddresses) _suspectRequestLimits.Clear();
+        _suspectRequestLimits.TryAdd(from.Address, new(2, 2));
+    }
+
+    private void SendRefusal(IPEndPoint from, RSPAuthErrorStatus reason) =>
+        hub.ReplyToStranger(from, MessageType.AUTH_response_Error, NetworkMessage.Of(new RSPAuthRequestError { response = reason }));
+
+    private void CheckMatchAndAdmit(CheckedRequest checkedRequest, IPEndPoint from)
+    {
+        var player = checkedRequest.Request.playfabID;
+        if (hub.FindMatch(player) is not { IsRaceFinished: false } match) AdmitOrQueue(checkedRequest, from);
+        else
+            server.RunLoginInBackground(() => options.Backend.IsPlayerInMatch(match.Plan, player), (isInMatch, failure) =>
+            {
+                // The player gave up the race while he was disconnected, so he may join another one or a room.
+                if (!isInMatch && failure == null) match.Release(player);
+                AdmitOrQueue(checkedRequest, from);
+            });
+    }
+
+    private void AdmitOrQueue(CheckedRequest checkedRequest, IPEndPoint from)
+    {
+        var request = checkedRequest.Request;
+        // Players who are known here keep their place even if the server is full, above all in a race.
+        if (hub.PlayerCount < options.MaxPlayers || hub.FindSession(request.playfabID) != null || hub.FindMatch(request.playfabID) != null)
+        {
+            StartSession(checkedRequest, from);
+            return;
+        }
+        _waitingPlayers.RemoveAll(waitingPlayer => waitingPlayer.Guest.Request.playfabID == request.playfabID);
+        var place = new WaitingPlayer(CreateRandomId(), checkedRequest, from, server.Now);
+        _waitingPlayers.Add(place);
+        hub.SendUnencrypted(from, MessageType.AUTH_response_LoginQueue, NetworkMessage.Of(new RSPAuthRequestQueue
+        {
+            verificationCode = checkedRequest.Signature!, queuePosition = _waitingPlayers.Count, sessionTicket = place.Ticket,
+        }));
+    }
+
+    private void StartSession(CheckedRequest checkedRequest, IPEndPoint from)
+    {
+        var request = checkedRequest.Request;
+        // If the same request comes again, its answer was lost, and the session stays as it is.
+        var session = hub.FindSession(request.playfabID);
+        if (session == null || !session.Address.Equals(from) || !session.HasKey(request.authCode))
+            hub.Add(session = new(CreateRandomId(), request.playfabID, request.authCode, from, socket));
+        var status = hub.FindMatch(request.playfabID) is { IsOver: false } ? RSPAuthSuccessStatus.MatchInProgress
+            : hub.IsInQueue(request.playfabID) ? RSPAuthSuccessStatus.AlreadyInQueue : RSPAuthSuccessStatus.Successfull;
+        hub.SendUnencrypted(from, MessageType.AUTH_response_Success, NetworkMessage.Of(new RSPAuthRequestSuccess
+        {
+            verificationCode = checkedRequest.Signature!, response = status, playerSessionID = session.Id,
+        }));
+    }
+
+    /// <summary>A random id that nobody can guess.</summary>
+    private static long CreateRandomId() => BitConverter.ToInt64(RandomNumberGenerator.GetBytes(8)) & long.MaxValue;
+
+    // ---- The login queue ----
+
+    /// <summary>Answers the ping of a player in the login queue with his place there.</summary>
+    public void Ping(byte[] bytes, IPEndPoint from)
+    {
+        if (bytes.Length < 8) return;
+        var ticket = BitConverter.ToInt64(bytes);
+        var place = _waitingPlayers.FindIndex(waitingPlayer => waitingPlayer.Ticket == ticket && waitingPlayer.Address.Equals(from));
+        if (place < 0) return;
+        _waitingPlayers[place].LastPingTime = server.Now;
+        var waitingPlayer = _waitingPlayers[place];
+        new PlayerSession(ticket, waitingPlayer.Guest.Request.playfabID, waitingPlayer.Guest.Request.authCode, from, socket)
+            .Send(MessageType.HUB_response_LoginQueue, NetworkMessage.Of(new RSPLoginQueue { queuePosition = place + 1 }));
+    }
+
+    public void Update(double now)
+    {
+        if (_waitingPlayers.Count == 0) return;
+        _waitingPlayers.RemoveAll(waitingPlayer => now - waitingPlayer.LastPingTime > WaitingPlayerTimeoutSeconds);
+        while (_waitingPlayers.Count > 0 && hub.PlayerCount < options.MaxPlayers)
+        {
+            var next = _waitingPlayers[0];
+            _waitingPlayers.RemoveAt(0);
+            StartSession(next.Guest, next.Address);
+        }
+    }
+}

@@ -1,0 +1,40 @@
+namespace Career;
+
+/// <summary>Finds the prize bracket for a place on a leaderboard. Both the displayed and the paid prizes follow from it.</summary>
+public static class LeaderboardBrackets
+{
+    /// <summary>The percentage, from 1 to 100, to which a place on the league's or the global leaderboard belongs. Places count from 0.</summary>
+    public static int Percentage(int place, int count) =>
+        count < 1 ? 1 : Math.Clamp((int)MathF.Floor((place + (count > 99 ? 1 : 0)) / (float)count * 100), 1, 100);
+
+    /// <summary>The prize bracket for a place in a tournament. Places outside all brackets get the last one.</summary>
+    public static TournamentLeaderboardRewardData GetBracket(TournamentLeaderboardRewardData[] brackets, int place, int count) =>
+        Array.Find(brackets, entry => IsInTournamentBracket(place, count, entry.positionAbs, entry.positionPercEnd)) ?? brackets[^1];
+
+    /// <summary>
+    /// The best prize bracket for a place on an event's leaderboard. The
+    /// leader always gets the highest one, however few players there are.
+    /// </summary>
+    public static EventLeaderboardBracket? GetBracket(EventLeaderboardBracket[] brackets, int place, int count) =>
+        brackets.Where(entry => place == 0 || 100.0 * (place + 1) / Math.Max(1, count) <= GetLowestPercentage(entry.bracketType)).MaxBy(entry => entry.bracketType);
+
+    /// <summary>How far down an event's leaderboard a bracket reaches, in per cent of its teams.</summary>
+    public static int GetLowestPercentage(EventBracketPercentage bracket) => bracket switch
+    {
+        EventBracketPercentage.Top1 => 1,
+        EventBracketPercentage.Top5 => 5,
+        EventBracketPercentage.Top10 => 10,
+        EventBracketPercentage.Top25 => 25,
+        EventBracketPercentage.Top50 => 50,
+        EventBracketPercentage.Top75 => 75,
+        _ => 100,
+    };
+
+    /// <summary>
+    /// Whether a place belongs to a bracket of a tournament. A place can belong to several brackets, of which the
+    /// first one counts. It still belongs to a percentage bracket if exactly that percentage of the teams is ahead.
+    /// </summary>
+    /// <param name="exactPlace">The only place that belongs to the bracket, from 0; negative if the bracket is a percentage.</param>
+    public static bool IsInTournamentBracket(int place, int count, int exactPlace, int endPercentage) =>
+        exactPlace >= 0 ? exactPlace == place : 100.0 * place <= (double)endPercentage * count;
+}

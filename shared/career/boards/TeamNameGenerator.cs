@@ -1,0 +1,42 @@
+using System.Collections.Concurrent;
+
+namespace Career;
+
+/// <summary>Generates names for the computer teams on leaderboards, and for new players' teams.</summary>
+public static class TeamNameGenerator
+{
+    private static readonly string[] NameBeginnings =
+        ["Ash", "Brim", "Calder", "Dun", "Elder", "Fen", "Gale", "Hollow", "Iron", "Juniper", "Kite", "Larch", "Moor",
+            "North", "Osprey", "Pine", "Quarry", "Raven", "Salt", "Thorn"];
+
+    private static readonly string[] NameEndings =
+        ["bridge Racing", " & Sons", "wick GP", " Motorsport", "ford Works", "gate Racing", " Speed", "mere Autosport",
+            " Garage", "field Racing"];
+
+    private static readonly ConcurrentDictionary<string, int[]> ShuffledNameIndices = [];
+
+    /// <summary>The name of a team. No two teams of a group have the same one, as long as there are no more than 200.</summary>
+    public static string Name(string group, int number)
+    {
+        var order = ShuffledNameIndices.GetOrAdd(group, static group =>
+        {
+            // Players can request any group, even one that doesn't exist, so limit the size of the cache.
+            if (ShuffledNameIndices.Count > 20) ShuffledNameIndices.Clear();
+            int[] nameIndices = [.. Enumerable.Range(0, NameBeginnings.Length * NameEndings.Length)];
+            new Dice("names", group).Shuffle(nameIndices);
+            return nameIndices;
+        });
+        var name = order[number % order.Length];
+        return NameBeginnings[name / NameEndings.Length] + NameEndings[name % NameEndings.Length];
+    }
+
+    public const int MaxNameLength = 16;
+    private const int InitialNameCandidates = 30;
+
+    /// <summary>The possible names of a player's team until he chooses one.</summary>
+    public static IEnumerable<string> GetInitialNames(string player) =>
+        Enumerable.Range((int)(Dice.Hash(player) % 1000), InitialNameCandidates).Select(static number => Name("founded", number)).Where(static name => name.Length <= MaxNameLength);
+
+    /// <summary>Whether the team still has one of its generated names. If so, the player can rename it once for free.</summary>
+    public static bool IsInitialName(string name, string player) => GetInitialNames(player).Contains(name);
+}

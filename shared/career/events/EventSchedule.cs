@@ -1,0 +1,80 @@
+using VLTShared;
+
+namespace Career;
+
+/// <summary>Calculates an event's state from the time. An event without a start date keeps the state that it was published with.</summary>
+public static class EventSchedule
+{
+    /// <summary>The first series in which players can enter events, races with friends and everything else beside the championship.</summary>
+    public const int FirstSeriesWithEvents = 1;
+
+    private const int DaysPerWeek = 7;
+
+    /// <param name="races">The number of races in the event's daily rotation.</param>
+    public static EventData At(EventData publishedEvent, int races, DateTime now)
+    {
+        var entry = publishedEvent.data;
+        if (!entry.enabled || entry.startDateUTCMS < 0 || entry.durationDays < 1) return publishedEvent;
+        var (today, first) = (Calendar.DayIndex(now), Calendar.DayIndex(Calendar.FromMilliseconds(entry.startDateUTCMS)));
+        var next = first;
+        if (entry.repeatable && today >= first)
+        {
+            // Day 0 was a Monday, so the day index gives the day of the week.
+            var latestStartDay = today - (today - GetDaysSinceMonday(entry.repeatDayOfWeek)) % DaysPerWeek;
+            (first, next) = (Math.Max(first, latestStartDay), latestStartDay + DaysPerWeek);
+        }
+        if (today > first + entry.durationDays && next > today) first = next;
+        var currentEvent = Json.Read<EventData>(Json.Write(publishedEvent));
+        currentEvent.data.startDateUTCMS = Calendar.ToMilliseconds(Calendar.DayStart(first));
+        (currentEvent.daysUntilStart, currentEvent.daysUntilEnd) = (Math.Max(0, first - today), Math.Max(0, first + entry.durationDays - today));
+        currentEvent.raceIndex = Math.Max(0, today - first) % Math.Max(1, races);
+        currentEvent.state = today < first ? entry.announce ? EventData.State.Announcement : EventData.State.None
+            : today < first + entry.durationDays ? EventData.State.Running : EventData.State.Finished;
+        return currentEvent;
+    }
+
+    /// <summary>The scheduled event of the week. Repeating events take turns, one each week, and each begins on its own day of the week.</summary>
+    public static EventData GetEventOfWeek(EventDataEntry[] events, DateTime now)
+    {
+        EventDataEntry[] repeatingEvents = [.. events.Where(entry => entry is { enabled: true, repeatable: true }).OrderBy(entry => entry.repeatOrder)];
+        if (repeatingEvents.Length == 0) return new();
+        var week = Calendar.WeekIndex(now);
+        var eventData = Json.Read<EventDataEntry>(Json.Write(repeatingEvents[week % repeatingEvents.Length]));
+        // This copy of the event doesn't repeat, otherwise the same event would be held again next week.
+        (eventData.repeatable, eventData.startDateUTCMS) = (false, Calendar.ToMilliseconds(Calendar.WeekStart(week).AddDays(GetDaysSinceMonday(eventData.repeatDayOfWeek))));
+        return new() { data = eventData };
+    }
+
+    /// <summary>Whether an event can be held this week. Only an event with an end date that doesn't repeat is limited to its own weeks.</summary>
+    public static bool CanBeHeldThisWeek(EventDataEntry entry, DateTime now) => entry.repeatable || entry.GetEndDateUTCMS() < 0
+        || Calendar.WeekIndex(now) is var week && week >= GetWeekIndex(entry.startDateUTCMS) && week <= GetWeekIndex(entry.GetEndDateUTCMS() - 1);
+
+    private static int GetWeekIndex(long time) => Calendar.WeekIndex(Calendar.FromMilliseconds(time));
+
+    private static int GetDaysSinceMonday(DayOfWeek day) => ((int)day + 6) % DaysPerWeek;
+
+    /// <summary>
+    /// Whether a player who enters now still gets a race today. He starts at the next slot.
+    /// After the daily tick there would be another race than the one that he has seen, or none.
+    /// </summary>
+    /// <param name="closingSeconds">How many seconds before its start a race can no longer be entered.</param>
+    /// <param name="maxRaceSeconds">How many seconds before the daily tick a race has to start to be over by then, because prizes are paid after it.</param>
+    public static bool HasRaceLeft(EventData eventData, int slotSeconds, int closingSeconds, int maxRaceSeconds, DateTime now) => eventData.state == EventData.State.Running
+        && Calendar.GetNextTimeSlot(now.AddSeconds(closingSeconds), Math.Max(1, slotSeconds)).Start <= Calendar.GetNextDailyTickTime(now).AddSeconds(-maxRaceSeconds);
+
+    /// <summary>Whether the event is still running tomorrow.</summary>
+    public static bool IsRunningTomorrow(EventData eventData, DateTime now) => eventData.state == EventData.State.Running
+        && (eventData.data.GetEndDateUTCMS() < 0 || eventData.data.GetEndDateUTCMS() > Calendar.ToMilliseconds(Calendar.GetNextDailyTickTime(now)));
+
+    /// <summary>Higher than any day index, so that one number can hold both the event's ID and its first day.</summary>
+    private const int EventIDFactor = 100_000;
+
+    /// <summary>
+    /// A unique number for each time that an event is held. A published event gets another number
+    /// than the scheduled one that it replaces, so that it doesn't inherit that event's points.
+    /// </summary>
+    public static int GetOccurrenceNumber(EventData eventData) => eventData.data.startDateUTCMS < 0 ? eventData.data.id
+        : Calendar.DayIndex(Calendar.FromMilliseconds(eventData.data.startDateUTCMS)) + (eventData.isInstead ? EventIDFactor * eventData.data.id : 0);
+
+    public static int GetFirstDay(int number) => number % EventIDFactor;
+}

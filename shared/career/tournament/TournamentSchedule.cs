@@ -1,0 +1,25 @@
+namespace Career;
+
+/// <summary>Calculates the tournament cycle: two days of countdown, then five days of racing.</summary>
+public static class TournamentSchedule
+{
+    public const int TotalDays = 7, CountdownDays = 2, RaceDayCount = TotalDays - CountdownDays, RosterCount = 4;
+
+    public static TournamentData At(DateTime now)
+    {
+        var day = Calendar.DayIndex(now);
+        var (cycleIndex, dayInCycle) = (Math.DivRem(day, TotalDays).Quotient, day % TotalDays);
+        return new()
+        {
+            ID = cycleIndex, Active = dayInCycle >= CountdownDays, RosterID = cycleIndex % RosterCount, TotalDays = TotalDays,
+            TournamentDays = RaceDayCount,
+            CountdownDays = Math.Max(0, CountdownDays - dayInCycle), DayIndex = Math.Max(0, dayInCycle - CountdownDays),
+            GlobalIndex = dayInCycle,
+        };
+    }
+
+    /// <summary>When a tournament's countdown begins, which is also the end of the previous tournament.</summary>
+    public static DateTime Start(int tournament) => Calendar.DayStart(tournament * TotalDays);
+
+    public static DateTime GetRaceDayStart(int tournament, int day) => Start(tournament).AddDays(CountdownDays + day);
+}

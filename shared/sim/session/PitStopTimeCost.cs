@@ -1,0 +1,147 @@
+using System.Runtime.CompilerServices;
+using TraitBonus = VLTShared.RaceTraitShared.TraitBonus;
+
+namespace VLTShared;
+
+/// <summary>
+/// Calculates the time that a pit stop costs: the way through the pit lane, and the crew's work. Computer
+/// teams plan with the more cautious <see cref="GameStatsConstants.pitStopAverageTimeLossBase"/>.
+/// </summary>
+public static class PitStopTimeCost
+{
+    /// <summary>How many seconds a lap an average car loses to the best possible car, because of fuel, wear and driver skill.</summary>
+    private const float AverageCarLapLossSeconds = 21;
+
+    /// <summary>The seconds lost by stopping at the pit box, without the time to accelerate again.</summary>
+    private const float StoppingSeconds = 0.9f;
+
+    /// <summary>The number of gates before a corner at which cars have already slowed down to the corner's speed.</summary>
+    private const int GatesSlowBeforeCorner = 2;
+
+    /// <summary>The share of its braking power that a car uses in a corner that it has entered too fast.</summary>
+    private const float CornerBrakingShare = 0.2f;
+
+    private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds, float Halt)>> CachedLaneCosts = [];
+
+    /// <summary>How many seconds longer the way through the pits takes than staying on the track, without the crew's work.</summary>
+    /// <param name="otherCarsSpeed">The speed of the other cars in metres per second while a flag slows them down; null at race speed.</param>
+    public static float GetPitLaneSeconds(CircuitScene circuit, float speedLimit, float? otherCarsSpeed = null)
+    {
+        var limit = Math.Max(1, speedLimit);
+        // Cached, because it is read in every frame but depends only on the circuit and the speed limit.
+        ref var cachedCost = ref CachedLaneCosts.GetOrCreateValue(circuit).Value;
+        if (cachedCost.Limit != limit) cachedCost = CalculateLaneCost(circuit, limit);
+        if (otherCarsSpeed is not (> 0 and var speed)) return cachedCost.Seconds;
+
+        var laneLength = circuit.pitlaneEntryPath.data.length + circuit.pitlanePath.data.length + circuit.pitlaneExitPath.data.length;
+        return Math.Max(0, laneLength / limit + cachedCost.Halt - PathUtility.GetDistanceBetweenGates(
+            circuit.GetTrackPath().data, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID) / speed);
+    }
+
+    /// <summary>
+    /// Compares an average car's time through the pits with its time on the track,
+    /// up to the next pit entry, because after a stop the car is slower for a while.
+    /// </summary>
+    private static (float Limit, float Seconds, float Halt) CalculateLaneCost(CircuitScene circuit, float limit)
+    {
+        var (track, exitPath) = (circuit.GetTrackPath().data, circuit.pitlaneExitPath.data);
+        var (entry, exitGateID) = (circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID);
+        var car = GetAverageCarStats(circuit);
+        PathData.Gate[] lap = [.. track.gates.Skip(entry), .. track.gates.Take(entry)];
+        var laps = GetRoadStretches([.. lap, .. lap], car);
+        var arrivalSpeed = CalculateDrive(laps[..lap.Length], car, car.topSpeed).Speed;
+        var trackSeconds = CalculateDrive(laps[lap.Length..], car, arrivalSpeed).Seconds;
+
+        List<RoadStretch> laneStretches = [.. GetRoadStretches(circuit.pitlaneEntryPath.data.gates, car), new(circuit.pitlanePath.data.length, limit, car.braking)];
+        var exitDistance = 0f;
+        foreach (var stretch in GetRoadStretches(exitPath.gates, car))
+        {
+            // The pit-lane speed limit ends halfway along the exit.
+            laneStretches.Add(exitDistance < exitPath.length / 2 ? stretch with { Limit = Math.Min(limit, stretch.Limit) } : stretch);
+            exitDistance += stretch.Length;
+        }
+        var laneDrive = CalculateDrive(laneStretches, car, arrivalSpeed);
+        // Calculates the rest of the lap on its own, because a car only
+        // slows down for the next corner once it is back on the track.
+        var secondsToNextEntry = CalculateDrive(GetRoadStretches(lap[PathUtility.WrapIndex(exitGateID - entry, lap.Length)..], car), car, laneDrive.Speed).Seconds;
+        var stopSeconds = StoppingSeconds + limit / (2 * car.acceleration);
+        return (limit, Math.Max(0, laneDrive.Seconds + stopSeconds + secondsToNextEntry - trackSeconds), stopSeconds);
+    }
+
+    private static CarStats GetAverageCarStats(CircuitScene circuit)
+    {
+        var (best, averageCar) = (DesignData.instance.carStatsData, new CarStats());
+        PerformanceDirector.CalculatePerformancScalarForTimeImpact(new()
+        {
+            topSpeed = GameUtility.MilesPerHourToMetersPerSecond(best.topSpeedMph), acceleration = best.acceleration, braking = best.braking,
+            lowSpeedCorners = 0.5f, mediumSpeedCorners = 0.5f, highSpeedCorners = 0.5f,
+        }, circuit, AverageCarLapLossSeconds, averageCar, out _, out _);
+        return averageCar;
+    }
+
+    /// <summary>A stretch of road with its length, its highest speed, and the braking of a car that enters it too fast.</summary>
+    private readonly record struct RoadStretch(float Length, float Limit, float Braking);
+
+    private static List<RoadStretch> GetRoadStretches(IReadOnlyList<PathData.Gate> gates, CarStats car)
+    {
+        var (stretches, limit, braking) = (new List<RoadStretch>(), car.topSpeed, car.braking);
+        for (var i = 0; i < gates.Count; i++)
+        {
+            if (gates[i].gateType == PathData.GateType.AccelerationZone) (limit, braking) = (car.topSpeed, car.braking);
+            if (FindCornerAhead(1) != null) braking = car.braking * CornerBrakingShare;
+            if (FindCornerAhead(GatesSlowBeforeCorner) is { } corner) limit = SimulationLapTimeModel.GetClampedCorneringSpeed(car, corner);
+            stretches.Add(new(gates[i].distance, limit, braking));
+
+            PathData.Corner? FindCornerAhead(int steps) =>
+                gates[Math.Min(i + steps, gates.Count - 1)] is { gateType: PathData.GateType.BrakingZone } gate ? gate.corner : null;
+        }
+        return stretches;
+    }
+
+    /// <returns>The time in seconds, and the speed at the end.</returns>
+    private static (float Seconds, float Speed) CalculateDrive(List<RoadStretch> stretches, CarStats car, float speed)
+    {
+        var speeds = new float[stretches.Count + 1];
+        speeds[0] = speed;
+        for (var i = 0; i < stretches.Count; i++)
+            speeds[i + 1] = Math.Min(Math.Min(stretches[i].Limit, stretches[Math.Min(i + 1, stretches.Count - 1)].Limit), GetReachedSpeed(speeds[i], car.acceleration, stretches[i]));
+        for (var i = stretches.Count - 1; i >= 0; i--) speeds[i] = Math.Min(speeds[i], GetReachedSpeed(speeds[i + 1], car.braking, stretches[i]));
+
+        // Sets the first speed again, because a car that starts too fast for the road ahead needs time to brake.
+        speeds[0] = speed;
+        var seconds = 0f;
+        for (var i = 0; i < stretches.Count; i++)
+        {
+            speeds[i + 1] = Math.Max(speeds[i + 1], GetReachedSpeed(speeds[i], -stretches[i].Braking, stretches[i]));
+            seconds += 2 * stretches[i].Length / (speeds[i] + speeds[i + 1]);
+        }
+        return (seconds, speeds[^1]);
+
+        static float GetReachedSpeed(float speed, float acceleration, RoadStretch stretch) =>
+            SimPhysicsUtility.GetCappedSpeedReachedOverDistance(stretch.Length, acceleration, speed, float.MaxValue, 0);
+    }
+
+    /// <param name="crewSeconds">Seconds that the team's crew needs for four tyres.</param>
+    public static float GetTyreChangeSeconds(float crewSeconds, SessionRaceTraitsShared? traits) => crewSeconds * Left(traits, TraitBonus.PIT_TYRE_PCT);
+
+    public static float GetRepairSeconds(SessionRaceTraitsShared? traits) =>
+        DesignData.instance.carPerformance.setup.pitstopRepairCarTimeCost * Left(traits, TraitBonus.PIT_REPAIR_PCT);
+
+    /// <summary>
+    /// The total duration of the crew's work in seconds, reduced by the car's
+    /// traits. <paramref name="workSeconds"/> already includes the crew's good or bad luck.
+    /// </summary>
+    public static float GetCrewWorkSeconds(float workSeconds, SessionRaceTraitsShared? traits) =>
+        Math.Max((workSeconds - (traits?.GetBonusModifier(TraitBonus.PIT_TIME) ?? 0)) * Left(traits, TraitBonus.PIT_PCT), 0.1f);
+
+    /// <summary>The expected duration of the crew's work, in seconds.</summary>
+    public static float EstimateCrewWorkSeconds(float crewSeconds, bool isChangingTyres, bool isRepairing, SessionRaceTraitsShared? traits)
+    {
+        var setup = DesignData.instance.carPerformance.setup;
+        return GetCrewWorkSeconds((isRepairing ? GetRepairSeconds(traits) : 0) + (isChangingTyres ? GetTyreChangeSeconds(crewSeconds, traits) : 0)
+            + (setup.pitstopVariationMin + setup.pitstopVariationMax) / 2, traits);
+    }
+
+    private static float Left(SessionRaceTraitsShared? traits, TraitBonus savingTrait) =>
+        Math.Max(0, 1 - (traits?.GetBonusModifier(savingTrait) ?? 0) / 100);
+}

@@ -1,0 +1,229 @@
+using Backend;
+using Career;
+using static Career.DriverBalanceData;
+
+namespace Tests;
+
+public class CareerRuleTests
+{
+    private static readonly CareerContent Content = new();
+
+    [Theory]
+    [InlineData(1000, 15, 850)]
+    [InlineData(1000, -15, 1150)]
+    [InlineData(1000, 150, 0)]
+    [InlineData(1000, -150, 2000)]
+    [InlineData(999, 10, 899)]
+    [InlineData(999, 0, 999)]
+    public void A_cost_changes_by_a_percentage_of_at_most_a_hundred(int cost, int percentage, int result) =>
+        Assert.Equal(result, FrontendBonuses.ModifyCostByPercentage(cost, percentage));
+
+    [Theory]
+    [InlineData(0, 400)]
+    [InlineData(250, 300)]
+    [InlineData(1000, 0)]
+    [InlineData(5000, 0)]
+    public void Each_race_point_makes_a_car_cheaper_until_it_is_free(int points, int price) =>
+        Assert.Equal(price, VehicleRules.Price(new() { paddockTokens = 400, racePoints = 1000 }, points));
+
+    [Theory]
+    [InlineData(2, 2, 3, 2, true)]    // the card belongs to an earlier series
+    [InlineData(2, 2, 2, 1, true)]    // the card's class has been completed
+    [InlineData(2, 2, 2, 2, false)]    // the player is still in the card's class
+    [InlineData(2, 2, 1, 0, false)]
+    [InlineData(0, 9, 0, 1, true)]    // cards of series 0 and class 9 are open from the start
+    public void A_card_is_unlocked_when_its_class_is_completed(int unlockSeries, int unlockClass, int series, int highestClass, bool open) =>
+        Assert.Equal(open, Unlocks.IsUnlocked(unlockSeries, unlockClass, series, highestClass));
+
+    [Theory]
+    [InlineData(new int[0], new[] { "DS20" })]
+    [InlineData(new[] { 0 }, new[] { "RS0", "DS20" })]
+    [InlineData(new[] { 1 }, new string[0])]
+    [InlineData(new[] { 0, 1 }, new[] { "RS0" })]
+    public void An_upgrade_activates_a_good_engine_trait_and_removes_a_bad_one(int[] upgradedTraits, string[] active) =>
+        Assert.Equal(active.Select(TraitIds.GetTraitIDFromDesignString), RaceCarBuilder.GetActiveTraits(Content,
+            new() { Traits = [TraitIds.GetTraitIDFromDesignString("RS0"), TraitIds.GetTraitIDFromDesignString("DS20")] }, new() { UpgradedTraitIndices = [.. upgradedTraits] }));
+
+    [Theory]
+    [InlineData("2026-03-04 01:59:59", "2026-03-04 02:00:00")]
+    [InlineData("2026-03-04 02:00:00", "2026-03-05 02:00:00")]
+    [InlineData("2026-12-31 23:00:00", "2027-01-01 02:00:00")]
+    public void A_new_day_begins_at_two_in_the_morning(string now, string next)
+    {
+        var from = DateTime.SpecifyKind(DateTime.Parse(now), DateTimeKind.Utc);
+        Assert.Equal(DateTime.Parse(next), Calendar.GetNextDailyTickTime(from));
+        Assert.Equal(Calendar.DayIndex(from) + 1, Calendar.DayIndex(Calendar.GetNextDailyTickTime(from)));
+    }
+
+    [Theory]
+    [InlineData(0, -1)]
+    [InlineData(10, 0)]
+    [InlineData(299, 1)]
+    [InlineData(300, 2)]
+    public void Event_points_unlock_reward_levels(int points, int level) =>
+        Assert.Equal(level, new EventLadderRewardData { levels = [new() { pointsRequired = 10 }, new() { pointsRequired = 100 }, new() { pointsRequired = 300 }] }
+            .GetCompletedLevelForPoints(points));
+
+    [Fact]
+    public void Races_start_at_fixed_intervals_counted_from_midnight()
+    {
+        var (start, slot) = Calendar.GetNextTimeSlot(new(2026, 3, 4, 10, 7, 30, DateTimeKind.Utc), 600);
+        Assert.Equal((new DateTime(2026, 3, 4, 10, 10, 0), 60), (start, slot));
+    }
+
+    /// <summary>The highest rating at which drivers accept a medium offer. It depends on what the driver wants.</summary>
+    [Theory]
+    [InlineData("DC18", 71)]
+    [InlineData("DC40", 59)]
+    [InlineData("DC41", 75)]
+    public void Drivers_value_the_same_contract_offer_differently(string driver, int highestRating)
+    {
+        var offerRating = DriverRules.RateOffer(driver, 1, 2, 1, 2);
+        Assert.True(offerRating >= Content.Balance.GetContractRow(highestRating)!.DealPoint);
+        Assert.True(offerRating < Content.Balance.GetContractRow(highestRating + 1)!.DealPoint);
+    }
+
+    /// <summary>
+    /// If the player improves his offer by two steps after each refusal, he can sign every driver before the driver's patience ends.
+    /// </summary>
+    [Fact]
+    public void Every_driver_signs_if_the_player_follows_his_wishes() => Assert.All(Content.Cards.Drivers, driver =>
+    {
+        var terms = DriverRules.GetContractTerms(Content, driver.ID, new());
+        var (pay, staff, length) = (0, 0, 2);
+        for (var timeout = terms.BasePatience; DriverRules.RateOffer(driver.ID, 1, pay, staff, length) < terms.DealPoint; timeout--)
+        {
+            Assert.True(timeout > 1, $"{driver.ID} leaves.");
+            for (var step = 0; step < 2; step++)
+                switch (DriverRules.GetMostWantedImprovement(driver.ID, pay, staff, length))
+                {
+                    case ContractPriority.Pay: pay++; break;
+                    case ContractPriority.Staff: staff++; break;
+                    default: length--; break;
+                }
+        }
+    });
+
+    private static RaceCar Car(string driver, params string[] traits) => new()
+    {
+        Driver = Content.Driver(driver)!, DriverTraits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],
+        Engine = Content.Engine("EC0")!,
+        PartsPerformance = 6, PartsReliability = 210, PitTime = 3,
+    };
+
+    [Fact]
+    public void A_new_team_has_the_expected_performance()
+    {
+        var team = new RaceTeam(Content, Car("DC18"), Car("DC40"));
+        Assert.Equal((196, 69, 50), (team.GetPerformance(0), team.GetReliability(0), team.GetFuelEfficiency(0)));
+        Assert.Equal(0.3f, team.GetPerformance01(0, 0), 3);
+        Assert.Equal(30 + 45, team.GetQualifyingPower(0, 0));
+    }
+
+    [Theory]
+    [InlineData(1, 2, 17)]
+    [InlineData(99, 1, 17)]
+    [InlineData(99, 30, 6)]
+    [InlineData(36, 35, 1)]
+    [InlineData(98, 99, 1)]
+    public void A_sponsor_expects_a_better_place_from_a_stronger_team(int car1, int car2, int place)
+    {
+        var field = Enumerable.Range(0, 9).Select(i => new PrepareTeamData { PlayFabId = $"{i}", Car1QPower = 20 + 2 * i, Car2QPower = 21 + 2 * i })
+            .Append(new() { PlayFabId = "player", Car1QPower = car1, Car2QPower = car2 }).ToList();
+        Assert.Equal(place, SponsorTarget.GetTargetPlace(field, "player", -3));
+        Assert.Equal(0, SponsorTarget.GetTargetPlace(field, "spectator", 0));
+    }
+
+    [Fact]
+    public void Drivers_traits_improve_their_skills_their_team_mate_and_their_pit_stops()
+    {
+        var team = new RaceTeam(Content, Car("DC18", "DS3", "DS54"), Car("DC40", "DS63"));
+        Assert.Equal(54 + 8, team.GetDriverStat(0, DriverStats.Overtaking));
+        Assert.Equal(48 + 1 + 3, team.GetDriverOverall(0));    // his own trait lifts the mean by one, the team-mate's by three
+        Assert.Equal(2.5f, team.GetPitTime(0), 3);
+    }
+
+    [Fact]
+    public void Every_trait_has_its_stated_effect()
+    {
+        Dictionary<string, Func<RaceTeam, double>> valuesByBonus = new()
+        {
+            ["OV"] = team => team.GetDriverStat(0, DriverStats.Overtaking), ["DF"] = team => team.GetDriverStat(0, DriverStats.Defending),
+            ["SM"] = team => team.GetDriverStat(0, DriverStats.Smoothness), ["SP"] = team => team.GetDriverStat(0, DriverStats.Race),
+            ["QLY"] = team => team.GetDriverStat(0, DriverStats.Qualifying), ["RS"] = team => team.GetDriverStat(0, DriverStats.Starts),
+            ["PERF"] = team => team.GetPerformance(0), ["REL"] = team => team.GetReliability(0), ["PIT_TIME_TENTHS"] = team => -10 * team.GetPitTime(0),
+            ["RATING"] = team => team.GetDriverOverall(0), ["TMRATING"] = team => team.GetDriverOverall(1),
+        };
+        Assert.All(Content.StatsTraits.Values.Where(trait => trait is { SN: false, BC: null, EN: null }), trait =>
+        {
+            var car = Car("DC18");
+            car.DriverTraits = [trait.ID];
+            foreach (var (bonus, value) in trait.B)
+                if (valuesByBonus.TryGetValue(bonus, out var getValue)) Assert.Equal(value, getValue(new(Content, car, Car("DC40"))) - getValue(new(Content, Car("DC18"), Car("DC40"))), 3);
+            var card = new DriverCardState { Contract = new() { Cost = 100 }, TemporaryTraits = [new() { ID = trait.ID }] };
+            Assert.Equal((100 - trait.B.GetValueOrDefault("CONTRACTCOST"), 100 - trait.B.GetValueOrDefault("CONTRACT_COST_PCT")),
+                (DriverRules.GetRenewalCost(Content, "DC18", card), DriverRules.GetSigningCost(Content, "DC18", card, 100, default)));
+        });
+    }
+
+    [Fact]
+    public void Traits_with_conditions_take_both_cars_into_account()
+    {
+        var (first, second) = (Car("DC18", "DS60"), Car("DC40", "DS57"));
+        Assert.Equal(0, new RaceTeam(Content, first, second).TraitBonus(0, "SP"));    // this trait needs the better car, and both cars are equal
+        Assert.Equal(0, new RaceTeam(Content, first, second).TraitBonus(1, "RATING"));    // this trait needs a team-mate from the same country
+        first.PartsPerformance++;
+        Assert.Equal(10, new RaceTeam(Content, first, second).TraitBonus(0, "SP"));
+        Assert.Equal(4, new RaceTeam(Content, first, Car("DC18", "DS57")).TraitBonus(1, "RATING"));
+    }
+
+    [Fact]
+    public void Only_computer_teams_cars_sometimes_start_with_low_reliability()
+    {
+        var team = new ComputerTeams(Content).Build(Content.Championship(10)!, 3, 1, 7);
+        int[] unreliableCarCounts = [.. new[] { ComputerTeams.Id(10, 1), "somebody" }.Select(id => Enumerable.Range(1, 1000)
+            .Count(race => VLTShared.Json.Read<VLTShared.TeamRaceStats>(TeamBuilder.RaceDeck(id, team, 3, (ulong)race).RaceDeck).Car2Stats!.REL < 50))];
+        Assert.InRange(unreliableCarCounts[0], 15, 45);
+        Assert.Equal(0, unreliableCarCounts[1]);
+    }
+
+    [Fact]
+    public void Computer_teams_are_always_the_same_and_fit_their_championship()
+    {
+        var championship = Content.Championship(10)!;
+        var teams = Enumerable.Range(1, ComputerTeams.Count)
+            .Select(rival => new ComputerTeams(Content).Build(championship, 3, rival, 7)).ToArray();
+        Assert.All(teams, team => Assert.InRange(team.GetPerformance(0), championship.PerformanceMin - 2,
+            championship.PerformanceMax + 2));
+        Assert.All(teams, team => Assert.InRange(team.GetDriverOverall(0), championship.DriverOVRMin - 3,
+            championship.DriverOVRMax + 6));
+        Assert.Equal(teams[0].GetRaceStats(3).Q1, new ComputerTeams(Content).Build(championship, 3, 1, 7).GetRaceStats(3).Q1);
+
+        // A driver whom the player has hired no longer drives against him, and nobody drives for two teams.
+        string[] Drivers(params string[] hiredDrivers) => [.. Enumerable.Range(1, ComputerTeams.Count)
+            .SelectMany(rival => new ComputerTeams(Content).Build(championship, 3, rival, 7, 0, hiredDrivers).Cars).Select(car => car.Driver.ID)];
+        var left = teams[3].Cars[0].Driver.ID;
+        Assert.Equal(Drivers().Length - 1, Drivers(left).Distinct().Intersect(Drivers()).Count());
+        Assert.DoesNotContain(left, Drivers(left));
+
+        // The deck, which is sent to other players' games, has the same value.
+        var deck = new ComputerTeams(Content).SerialiseTeam(teams[0]);
+        Assert.Equal(teams[0].Cars[0].GetStatWithUpgrades(DriverStats.Race),
+            Content.Driver(deck.Drivers[0].ItemId)!.GetStat(DriverStats.Race) + deck.Drivers[0].Upgrades[3]);
+    }
+
+    [Fact]
+    public void A_driver_card_can_be_written_and_read_again_even_with_invalid_values()
+    {
+        var card = new DriverCardState { Level = 3, Stats = [1, 2, 3, 4, 5, 6], ContractRaceCount = 7, DealOffer = [50, 1, 2, 3, 4], InHire = true, Renew = false };
+        var data = card.ToCustomData();
+        Assert.Equal(VLTShared.Json.Write(card), VLTShared.Json.Write(DriverCardState.Read(data)));
+
+        data["Stats"] = "[1,2]";
+        data["XP"] = "many";
+        data["InHire"] = "True";
+        var readCard = DriverCardState.Read(data);
+        Assert.Equal([0, 0, 0, 0, 0, 0], readCard.Stats);
+        Assert.Equal((0, true), (readCard.XP, readCard.InHire));
+    }
+}

@@ -1,0 +1,250 @@
+using System.Text;
+using System.Text.Json;
+using System.Text.RegularExpressions;
+using Career;
+
+namespace Tests;
+
+/// <summary>
+/// Finds references in the content to things that don't exist, and texts that nothing
+/// shows. Values are found by paths such as <c>file path[].to.value</c>. Several
+/// fields of an entry, joined by +, make one name; * stands for any property.
+/// </summary>
+public sealed partial class ContentChecker(string root)
+{
+    private sealed record Value(string Text, string File, int Line);
+    private sealed record ContentValue(string Entry, string Path, string Name, string Text, int Line);
+
+    private const string Cards = "bundles/cardbalancedata/", Title = "titledata/", EventDataFile = "bundles/eventdata/EventData ";
+
+    private readonly Dictionary<string, List<ContentValue>> _valuesByFile = [];
+
+    /// <summary>One line for each reference to something that doesn't exist, with its file, line and target.</summary>
+    public IEnumerable<string> FindMissingTargets()
+    {
+        var traits = ReadNames($"{Title}StatsTraits [].ID", "bundles/simbalancedata/RaceTraitsRedisData [].ID");
+        var strategies = ReadNames($"{Cards}BalanceData Strategies[].ID");
+        var drivers = ReadNames($"{Cards}BalanceData Drivers[].ID");
+        var engines = ReadNames($"{Cards}BalanceData Engines[].ID");
+        var liveries = ReadNames("bundles/vehicledata/VehicleAndLiveryData liveryData[].ID");
+        var vehicles = ReadNames("bundles/vehicledata/VehicleAndLiveryData vehicleData[].id");
+        var venues = ReadNames("bundles/circuitdata/CircuitData Circuits[].CircuitEnum+Layout");
+        var championships = ReadNames($"{Cards}SeriesAndChampionshipData Championships[].ID");
+        var payments = ReadNames($"{Cards}SeriesAndChampionshipData PerRacePayments[].Id");
+        var points = ReadNames($"{Cards}SeriesAndChampionshipData PointsDistribution[].DistributionType");
+        var rules = ReadNames($"{Cards}TitleBalanceData Rulesets[].id");
+        var logos = ReadNames("bundles/cardimages/PlayerLogos *[].ID");
+        var logoBackgrounds = ReadNames("bundles/cardimages/PlayerLogoBackgrounds *[].ID");
+        var banners = ReadNames("bundles/cardimages/PlayerBanners *[].ID");
+        var mottos = ReadNames("bundles/cardimages/PlayerMottos *[].ID");
+        HashSet<string> eventRewards = [.. CombineWithKind(EventRewardType.Motto, mottos), .. CombineWithKind(EventRewardType.Banner, banners), .. CombineWithKind(EventRewardType.Logo, logos),
+            .. CombineWithKind(EventRewardType.LogoBackground, logoBackgrounds), .. CombineWithKind(EventRewardType.Livery, liveries)];
+        var nodes = ReadNames($"{Title}CustomEngineBonuses [].ID");
+        var offers = ReadNames($"{Title}CosmeticCosts [].id");
+        var projects = ReadNames($"{Cards}ProjectData Projects[].id").Append("-1").ToHashSet();
+        var icons = File.ReadLines(Path.Combine(root, "ui", "icons.txt")).Select(line => line.Split(' ')[0]).ToHashSet();
+
+        return
+        [
+            .. FindMissing("trait", traits, $"{Cards}BalanceData Drivers[].TraitIds[]", $"{Cards}BalanceData Strategies[].TraitID",
+                $"{Cards}BalanceData Engines[].Traits[]", $"{Title}CustomEngineBonuses [].Trait"),
+            .. FindMissing("strategy", strategies, $"{Title}GMAVotesList [].StratIds[]", $"{Title}TutorialSimTeams [].team.Strategies[].ItemId",
+                $"{Cards}TitleBalanceData ValidationDefaultCards.Car1_Strategy", $"{Cards}TitleBalanceData ValidationDefaultCards.Car2_Strategy",
+                $"{EventDataFile}EventsTeamsData[].strategyCar1", $"{EventDataFile}EventsTeamsData[].strategyCar2"),
+            .. FindMissing("driver", drivers, $"{Title}TutorialSimTeams [].team.Drivers[].ItemId", $"{Title}RemovedDrivers [].DriverIds[]",
+                $"{EventDataFile}EventsTeamsData[].driversCar1[]", $"{EventDataFile}EventsTeamsData[].driversCar2[]"),
+            .. FindMissing("engine", engines, $"{Title}TutorialSimTeams [].team.Engines[].ItemId",
+                $"{Cards}TitleBalanceData ValidationDefaultCards.Car1_Engine", $"{Cards}TitleBalanceData ValidationDefaultCards.Car2_Engine"),
+            .. FindMissing("card", [.. drivers, .. strategies, .. engines], $"{Cards}SeriesAndChampionshipData SeriesAwards[].Items[]",
+                $"{Title}TutorialData Data[].itemIds[]", $"{Title}TutorialData Data[].optionData[].itemIds[]"),
+            .. FindMissing("livery", liveries, $"{Cards}SeriesAndChampionshipData Series[].Liveries[]",
+                "bundles/vehicledata/VehicleAndLiveryData vehicleData[].defaultLiveryID", "store/* [].Details.B.Li[]", $"{EventDataFile}EventsTeamsData[].liveryID",
+                $"{Title}TournamentShortStore [].liveryID", $"{Title}TournamentLongStore [].liveryID"),
+            .. FindMissing("car", vehicles, "bundles/vehicledata/VehicleAndLiveryData liveryData[].VehicleID",
+                "bundles/vehicledata/VehicleAndLiveryData championshipFilters[].vehiclesIDs[]", "store/* [].Details.B.Ve[]"),
+            .. FindMissing("layout", venues, $"{Cards}SeriesAndChampionshipData Championships[].Races[].circuit+layout",
+                $"{Title}TournamentRoster [].races[].circuit+layout", "bundles/circuitdata/CircuitData PWFCircuits[].circuit+layout",
+                $"{EventDataFile}EventsChampionshipData[].races[].circuit+layout"),
+            .. FindMissing("championship", championships, $"{Cards}SeriesAndChampionshipData Series[].Championships[]",
+                $"{Cards}SeriesAndChampionshipData Series[].PromotionChampionship", $"{Title}TutorialSimTeams [].championshipID"),
+            .. FindMissing("payment", payments, $"{Cards}SeriesAndChampionshipData Championships[].PerRacePaymentID",
+                $"{Cards}SeriesAndChampionshipData Series[].ExPerRacePayment"),
+            .. FindMissing("table of points", points, $"{Cards}SeriesAndChampionshipData Championships[].PointsDist",
+                $"{Cards}SeriesAndChampionshipData Series[].ExPointsDist", $"{Title}TournamentRoster [].pointsDistribution"),
+            .. FindMissing("set of rules", rules, $"{Cards}SeriesAndChampionshipData Championships[].Ruleset",
+                $"{Cards}SeriesAndChampionshipData Series[].Ruleset", $"{Title}TournamentRoster [].ruleset", $"{EventDataFile}EventsChampionshipData[].ruleset"),
+            .. FindMissing("car type", ReadNames("bundles/vehicledata/VehicleAndLiveryData championshipFilters[].name"),
+                $"{Cards}SeriesAndChampionshipData Championships[].CarType", $"{EventDataFile}EventsChampionshipData[].carType", $"{EventDataFile}EventsTeamsData[].carType"),
+            .. FindMissing("event team", ReadNames($"{EventDataFile}EventsTeamsData[].teamID"), $"{EventDataFile}EventsChampionshipData[].teamIds[]"),
+            .. FindMissing("table of event prizes", GetEventRewardTables(), $"{EventDataFile}EventsChampionshipData[].rewardStructure+rewardID"),
+            .. FindMissing("event prize", eventRewards, $"{EventDataFile}LeaderboardRewards[].brackets[].rewards[].type+value"),
+            .. FindMissing("event prize", [.. eventRewards, ""], prize => IsMoneyOrTokens(prize) ? "" : prize, $"{EventDataFile}LadderRewards[].levels[].rewardType+value"),
+            .. FindMissing("logo", logos, $"{Cards}SeriesAndChampionshipData Series[].Logos[]", "store/* [].Details.B.Lo[]"),
+            .. FindMissing("background", logoBackgrounds, $"{Cards}SeriesAndChampionshipData Series[].LogoBackgrounds[]", "store/* [].Details.B.Bg[]"),
+            .. FindMissing("banner", banners, $"{Cards}SeriesAndChampionshipData Series[].Banners[]", "store/* [].Details.B.Ba[]"),
+            .. FindMissing("motto", mottos, $"{Cards}SeriesAndChampionshipData Series[].Mottos[]", "store/* [].Details.B.Mo[]"),
+            .. FindMissing("prize", GetPossibleRewards(logos, mottos, banners), $"{Title}SeasonPassData [].*[][].reward.rewardType+rewardItemID",
+                $"{Title}DailyLoginRewards data.*[].reward.rewardType+rewardItemID"),
+            .. FindMissing("engine node", nodes, $"{Title}CustomEngineTechTree [].Cols[][].ID"),
+            .. FindMissing("tournament offer", offers, $"{Title}TournamentShortStore [].cosmeticIDs[]", $"{Title}TournamentLongStore [].cosmeticIDs[]"),
+            .. FindMissing("project", projects, $"{Cards}ProjectData Projects[].parent"),
+            .. FindMissing("icon", icons, GetIconName, $"{Cards}statsTraitsData [].I", $"{Cards}raceTraitsData [].I", $"{Cards}TrackTraits *.I",
+                $"{Cards}ProjectData Projects[].icon", $"{Cards}EngineerBalanceData bonuses[].icon", $"{EventDataFile}EventsLocalData[].logo"),
+            .. FindMissingTexts(),
+        ];
+    }
+
+    private static IEnumerable<string> CombineWithKind<T>(T kind, IEnumerable<string> ids) where T : struct, Enum => ids.Select(id => $"{kind:D}+{id}");
+
+    private static bool IsMoneyOrTokens(string prize) => Enum.Parse<EventRewardType>(prize[..prize.IndexOf('+')]) is EventRewardType.Cash or EventRewardType.PaddockTokens;
+
+    /// <summary>The reward tables of events, each as its kind and ID.</summary>
+    private HashSet<string> GetEventRewardTables() =>
+    [
+        .. CombineWithKind(EventRewardStructureType.Ladder, ReadNames($"{EventDataFile}LadderRewards[].id")),
+        .. CombineWithKind(EventRewardStructureType.Leaderboard, ReadNames($"{EventDataFile}LeaderboardRewards[].id")),
+        .. CombineWithKind(EventRewardStructureType.Store, ReadNames($"{EventDataFile}StoreRewards[].id")),
+    ];
+
+    private const int FirstCheckedTextNumber = 20_000_000;
+
+    /// <summary>
+    /// One line for each text that neither code nor content names. News and posts are left out, because they are chosen
+    /// by their topic, and so are keys up to <see cref="FirstCheckedTextNumber"/>, because data that is published later may use them.
+    /// </summary>
+    public IEnumerable<string> FindUnusedTexts()
+    {
+        var code = new[] { "backend", "client", "server", "shared", "tools" }
+            .SelectMany(folder => Directory.GetFiles(Path.Combine(root, "..", folder), "*.cs", SearchOption.AllDirectories));
+        var contentFiles = Directory.GetFiles(root, "*.json", SearchOption.AllDirectories);
+        HashSet<string> usedNames = [.. FindMatches(code, TextNamePattern), .. FindMatches(contentFiles, WordPattern).Select(word => word.StartsWith("KRD_") ? word : $"Texts.{word}")];
+        return Directory.GetFiles(Path.Combine(root, "texts"), "*.csv").Where(sheet => Path.GetFileNameWithoutExtension(sheet) is not ("News" or "Posts"))
+            .SelectMany(sheet => File.ReadLines(sheet).Where(line => line.StartsWith("KRD_")).Select(line => line.Split(',')).Where(IsUnused)
+                .Select(row => $"content/texts/{Path.GetFileName(sheet)}: nothing shows {row[0]} {row[1]}"));
+
+        bool IsUnused(string[] row) => int.Parse(row[0][(row[0].LastIndexOf('_') + 1)..]) > FirstCheckedTextNumber && !usedNames.Contains(row[0]) && !usedNames.Contains($"Texts.{row[1]}");
+        static IEnumerable<string> FindMatches(IEnumerable<string> files, Regex kind) => files.SelectMany(file => kind.Matches(File.ReadAllText(file)).Select(match => match.Value));
+    }
+
+    [GeneratedRegex(@"\bTexts\.\w+|\bKRD_\w+")]
+    private static partial Regex TextNamePattern { get; }
+
+    [GeneratedRegex(@"\w+")]
+    private static partial Regex WordPattern { get; }
+
+    /// <summary>The icon in a sprite's name: "overtake" for "Cards-Trait_overtake".</summary>
+    private static string GetIconName(string sprite) => sprite[(sprite.LastIndexOfAny(['-', '_']) + 1)..];
+
+    /// <summary>All possible rewards, as type and item. Only cosmetics name an item; money and materials don't.</summary>
+    private static HashSet<string> GetPossibleRewards(HashSet<string> logos, HashSet<string> mottos, HashSet<string> banners)
+    {
+        var possibleRewards = Enum.GetValues<GlobalPlayerReward.RewardType>().Select(type => $"{(int)type}+").ToHashSet();
+        Add(GlobalPlayerReward.RewardType.Logo, logos);
+        Add(GlobalPlayerReward.RewardType.Motto, mottos);
+        Add(GlobalPlayerReward.RewardType.Banner, banners);
+        return possibleRewards;
+
+        void Add(GlobalPlayerReward.RewardType type, HashSet<string> ids)
+        {
+            possibleRewards.Remove($"{(int)type}+");
+            possibleRewards.UnionWith(CombineWithKind(type, ids));
+        }
+    }
+
+    [GeneratedRegex(@"\bKRD_[A-Za-z]+_\d+\b")]
+    private static partial Regex TextKeyPattern { get; }
+
+    private IEnumerable<string> FindMissingTexts()
+    {
+        var existingKeys = Directory.GetFiles(Path.Combine(root, "texts"), "*.csv").SelectMany(File.ReadLines)
+            .Select(line => line.Split(',')[0]).ToHashSet();
+        foreach (var path in Directory.GetFiles(root, "*.json", SearchOption.AllDirectories).Order(StringComparer.Ordinal))
+        {
+            var line = 0;
+            foreach (var text in File.ReadLines(path))
+            {
+                line++;
+                foreach (var key in TextKeyPattern.Matches(text).Select(match => match.Value).Where(key => !existingKeys.Contains(key)).Distinct())
+                    yield return $"content/{Path.GetRelativePath(root, path)}:{line}: text {key} doesn't exist";
+            }
+        }
+    }
+
+    private IEnumerable<string> FindMissing(string targetKind, HashSet<string> existingNames, params string[] places) => FindMissing(targetKind, existingNames, text => text, places);
+
+    private IEnumerable<string> FindMissing(string targetKind, HashSet<string> existingNames, Func<string, string> getName, params string[] places) =>
+        places.SelectMany(ReadValues).Where(value => !existingNames.Contains(getName(value.Text)))
+            .Select(value => $"content/{value.File}:{value.Line}: {targetKind} {value.Text} doesn't exist");
+
+    private HashSet<string> ReadNames(params string[] places) => [.. places.SelectMany(ReadValues).Select(value => value.Text)];
+
+    private IEnumerable<Value> ReadValues(string place)
+    {
+        var spaceIndex = place.IndexOf(' ');
+        var (file, path) = (place[..spaceIndex], place[(spaceIndex + 1)..]);
+        var fields = path[(path.LastIndexOf('.') + 1)..].Split('+');
+        var entry = new Regex($"^{Regex.Escape(path[..(path.LastIndexOf('.') + 1)]).Replace("\\*", "[^.\\[]+")}$");
+        foreach (var foundFile in Directory.GetFiles(root, $"{file}.json").Order(StringComparer.Ordinal))
+        {
+            var name = Path.GetRelativePath(root, foundFile);
+            var contentValues = Read(foundFile).Where(contentValue => fields.Contains(contentValue.Name) && entry.IsMatch(contentValue.Path));
+            foreach (var value in fields.Length == 1 ? contentValues.Select(contentValue => new[] { contentValue }) : contentValues.GroupBy(contentValue => contentValue.Entry).Select(group => group.ToArray()))
+                yield return new(string.Join('+', value.OrderBy(contentValue => Array.IndexOf(fields, contentValue.Name)).Select(contentValue => contentValue.Text)), name, value[0].Line);
+        }
+    }
+
+    /// <summary>All values of a file, each with its entry, its path without indices, and its line.</summary>
+    private List<ContentValue> Read(string file)
+    {
+        if (_valuesByFile.TryGetValue(file, out var contentValues)) return contentValues;
+        contentValues = _valuesByFile[file] = [];
+        var bytes = File.ReadAllBytes(file);
+        var (line, countedBytes) = (1, 0);
+        var reader = new Utf8JsonReader(bytes, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
+        // The path to the next value. For each list on it, the number of values read so far.
+        var parents = new Stack<(string Name, bool List, int Count)>();
+        var property = "";
+        while (reader.Read())
+        {
+            switch (reader.TokenType)
+            {
+                case JsonTokenType.PropertyName:
+                    property = reader.GetString()!;
+                    break;
+                case JsonTokenType.StartObject or JsonTokenType.StartArray:
+                    parents.Push((Step(), reader.TokenType == JsonTokenType.StartArray, 0));
+                    break;
+                case JsonTokenType.EndObject or JsonTokenType.EndArray:
+                    parents.Pop();
+                    break;
+                default:
+                    for (; countedBytes < reader.TokenStartIndex; countedBytes++) if (bytes[countedBytes] == '\n') line++;
+                    var inList = parents.TryPeek(out var top) && top.List;
+                    var name = Step();
+                    var text = reader.TokenType == JsonTokenType.String ? reader.GetString()! : Encoding.UTF8.GetString(reader.ValueSpan);
+                    if (reader.TokenType == JsonTokenType.Null) break;
+                    // The values of a plain list belong to the entry that contains the list.
+                    var steps = parents.Reverse().Select(step => step.Name).Skip(1).ToList();
+                    if (inList && steps.Count > 0)
+                    {
+                        name = WithoutNumbers(steps[^1]) + "[]";
+                        steps.RemoveAt(steps.Count - 1);
+                    }
+                    var entry = string.Concat(steps.Select(step => step.StartsWith('[') ? step : "." + step)).TrimStart('.') + ".";
+                    contentValues.Add(new(entry, entry == "." ? "" : WithoutNumbers(entry), name, text, line));
+                    break;
+            }
+        }
+        return contentValues;
+
+        string Step()
+        {
+            if (!parents.TryPeek(out var parent) || !parent.List) return property;
+            parents.Pop();
+            parents.Push(parent with { Count = parent.Count + 1 });
+            return $"[{parent.Count}]";
+        }
+    }
+
+    private static string WithoutNumbers(string path) => Regex.Replace(path, @"\[\d+\]", "[]");
+}

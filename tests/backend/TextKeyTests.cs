@@ -1,0 +1,37 @@
+using CareerTool;
+
+namespace Tests;
+
+public class TextKeyTests
+{
+    private const string Sheet = "texts/Test.csv";
+
+    private const string Brakes = "Brakes|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Gearbox = "Gearbox|Boîte|Cambio|Getriebe|Caja|Câmbio|Коробка",
+        Engine = "Engine|Moteur|Motore|Motor|Motor|Motor|Мотор", Tyres = "Tyres|Pneus|Gomme|Reifen|Neumáticos|Pneus|Шины";
+
+    /// <summary>Writes a new version of a text sheet. Returns the sheet, and the keys of its texts.</summary>
+    private static (string Written, string[] Keys) WriteSheet(string previousSheet, params string[] texts)
+    {
+        var sheet = new TextSheet("Test", previousSheet);
+        var files = sheet.CreateFiles(new() { ["table"] = string.Join(' ', texts.Select(text => sheet.Add(text))) });
+        return (files[Sheet], files["table"].Split(' '));
+    }
+
+    [Fact]
+    public void A_text_never_changes_its_key()
+    {
+        var (first, keys) = WriteSheet("", Brakes, Gearbox, Engine);
+        Assert.Equal(3, keys.Distinct().Count());
+
+        var (second, secondKeys) = WriteSheet(first, Tyres, Engine, Brakes);
+        Assert.Equal([keys[2], keys[0]], secondKeys[1..]);
+        Assert.DoesNotContain(secondKeys[0], keys);
+
+        // The key of a removed text is never given to another text, not even two versions later. A reworded
+        // text is recognised by its translations and keeps its key, but never gets a key that is still in use.
+        var (third, last) = WriteSheet(second, Brakes, "Stoppers|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Engine.Replace("Engine", "Power unit"));
+        Assert.Equal((secondKeys[2], secondKeys[1]), (last[0], last[2]));
+        Assert.DoesNotContain(last[1], (string[])[.. keys, .. secondKeys]);
+        Assert.Equal(third, WriteSheet(third, Engine.Replace("Engine", "Power unit"), "Stoppers|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Brakes).Written);
+    }
+}

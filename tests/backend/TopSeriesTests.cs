@@ -1,0 +1,57 @@
+using Career;
+using VLTShared;
+
+namespace Tests;
+
+public class TopSeriesTests
+{
+    [Fact]
+    public void Every_circuit_layout_is_raced_within_a_week_in_the_top_series()
+    {
+        using var career = new TestCareer();
+        career.Clock.Hold(Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1));
+        var key = career.Server.TitleData.GetStoredKey("ChampionshipsT7Races");
+        var racedLayouts = new HashSet<(int, int)>();
+        for (var day = 0; day < 7; day++, career.Clock.Move(TimeSpan.FromDays(1)))
+        {
+            var races = Json.Read<ChampionshipData.Tier7ChampionshipData[]>(career.SendRequest(new GetTitleDataRequest([key])).Data[key])[0].races;
+            Assert.Distinct(races.Select(race => race.circuit));
+            racedLayouts.UnionWith(races.Select(race => (race.circuit, race.layout)));
+        }
+        Assert.Equal(career.Server.Matches.LobbyCircuits.Count, racedLayouts.Count);
+    }
+
+    [Fact]
+    public void A_promotion_bonus_is_paid_only_once_even_after_a_relegation()
+    {
+        using var career = new TestCareer();
+        career.ChangeRecord(call =>
+        {
+            var progress = call.CareerProgress;
+            (progress.Series, progress.Championship, progress.HasJoinedSeries) = (6, 64, true);
+            call.Player.Earn(CurrencyType.Money, 10_000);
+            call.Dilemmas.Interviewed.Add(64);
+        });
+
+        Assert.Equal((65, career.Server.Content.Championship(64)!.PromotionBonus), RaceWith(590, 1, 2));
+        Assert.Equal((64, 0), RaceWith(600, 19, 20));
+        Assert.Equal((65, 0), RaceWith(590, 1, 2));
+        // The press interview about the championship is still due at the next start, because nobody has answered it yet.
+        Assert.Equal(64, career.Data<PlayerChampionshipData>("ChampionshipData").ChampInterview);
+
+        // Returns the championship after the race, and the money that came in addition to the race's prizes.
+        (int, int) RaceWith(int points, int first, int second)
+        {
+            career.ChangeRecord(call => call.Player.Set("RankPoints", points));
+            var (previousMoney, fee) = (career.Money, career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee);
+            var previousFamePoints = GetFamePoints();
+            var result = career.Race(first, second).RewardsResult;
+            // The points that the player is shown are added to his rank.
+            Assert.Equal(points + result.Pts, result.RankPoints);
+            Assert.Equal(previousFamePoints + Math.Max(0, result.Pts), GetFamePoints());
+            return (career.Data<PlayerChampionshipData>("ChampionshipData").Championship, career.Money - previousMoney + fee - result.RewardsDelta.MN!.Value);
+        }
+
+        int GetFamePoints() => career.SendRequest(new GetLeaderboardAroundPlayerRequest("HoFPoints")).Leaderboard.Single().StatValue;
+    }
+}

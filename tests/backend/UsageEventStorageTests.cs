@@ -1,0 +1,93 @@
+using Backend;
+using Career;
+
+namespace Tests;
+
+/// <summary>How the backend collects and deletes usage events.</summary>
+public sealed class UsageEventStorageTests : IDisposable
+{
+    private readonly TestCareer _career = new();
+    private readonly string _sourceId = $"{Guid.NewGuid()}";
+
+    public void Dispose() => _career.Dispose();
+
+    private string Body(string user) => "{\"global_parameters\":{\"timestamp\":9,\"user_id\":\"" + user + "\",\"session_id\":\"s\"},\"events\":"
+        + "{\"session\":[{\"timestamp\":63900000000000,\"event_age\":1,\"session_length\":42},{\"timestamp\":63900000000001,\"event_age\":0}]}}";
+
+    private List<StoredUsageEvent> StoredEvents => _career.Server.Storage.Transaction(UsageEventCollector.All);
+
+    [Fact]
+    public void Usage_events_are_stored_once_and_deleted_on_request()
+    {
+        var key = _career.SendRequest(new StartEventsRequest(_sourceId)).Key;
+        Assert.Equal(key, _career.SendRequest(new StartEventsRequest(_sourceId)).Key);
+        for (var i = 0; i < 2; i++) _career.SendRequest(new EventPackageRequest(_sourceId, UsageEventCollector.ComputeChecksum(Body(_sourceId), key), Body(_sourceId)));
+        Assert.Equal(["{\"session_length\":42}", "{}"], StoredEvents.Select(entry => entry.Body));
+
+        _career.SendRequest(new ForgetEventsRequest(_sourceId));
+        Assert.Empty(StoredEvents);
+        Assert.Throws<RequestFailedException>(() => _career.SendRequest(new EventPackageRequest(_sourceId, UsageEventCollector.ComputeChecksum(Body(_sourceId), key), Body(_sourceId))));
+    }
+
+    /// <summary>
+    /// A player's events may arrive while his earlier ones are being deleted,
+    /// because a shared database carries out both requests at the same time.
+    /// </summary>
+    [Fact]
+    public void Events_that_arrive_during_their_senders_deletion_are_deleted_too()
+    {
+        for (var i = 0; i < 50; i++)
+        {
+            string? ticket = null, source = $"{Guid.NewGuid()}";
+            var player = ((LoginReply)SendRequest(new LoginRequest($"device-{source}"))!).PlayerId;
+            var checksum = UsageEventCollector.ComputeChecksum(Body(source), ((EventsKeyReply)SendRequest(new StartEventsRequest(source))!).Key);
+            Parallel.Invoke(() => SendRequest(new EventPackageRequest(source, checksum, Body(source))), () => _career.Server.Storage.Transaction(session =>
+            {
+                if (i % 2 == 0) UsageEventCollector.DeleteEvents(session, new(source));
+                else PlayerRecord.Delete(session, player);
+                return true;
+            }));
+
+            object? SendRequest(object request) => _career.Server.HandleRequest(request, ref ticket).Reply;
+        }
+        Assert.Empty(StoredEvents);
+    }
+
+    [Fact]
+    public void A_package_with_a_wrong_checksum_sender_or_format_is_refused_completely()
+    {
+        var key = _career.SendRequest(new StartEventsRequest(_sourceId)).Key;
+        foreach (var (body, with) in new[] { (Body(_sourceId), "another"), (Body("somebody"), key), ("[]", key), ("{\"events\":7}", key), (Body(_sourceId).Replace("_age\":0", "_age\":0}, 3, {\"a\":1"), key) })
+            Assert.Equal(BackendErrorCode.InvalidRequest, Assert.Throws<RequestFailedException>(() => _career.SendRequest(new EventPackageRequest(_sourceId, UsageEventCollector.ComputeChecksum(body, with), body))).Error.Code);
+        Assert.Empty(StoredEvents);
+    }
+
+    [Fact]
+    public void The_stored_events_of_one_player_have_a_size_limit()
+    {
+        _career.SendRequest(new StartEventsRequest(_sourceId));
+        var logs = new RequestLogAnalytics { source = _sourceId, logs = [.. Enumerable.Repeat(new AnalyticsLog { category = "Session", json = new('x', 9_000) }, 100)] };
+        for (var i = 0; i < 20; i++)
+        {
+            _career.Clock.Move(TimeSpan.FromSeconds(1));
+            _career.Call(server => server.Analytics_Log(logs));
+        }
+        Assert.InRange(_career.QueryNumber("SELECT sum(length(body)) FROM events"), 5_000_000, 10_000_000);
+    }
+
+    [Fact]
+    public void Logged_events_are_only_stored_with_the_players_consent()
+    {
+        var logs = new RequestLogAnalytics { source = _sourceId, logs = [new() { category = "Session", json = "{}" }] };
+        _career.Call(server => server.Analytics_Log(logs));
+        // The player has only agreed to usage events on another machine.
+        _career.SendRequest(new StartEventsRequest($"{Guid.Empty}"));
+        _career.Call(server => server.Analytics_Log(logs));
+        Assert.Empty(StoredEvents);
+        _career.SendRequest(new StartEventsRequest(_sourceId));
+        _career.Call(server => server.Analytics_Log(logs));
+        Assert.Equal("log Session", StoredEvents.Single().Type);
+        _career.SendRequest(new ForgetEventsRequest(_sourceId));
+        Assert.Empty(StoredEvents);
+    }
+}

@@ -1,0 +1,123 @@
+using Career;
+using Engine;
+
+namespace Tests;
+
+/// <summary>
+/// How the game calls the backend: in order, not too often, and
+/// without handling replies that were meant for an earlier game.
+/// </summary>
+public sealed class BackendCallTests : IDisposable
+{
+    private readonly World _world = new();
+    private readonly RecordingBackend _backend = new();
+
+    public BackendCallTests()
+    {
+        Services.Current = new Services(new(), 1) { Backend = _backend };
+        Localisation.Start();
+    }
+
+    public void Dispose() => _world.Dispose();
+
+    private void RunSeconds(float seconds)
+    {
+        for (var i = 0; i < seconds * 10; i++)
+        {
+            _world.RunFrame(.1f);
+            _backend.Update();
+            PlayFabUtils.ProcessQueuedCloudScriptRequests();
+        }
+    }
+
+    private static void Call(string name, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, Action<FunctionReply>? onDone = null) =>
+        PlayFabUtils.ExecuteCloudScript(name, null, onDone, priority: priority);
+
+    [Fact]
+    public void Seven_calls_are_sent_within_fifteen_seconds_and_urgent_ones_at_once()
+    {
+        for (var i = 1; i <= 7; i++) Call($"{i}");
+        Call("low", PlayFabUtils.Priority.Low);
+        Call("8");
+        Call("high", PlayFabUtils.Priority.High);
+        // The game sends a call only after the reply to the previous
+        // one, because a later call could otherwise overtake it.
+        Assert.Equal(["1"], _backend.ReceivedCalls);
+        _backend.Update();
+        Assert.Equal(["1", "2", "3", "4", "5", "6", "7", "high"], _backend.ReceivedCalls);
+        RunSeconds(14.5f);
+        Assert.Equal(8, _backend.ReceivedCalls.Count);
+        RunSeconds(1);
+        Assert.Equal(["8", "low"], _backend.ReceivedCalls.Skip(8));
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void When_the_game_ends_all_waiting_calls_but_unimportant_ones_are_sent(bool isAnswered)
+    {
+        for (var i = 1; i <= 9; i++) Call($"{i}");
+        Call("low", PlayFabUtils.Priority.Low);
+        // When the game ends, it sends all remaining calls but those of low priority. They stay in order, because the last choice counts.
+        _world.Quit();
+        PlayFabUtils.FlushQueuedRequests();
+        Assert.Equal(["1"], _backend.ReceivedCalls);
+        if (isAnswered) _backend.Update();
+        // A reply may never come.
+        else _world.RunFrame(1.1f);
+        Assert.Equal(isAnswered, PlayFabUtils.Finish());
+        Assert.Equal(Enumerable.Range(1, 9).Select(i => $"{i}"), _backend.ReceivedCalls);
+    }
+
+    [Fact]
+    public void Replies_to_an_earlier_game_are_ignored()
+    {
+        var replyCount = 0;
+        Call("old", onDone: _ => replyCount++);
+        PlayFabUtils.ClearQueuedRequests();
+        Call("new", onDone: _ => replyCount++);
+        RunSeconds(.3f);
+        Assert.Equal(1, replyCount);
+    }
+
+    [Theory]
+    [InlineData("""{"errorDetails":"No money"}""", "No money")]
+    [InlineData("""{"PT":5}""", null)]
+    [InlineData("true", null)]
+    [InlineData("[1,2]", null)]
+    [InlineData(null, "No Function Result")]
+    public void Refusals_are_distinguished_from_results(string? result, string? message) =>
+        Assert.Equal(message, PlayFabUtils.GetErrorMessage(new() { FunctionResult = result }));
+
+    [Theory]
+    [InlineData("2024.1.0", false, false)]
+    [InlineData("2024.2.0", true, false)]
+    [InlineData("2023.9.0", false, true)]
+    [InlineData("1.5", false, true)]
+    public void Versions_are_compared_by_year_and_number(string version, bool isYounger, bool isOlder)
+    {
+        Services.Current.BackendCalls.mStoredAppFullVersion = "2024.1.7";
+        Assert.Equal((isYounger, isOlder), (PlayFabUtils.IsVersionYounger(version), PlayFabUtils.IsVersionOlder(version)));
+    }
+
+    /// <summary>A backend that records each call and grants it.</summary>
+    private sealed class RecordingBackend : IGameBackend
+    {
+        private readonly Queue<Action> _pendingReplies = [];
+        public readonly List<string> ReceivedCalls = [];
+
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+        {
+            ReceivedCalls.Add(((ExecuteFunctionRequest)(object)request).Function);
+            _pendingReplies.Enqueue(() => onReply((TReply)(object)new FunctionReply { FunctionResult = "{}" }));
+        }
+
+        public void Update()
+        {
+            while (_pendingReplies.TryDequeue(out var sendReply)) sendReply();
+        }
+
+        public void ForgetSession() => _pendingReplies.Clear();
+        public void Dispose() { }
+    }
+}

@@ -1,0 +1,591 @@
+using Career;
+using Engine;
+
+namespace Tests;
+
+/// <summary>The whole game with its backend, started with a separate profile. A logged error fails the test.</summary>
+public sealed class StartedGame : IDisposable
+{
+    private readonly List<string> _errors = [];
+    public readonly GameRun Run;
+
+    public StartedGame(string profile, RunOptions? options = null)
+    {
+        Run = new((options ?? new()) with { Profile = profile, Seed = 3, Language = "English" });
+        Log.Received += line =>
+        {
+            if (line.Level >= LogLevel.Error) _errors.Add(line.Text);
+        };
+    }
+
+    /// <summary>Opens a server of the same version as the game, because games refuse any other.</summary>
+    public static Backend.GameServer OpenServer(string folder, string? bundles = null) =>
+        new(new(folder) { ClientVersion = VersionUtility.GetFullVersion(), BundlesFolder = bundles });
+
+    public World World => Run.World;
+    public static string Screen => UIManager.instance.currentScreenName;
+
+    public StartedGame WaitForHome()
+    {
+        // Frames pass fast, but bundles load in real time, so the limit is a minute and not a number of frames.
+        var stopwatch = System.Diagnostics.Stopwatch.StartNew();
+        while (!Run.RunUntil("HomeScreen", 100))
+            Assert.True(stopwatch.Elapsed.TotalSeconds < 60, $"The game stands at {Screen}, {App.instance.stateManager.currentState?.stateType}.");
+        Assert.Empty(_errors);
+        return this;
+    }
+
+    public void LeaveForMinutes(double minutes)
+    {
+        World.Pause(true);
+        World.RunFrames(3);
+        Services.Current.Clock.Move(TimeSpan.FromMinutes(minutes));
+        World.Pause(false);
+        World.RunFrames(40);
+    }
+
+    /// <summary>Lets the machine sleep. The game only notices this when the machine wakes.</summary>
+    public void SleepForMinutes(double minutes)
+    {
+        Services.Current.Clock.Move(TimeSpan.FromMinutes(minutes));
+        World.ResumeAfterSleep(TimeSpan.FromMinutes(minutes));
+        World.RunFrames(40);
+    }
+
+    /// <summary>The player's ID, team name, money, drivers and engineer as text, which must be the same after a restart.</summary>
+    public static string SavedState => string.Join('\n', MultiplayerClient.instance.data.mPlayfabPlayerID, Game.instance.player.teamName,
+        UIGame.Current.GetBalance(Career.CurrencyType.Money), UIGame.Current.GetBalance(Career.CurrencyType.Tokens),
+        string.Join(",", Game.instance.inventoryManager.Drivers.Select(driver => driver.itemInstanceId).Order()),
+        Game.instance.headquarters.engineerManager.engineer!.profileData.Name);
+
+    public void Dispose() => Run.Dispose();
+}
+
+public sealed class GameStartTests : IDisposable
+{
+    private readonly string _profile = Directory.CreateTempSubdirectory("undercut-boot-").FullName;
+
+    public void Dispose() => Directory.Delete(_profile, recursive: true);
+
+    [Fact]
+    public void The_career_is_unchanged_after_the_game_was_closed_and_started_again()
+    {
+        string previousState;
+        using (new StartedGame(_profile).WaitForHome()) previousState = StartedGame.SavedState;
+        using (new StartedGame(_profile).WaitForHome()) Assert.Equal(previousState, StartedGame.SavedState);
+    }
+
+    [Fact]
+    public void The_graphics_quality_is_unchanged_if_the_game_is_closed_during_its_measurement()
+    {
+        using var game = new StartedGame(_profile).WaitForHome();
+        GraphicsQualitySettings.SetCurrentSetting(VLTShared.GameEnums.Level.Low);
+        UIManager.instance.ChangeScreen(UIScreenType.BenchmarkScreen);
+        Assert.True(game.World.RunUntil(() => GraphicsQualitySettings.GetCurrentSetting() == VLTShared.GameEnums.Level.High));
+        game.World.Quit();
+        Assert.Equal(VLTShared.GameEnums.Level.Low, GraphicsQualitySettings.GetCurrentSetting());
+    }
+
+    [Fact]
+    public void Scheduled_reminders_are_kept_when_the_game_starts_and_closes_again()
+    {
+        using (new StartedGame(_profile).WaitForHome()) AppNotifications.SetNotificationsEnabled(true);
+        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profile, "reminders")).FullName, "list.json");
+        File.WriteAllText(list, "[]");
+        using (new StartedGame(_profile).WaitForHome()) Assert.True(File.Exists(list));
+    }
+
+    [Fact]
+    public void The_career_is_kept_if_the_settings_file_is_damaged()
+    {
+        string previousState;
+        using (new StartedGame(_profile).WaitForHome()) previousState = StartedGame.SavedState;
+        File.Delete(Path.Combine(_profile, "preferences.json.old"));
+        File.WriteAllText(Path.Combine(_profile, "preferences.json"), "{ broken");
+        using (new StartedGame(_profile).WaitForHome()) Assert.Equal(previousState, StartedGame.SavedState);
+
+        // The career can also be moved to another machine without the settings file.
+        var other = Path.Combine(_profile, "other");
+        Directory.CreateDirectory(other);
+        Directory.Move(RunOptions.GetCareerFolder(_profile), RunOptions.GetCareerFolder(other));
+        using (new StartedGame(other).WaitForHome()) Assert.Equal(previousState, StartedGame.SavedState);
+    }
+
+    [Fact]
+    public void The_game_still_starts_with_the_same_career_after_earlier_starts_were_interrupted()
+    {
+        string? id = null;
+        for (var frames = 1; frames < 150; frames += 13)
+        {
+            using var interruptedGame = new StartedGame(_profile);
+            interruptedGame.World.RunFrames(frames);
+            if (frames < 5) continue;
+            id ??= MultiplayerClient.instance.data.mPlayfabPlayerID;
+            Assert.Equal(id, MultiplayerClient.instance.data.mPlayfabPlayerID);
+        }
+        using var whole = new StartedGame(_profile).WaitForHome();
+        Assert.Equal(id, MultiplayerClient.instance.data.mPlayfabPlayerID);
+    }
+
+    [Theory]
+    [InlineData(4.9, false, false)]
+    [InlineData(5.0, false, true)]
+    [InlineData(5.0, true, true)]
+    public void The_game_restarts_only_after_a_long_absence(double minutes, bool isAsleep, bool isRestarting)
+    {
+        using var game = new StartedGame(_profile).WaitForHome();
+        if (isAsleep) game.SleepForMinutes(minutes);
+        else game.LeaveForMinutes(minutes);
+        Assert.Equal(isRestarting, StartedGame.Screen != "HomeScreen");
+        game.WaitForHome();
+    }
+
+    /// <summary>
+    /// A game that was minimised for long restarts when the player opens it again. Many
+    /// players close it at that moment, and their reminders must still be scheduled.
+    /// </summary>
+    [Fact]
+    public void Reminders_are_scheduled_even_if_the_game_is_closed_while_it_restarts()
+    {
+        using var game = new StartedGame(_profile, new() { HasWindow = true }).WaitForHome();
+        AppNotifications.SetNotificationsEnabled(true);
+        App.instance.notifications.Initialize();
+        game.World.Pause(true);
+        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profile, "reminders")).FullName, "list.json");
+        File.WriteAllText(list, "[]");
+        Services.Current.Clock.Move(TimeSpan.FromMinutes(6));
+        game.World.Pause(false);
+        game.World.RunFrames(40);
+        App.instance.notifications.ScheduleNotifications();
+        Assert.True(File.Exists(list));
+        game.WaitForHome();
+        Assert.False(File.Exists(list));
+    }
+
+    [Fact]
+    public void A_change_of_the_clock_does_not_count_as_an_absence()
+    {
+        using var game = new StartedGame(_profile).WaitForHome();
+        game.World.Pause(true);
+        var clock = Services.Current.Clock;
+        clock.Hold(clock.GetUtcNow().AddMinutes(6));
+        clock.Release();
+        game.World.Pause(false);
+        game.World.RunFrames(40);
+        Assert.Equal("HomeScreen", StartedGame.Screen);
+    }
+
+    [Fact]
+    public void The_game_starts_even_if_the_player_is_away_meanwhile()
+    {
+        using var game = new StartedGame(_profile);
+        for (var i = 0; i < 4; i++)
+        {
+            game.World.RunFrames(25);
+            game.LeaveForMinutes(1);
+        }
+        game.WaitForHome();
+    }
+
+    [Fact]
+    public void A_failed_start_is_explained_even_after_a_long_absence()
+    {
+        using var game = new StartedGame(_profile);
+        game.World.RunFrames(2);
+        FaultyBackend.Break();
+        game.LeaveForMinutes(10);
+        Assert.True(game.World.RunUntil(() => UIManager.instance.dialogBoxManager?.openDialogs is [PlayfabErrorDialogBox { continueButton: { } again }] && game.World.CanClick(again.Node), 3000), StartedGame.Screen);
+    }
+
+    [Fact]
+    public void The_game_starts_even_if_its_window_is_minimised_twice()
+    {
+        using var game = new StartedGame(_profile);
+        for (var i = 0; i < 2; i++)
+        {
+            game.World.RunFrames(2);
+            game.World.Pause(true);
+            game.World.RunFrame();
+            game.World.Pause(false);
+            Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 30));
+        }
+        game.WaitForHome();
+    }
+
+    /// <summary>
+    /// If the game and the service have different versions, nothing is
+    /// stored in the career, so that the earlier version can still open it.
+    /// </summary>
+    [Theory]
+    [InlineData("2020.1.0", Texts.ServiceIsOlder)]
+    [InlineData(null, Texts.VersionsDiffer)]
+    [InlineData("2099.1.0", Texts.UpdateReady)]
+    public void A_game_with_another_version_than_its_service_says_which_one_must_be_updated_and_stores_nothing(string? version, string expectedTitle)
+    {
+        version ??= $"{File.ReadAllText(VLTShared.ContentFolder.Path("resources", "VLTVersion.txt")).Trim()}.0";
+        Directory.CreateDirectory(Path.Combine(_profile, "published", "titledata"));
+        File.WriteAllText(Path.Combine(_profile, "published", "titledata", "VersionData.json"), $"{{\"{version}\":{{}}}}");
+        using var game = new StartedGame(_profile, new() { PublishedFolder = Path.Combine(_profile, "published") });
+        UpdateClientDialogBox? dialog = null;
+        Assert.True(game.World.RunUntil(() => (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 3_000));
+        Assert.Equal(Localisation.Localise(expectedTitle), dialog!.title.VisibleText);
+        game.World.RunFrames(30);
+        Assert.False(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has("UserVersionData")));
+    }
+
+    [Fact]
+    public void The_player_chooses_how_to_log_in_only_once()
+    {
+        using (var first = new StartedGame(_profile))
+        {
+            SignInService.Current = new TestSignInService();
+            LoginScreen login = null!;
+            Assert.True(first.World.RunUntil(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true } screen && (login = screen) != null));
+            first.World.RunFrames(20);
+            first.World.Click(login.newPlayerButton);
+            first.World.RunFrames(5);
+            Assert.True(login.loginTypeBox.Active);
+            first.World.Click(login.signInWithFacebook);
+            first.World.RunFrames(20);
+
+            // The sign-in service didn't answer. The player is told so, and can choose another way to log in.
+            var notice = UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()!;
+            Assert.True(notice.IsActive());
+            first.World.Click(notice.continueButton!);
+            first.World.RunFrames(20);
+            first.World.Click(login.continueOnDeviceButton);
+            first.WaitForHome();
+        }
+        using var second = new StartedGame(_profile);
+        SignInService.Current = new TestSignInService();
+        second.WaitForHome();
+    }
+
+    private sealed class TestSignInService(string? token = null, bool isLoggedIn = false) : SignInService
+    {
+        private bool _isLoggedIn = isLoggedIn;
+
+        public override bool IsAvailable => true;
+        public override bool IsLoggedIn => _isLoggedIn;
+        public override void Refresh(Action<string?> onToken) => onToken(token);
+        public override void LogOut() => _isLoggedIn = false;
+
+        public override void LogIn(Action<string?> onDone, Action<string> onFail)
+        {
+            _isLoggedIn = token != null;
+            if (_isLoggedIn) onDone(token);
+            else onFail("nobody answers");
+        }
+    }
+
+    [Fact]
+    public void A_career_that_is_linked_to_an_account_opens_on_another_machine()
+    {
+        string player;
+        using (var game = new StartedGame(_profile).WaitForHome())
+        {
+            SignInService.Current = new TestSignInService("token-of-a-player");
+            var isLinked = false;
+            App.instance.playfabAccountManager.LinkAccountWithFacebook(done => isLinked = done, () => Assert.Fail("refused"));
+            Assert.True(game.World.RunUntil(() => isLinked));
+            player = UIGame.Current.PlayerId;
+        }
+
+        // Without these files, the game starts as on another machine, which doesn't know the account's key.
+        File.Delete(Path.Combine(_profile, "account.key"));
+        File.Delete(Path.Combine(_profile, "preferences.json"));
+        File.Delete(Path.Combine(_profile, "preferences.json.old"));
+        using var other = new StartedGame(_profile);
+        SignInService.Current = new TestSignInService("token-of-a-player", isLoggedIn: true);
+        Assert.True(other.World.RunUntil(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true }));
+        App.instance.stateManager.GetState<BootAppState>()!.OnPlayerChoiceDevice();
+        other.WaitForHome();
+        Assert.Equal(player, UIGame.Current.PlayerId);
+    }
+
+    /// <summary>
+    /// When the machine's clock is changed, the game adjusts its offset to the service's time.
+    /// Otherwise work could be finished for the service, but not in the game, or the other way round.
+    /// </summary>
+    [Fact]
+    public void The_game_follows_its_services_time_after_the_machines_clock_was_changed()
+    {
+        using var server = StartedGame.OpenServer(Path.Combine(_profile, "shared"));
+        using var service = new Backend.BackendService(server, 0);
+        using var game = new StartedGame(_profile, new() { BackendAddress = service.Address }).WaitForHome();
+        Assert.InRange(ServerTime.GetServerTimeOffset().TotalSeconds, -2, 2);
+        var clock = Services.Current.Clock;
+        clock.Hold(clock.GetUtcNow().AddHours(-3));
+        clock.Release();
+        Assert.True(game.World.RunUntil(() => Math.Abs(ServerTime.GetServerTimeOffset().TotalHours - 3) < .1, 300));
+    }
+
+    [Fact]
+    public void An_open_game_asks_for_an_update_after_its_service_was_updated()
+    {
+        var (careerFolder, oldServer) = (Path.Combine(_profile, "shared"), StartedGame.OpenServer(Path.Combine(_profile, "shared")));
+        var service = new Backend.BackendService(oldServer, 0);
+        using var game = new StartedGame(_profile, new() { BackendAddress = service.Address }).WaitForHome();
+        service.Dispose();
+        oldServer.Dispose();
+
+        using var newServer = new Backend.GameServer(new(careerFolder) { ClientVersion = "2099.1.0.1" });
+        using var newService = new Backend.BackendService(newServer, new Uri(service.Address).Port);
+        BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => { });
+        var stopwatch = System.Diagnostics.Stopwatch.StartNew();
+        var sessionExpiredDialog = UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!;
+        while (!sessionExpiredDialog.IsActive() && stopwatch.Elapsed.TotalSeconds < 60) game.World.RunFrame();
+        Assert.Equal(Localisation.Localise(Texts.SessionExpired), sessionExpiredDialog.playfabErrorText.Text);
+        game.World.RunFrames(20);
+        game.World.Click(sessionExpiredDialog.continueButton!);
+        while (FindUpdateDialog() == null && stopwatch.Elapsed.TotalSeconds < 60) game.World.RunFrame();
+        Assert.Equal(Localisation.Localise(Texts.UpdateReady), FindUpdateDialog()?.title.VisibleText);
+
+        static UpdateClientDialogBox? FindUpdateDialog() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault();
+    }
+
+    [Fact]
+    public void The_reward_for_an_update_is_in_the_players_balance_at_once()
+    {
+        using (new StartedGame(_profile).WaitForHome()) ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        {
+            call.Player.Set("UserVersionData", new Career.UserVersionData { userClientVersion = "2023.9.0" });
+            call.Player.Set("$newestVersion", "2023.9.0");
+            call.Player.Set("SoftUpdateRewardDate", call.In(TimeSpan.FromDays(1)));
+        });
+
+        using var game = new StartedGame(_profile);
+        UpdateClientDialogBox? updateDialog = null;
+        Assert.True(game.World.RunUntil(() => (updateDialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 900));
+        game.World.RunFrames(20);
+        game.World.Click(updateDialog!.continueButton!);
+        game.WaitForHome();
+        var storedTokens = 0;
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => storedTokens = call.Player.Tokens);
+        Assert.Equal(storedTokens, Game.instance.financeManager.tokens);
+    }
+
+    [Fact]
+    public void A_career_can_only_be_open_in_one_window()
+    {
+        using var server = StartedGame.OpenServer(Path.Combine(_profile, "shared"));
+        using var service = new Backend.BackendService(server, 0);
+        using (Open()) Assert.Equal(BackendErrorCode.ServiceUnavailable, Assert.Throws<Backend.StorageException>(Open).Code);
+        using (Open()) { }
+
+        StartedGame Open() => new(_profile, new() { BackendAddress = service.Address });
+    }
+
+    [Fact]
+    public void The_game_waits_if_the_backend_stops_during_a_call()
+    {
+        var free = new System.Net.Sockets.TcpListener(System.Net.IPAddress.Loopback, 0);
+        free.Start();
+        var port = ((System.Net.IPEndPoint)free.LocalEndpoint).Port;
+        free.Stop();
+        using var server = StartedGame.OpenServer(Path.Combine(_profile, "shared"));
+        var service = new Backend.BackendService(server, port);
+        using var game = new StartedGame(_profile, new() { BackendAddress = $"http://127.0.0.1:{port}/" });
+        Pass(() => StartedGame.Screen == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
+
+        service.Dispose();
+        var hasReply = false;
+        BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => hasReply = true);
+        var connectionDialog = UIManager.instance.dialogBoxManager.GetDialog<NoInternetConnectionDialogBox>()!;
+        Pass(connectionDialog.IsActive);
+        Assert.False(hasReply);
+
+        using var back = new Backend.BackendService(server, port);
+        Pass(() => hasReply && !connectionDialog.IsActive());
+
+        // Runs frames until the condition holds. Replies take real time, however fast the frames pass.
+        void Pass(Func<bool> condition)
+        {
+            var stopwatch = System.Diagnostics.Stopwatch.StartNew();
+            while (!condition() && stopwatch.Elapsed.TotalSeconds < 60) game.World.RunFrame();
+            Assert.True(condition(), StartedGame.Screen);
+        }
+    }
+
+    [Fact]
+    public void A_purchase_is_made_only_once_if_its_reply_is_lost()
+    {
+        using var game = new StartedGame(_profile, new() { HasExperiencedTeam = true }).WaitForHome();
+        StoreItem? moneyPack = null;
+        Assert.True(game.World.RunUntil(() => (moneyPack = StoreOffers.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
+        var (finances, isBought) = (Game.instance.financeManager, false);
+        var tokens = finances.tokens;
+        Services.Current.Backend = new BackendWithLostReply(Services.Current.Backend!, typeof(PurchaseItemRequest));
+        Game.instance.storeManager.PurchaseItem(moneyPack!, _ => isBought = true);
+        Assert.True(game.World.RunUntil(() => isBought));
+        Assert.Equal(tokens - moneyPack!.price.Amount, finances.tokens);
+    }
+
+    [Fact]
+    public void The_game_starts_even_if_the_reply_with_the_server_time_is_lost()
+    {
+        using var game = new StartedGame(_profile).WaitForHome();
+        Services.Current.Backend = new BackendWithLostReply(Services.Current.Backend!, typeof(GetServerTimeRequest));
+        App.instance.RestartGame(false, true);
+        Assert.True(game.World.RunUntil(() => !Game.IsActiveAndComplete()));
+        Assert.True(game.World.RunUntil(() => Game.IsActiveAndComplete() && StartedGame.Screen == "HomeScreen", 3000), StartedGame.Screen);
+    }
+
+    /// <summary>
+    /// A restart must stop pages that are opening, and ignore
+    /// late replies. Otherwise they would affect the new game.
+    /// </summary>
+    [Theory]
+    [InlineData(5, UIManager.ScreenTransition.Fade)]
+    [InlineData(0, UIManager.ScreenTransition.None)]
+    [InlineData(-5, UIManager.ScreenTransition.Fade)]
+    [InlineData(-15, UIManager.ScreenTransition.None)]
+    public void Pages_and_replies_from_before_a_restart_do_not_affect_the_new_game(int frames, UIManager.ScreenTransition transition)
+    {
+        using var game = new StartedGame(_profile, new() { HasExperiencedTeam = true }).WaitForHome();
+        StoreItem? moneyPack = null;
+        Assert.True(game.World.RunUntil(() => (moneyPack = StoreOffers.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
+        var tokens = Game.instance.financeManager.tokens;
+        FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 3);
+        Game.instance.storeManager.PurchaseItem(moneyPack!, _ => Assert.Fail("The player has left."));
+        if (frames < 0) App.instance.RestartGame(false, true);
+        game.World.RunFrames(Math.Max(0, -frames));
+        UIManager.instance.ChangeScreenFull(UIScreenType.StoreScreen, transition, 1);
+        game.World.RunFrames(Math.Max(0, frames));
+        if (frames >= 0) App.instance.RestartGame(false, true);
+        // From here on, the backend's replies aren't delayed any
+        // more, otherwise the next login would overtake the purchase.
+        FaultyBackend.Repair();
+        Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState));
+        Assert.Equal(nameof(TitleLoadingScreen), StartedGame.Screen);
+        game.WaitForHome();
+        Assert.Equal(tokens - moneyPack!.price.Amount, Game.instance.financeManager.tokens);
+    }
+
+    /// <summary>A game is logged out when its career is opened on another machine while this one sleeps.</summary>
+    [Fact]
+    public void A_logged_out_game_does_not_request_the_server_time_in_every_frame()
+    {
+        using var game = new StartedGame(_profile).WaitForHome();
+        Services.Current.Backend!.ForgetSession();
+        Services.Current.Clock.Hold(Services.Current.Clock.GetUtcNow() + TimeSpan.FromHours(1));
+        game.World.RunFrames(5);
+        for (var frame = 0; frame < 5; frame++)
+        {
+            game.World.RunFrame();
+            Assert.True(ServerTime.isReady);
+        }
+    }
+
+    [Theory]
+    [InlineData(FaultyBackend.ConnectionFault.Silent)]
+    [InlineData(FaultyBackend.ConnectionFault.Late)]
+    public void The_last_choice_of_strategies_is_kept_even_if_an_earlier_one_arrives_later(FaultyBackend.ConnectionFault connectionFault)
+    {
+        using var game = new StartedGame(_profile, new() { HasExperiencedTeam = true }).WaitForHome();
+        var team = Game.instance.player.team;
+        var (one, other) = (team.GetCar(0).strategy!, team.GetCar(1).strategy!);
+        Assert.NotEqual(one.itemId, other.itemId);
+        FaultyBackend.Break(connectionFault, 1);
+        ChooseStrategies(one, one);
+        FaultyBackend.Repair();
+        ChooseStrategies(other, one);
+        game.World.RunFrames(90);
+        Assert.False(team.isSubmitting);
+        FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            Assert.Equal([other.itemId, one.itemId], call.Deck.Strategies.Select(card => card.ItemId)));
+
+        void ChooseStrategies(StrategyInventoryItem first, StrategyInventoryItem second)
+        {
+            team.GetCar(0).SetStrategy(first);
+            team.GetCar(1).SetStrategy(second);
+            team.SubmitTeamToPlayfab(false);
+        }
+    }
+
+    [Fact]
+    public void A_new_recovery_key_is_shown_again_until_the_player_confirms_it()
+    {
+        using var game = new StartedGame(_profile).WaitForHome();
+        UIManager.instance.dialogBoxManager.GetDialog<RecoveryKeyDialogBox>()!.Show("ABCD-EFGH", () => { });
+        game.SleepForMinutes(6);
+        game.WaitForHome();
+        Assert.True(game.World.RunUntil(() => OpenRecoveryKeyDialog?.key.Text == "ABCD-EFGH", 900));
+        OpenRecoveryKeyDialog!.OnContinueButton();
+        game.World.RunFrames(60);
+        Assert.Null(OpenRecoveryKeyDialog);
+    }
+
+    private static RecoveryKeyDialogBox? OpenRecoveryKeyDialog => UIManager.instance.dialogBoxManager.openDialogs.OfType<RecoveryKeyDialogBox>().FirstOrDefault();
+
+    [Fact]
+    public void Group_invitations_are_still_requested_after_a_restart_interrupted_a_request()
+    {
+        using var game = new StartedGame(_profile, new() { HasExperiencedTeam = true }).WaitForHome();
+        var requestCount = 0;
+        FaultyBackend.Current.RequestSent += request => requestCount += request is ExecuteFunctionRequest { Function: var function } && function.Contains("GetGroupInvitations") ? 1 : 0;
+        Assert.True(game.World.RunUntil(() => requestCount > 0, 900));
+        // The game asks for invitations again while it restarts, before the connection is back.
+        game.World.RunFrames(149);
+        FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 2);
+        game.SleepForMinutes(6);
+        Assert.Equal(2, requestCount);
+        FaultyBackend.Repair();
+        game.WaitForHome();
+        requestCount = 0;
+        Assert.True(game.World.RunUntil(() => requestCount > 1, 900));
+    }
+
+    /// <summary>
+    /// Carries out the first request of a kind, but loses the reply, and reports that the service is unavailable.
+    /// </summary>
+    private sealed class BackendWithLostReply(IGameBackend backend, Type kind) : IGameBackend
+    {
+        private bool _isLost;
+
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+        {
+            var isKept = _isLost || request.GetType() != kind;
+            _isLost |= !isKept;
+            backend.Send(request, isKept ? onReply : _ => onError(new() { Code = BackendErrorCode.ServiceUnavailable }), onError);
+        }
+
+        public void Update() => backend.Update();
+        public void ForgetSession() => backend.ForgetSession();
+        public void Dispose() => backend.Dispose();
+    }
+
+    [Fact]
+    public void An_error_shows_a_single_dialog_which_closes_the_game()
+    {
+        using var game = new StartedGame(_profile).WaitForHome();
+        Log.Error("Something broke.");
+        Log.Error("Something else broke because of it.");
+        game.World.RunFrames(20);
+        var dialog = UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!;
+        Assert.True(dialog.IsActive());
+        Assert.StartsWith($"Something broke.\nat Tests.GameStartTests.{nameof(An_error_shows_a_single_dialog_which_closes_the_game)}", dialog.playfabErrorText.Text);
+        game.World.Click(dialog.continueButton!);
+        game.World.RunFrames(3);
+        Assert.True(game.World.Quitting);
+    }
+
+    /// <summary>A second error is reported, too, even if the game has restarted after a long absence since the first one.</summary>
+    [Fact]
+    public void An_error_is_still_reported_after_an_earlier_error_and_a_long_absence()
+    {
+        using var game = new StartedGame(_profile).WaitForHome();
+        Break();
+        game.SleepForMinutes(6);
+        Assert.True(game.World.RunUntil(() => StartedGame.Screen != "HomeScreen"));
+        Assert.True(game.World.RunUntil(() => StartedGame.Screen == "HomeScreen", 3000), StartedGame.Screen);
+        Break();
+
+        void Break()
+        {
+            Log.Error("Something broke.");
+            game.World.RunFrames(20);
+            Assert.True(UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!.IsActive());
+        }
+    }
+}

@@ -1,0 +1,202 @@
+using Backend;
+using Career;
+using Engine;
+using Harbrook.TallyhornEvents;
+
+namespace Tests;
+
+/// <summary>Tests which usage events are recorded about the player, in the whole game with its backend.</summary>
+public sealed class UsageEventTests : IDisposable
+{
+    private readonly string _profileFolder = Directory.CreateTempSubdirectory("undercut-usage-").FullName;
+
+    public void Dispose() => Directory.Delete(_profileFolder, recursive: true);
+
+    private static T QueryStorage<T>(Func<ISession, T> query) => ((EmbeddedBackend)Services.Current.Backend!).Server.Storage.Transaction(query);
+    private static List<StoredUsageEvent> StoredEvents => QueryStorage(UsageEventCollector.All);
+    /// <summary>
+    /// Whether the event is about the event library itself. The library sends only a random share of such events.
+    /// </summary>
+    private static bool IsMeasurement(StoredUsageEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
+    /// <summary>Whether this is one of the copies that the backend gets of all events.</summary>
+    private static bool IsCopy(StoredUsageEvent entry) => entry.Type.StartsWith("log ");
+    private bool HasEventFile => File.Exists(Path.Combine(_profileFolder, "Tallyhorn.data"));
+
+    private static void Play(StartedGame game)
+    {
+        var wallet = Game.instance.financeManager;
+        TallyhornManager.SaveCurrencyDataSnapshot();
+        wallet.SetMoney(wallet.money - 100);
+        TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.CardUpgrade, CurrencyType.Money, wallet.money, true);
+        game.World.RunFrames(600);
+    }
+
+    [Fact]
+    public void Usage_is_recorded_only_after_consent_and_deleted_when_consent_is_withdrawn()
+    {
+        var game = new StartedGame(_profileFolder).WaitForHome();
+        Play(game);
+        game.LeaveForMinutes(1);
+        Assert.Empty(StoredEvents);
+        Assert.False(HasEventFile);
+        Assert.False(Preferences.Has(PreferenceKeys.UsageEventsId));
+
+        UsageConsent.SetConsent(true);
+        var source = UsageConsent.Source!;
+        Play(game);
+        World.Current.Pause(true);
+        Assert.True(HasEventFile);
+        World.Current.Pause(false);
+        Play(game);
+        Assert.False(HasEventFile);
+        Assert.Equal([("client_init", 1), ("init", 1), ("session", 1), ("virtual_currency_purchase", 2)],
+            StoredEvents.Where(entry => !IsMeasurement(entry) && !IsCopy(entry)).GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
+        Assert.Equal(5, StoredEvents.Count(IsCopy));
+        Assert.Contains("\"currency_amount\":-100,\"currency_name\":\"Money\"", StoredEvents.Find(entry => entry.Type == "virtual_currency_purchase")!.Body);
+
+        UsageConsent.SetConsent(false);
+        Play(game);
+        Assert.Empty(StoredEvents);
+        Assert.Equal(0, QueryStorage(session => session.Query("SELECT count(*) FROM event_sources", row => row.GetInt32(0))[0]));
+        Assert.False(Preferences.Has(PreferenceKeys.UsageEventsId) || Preferences.Has(PreferenceKeys.UsageIdsToDelete) || HasEventFile);
+
+        // No file contains the installation's ID any more, not even a backup or the unused part of a database file.
+        game.Dispose();
+        Assert.DoesNotContain(Directory.GetFiles(_profileFolder, "*", SearchOption.AllDirectories), file => File.ReadAllText(file, System.Text.Encoding.Latin1).Contains(source));
+    }
+
+    [Fact]
+    public void Consent_given_to_one_backend_does_not_hold_for_another()
+    {
+        using var server = StartedGame.OpenServer(Path.Combine(_profileFolder, "friend"));
+        using var service = new BackendService(server, 0);
+        At(null, () => UsageConsent.SetConsent(true));
+        At(service.Address, () => { });
+        Assert.Empty(server.Storage.Transaction(UsageEventCollector.All));
+        At(service.Address, () => UsageConsent.SetConsent(true));
+        Assert.NotEmpty(server.Storage.Transaction(UsageEventCollector.All));
+        At(null, () => UsageConsent.SetConsent(false));
+        At(service.Address, () => UsageConsent.SetConsent(false));
+        Assert.Empty(server.Storage.Transaction(UsageEventCollector.All));
+
+        void At(string? address, Action giveAnswer)
+        {
+            using var game = new StartedGame(_profileFolder, new() { BackendAddress = address }).WaitForHome();
+            giveAnswer();
+            Play(game);
+        }
+    }
+
+    [Fact]
+    public void Giving_up_a_race_records_the_end_of_its_match()
+    {
+        using var run = new RaceRun();
+        UsageConsent.SetConsent(true);
+        run.Race(new(4, Laps: 5));
+        var menu = ((SessionHUD)UIManager.instance.currentScreen!).optionsMenu;
+        menu.Show();
+        run.Press(menu.forfeitRaceButton);
+        run.Press(menu.confirmForfeitButton);
+        run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        run.RunUntil(() => StoredEvents.Exists(entry => entry.Type == "match"));
+    }
+
+    /// <summary>
+    /// A stand-in for the server that collects usage events. It replies with the status that the test has set, and
+    /// stores what it receives.
+    /// </summary>
+    private sealed class FakeEventCollector : HttpMessageHandler
+    {
+        public System.Net.HttpStatusCode ReplyStatus;
+        public readonly List<string> ReceivedBodies = [];
+
+        protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request, CancellationToken cancellationToken)
+        {
+            if (request.RequestUri!.Host == TallyhornDatadog.Host) return Task.FromResult(new HttpResponseMessage());
+            using var body = new StreamReader(request.Content!.ReadAsStream(cancellationToken));
+            ReceivedBodies.Add(body.ReadToEnd());
+            return Task.FromResult(new HttpResponseMessage(ReplyStatus));
+        }
+    }
+
+    [Theory]
+    [InlineData(503, 25, 0)]
+    [InlineData(429, 25, 0)]
+    [InlineData(400, 5, 1)]
+    public void Events_are_sent_again_after_a_temporary_failure_but_dropped_after_a_refusal(int status, int waitingEvents, int droppedEvents)
+    {
+        Services.Current = new Services(new(), 1);
+        var collector = new FakeEventCollector { ReplyStatus = (System.Net.HttpStatusCode)status };
+        using var library = new Tallyhorn(null, "u", collector) { SessionId = "s" };
+        library.Setup(new("key", "secret"));
+        library.Start();
+        for (var i = 0; i < 25; i++) new Session { SessionLength = i }.Queue(library);
+        library.Update(0);
+        library.Update(1);
+        Assert.Equal((waitingEvents, droppedEvents), (library.Waiting, library.DroppedPackages));
+
+        // The library waits before it sends the events again, and keeps their order.
+        library.Update(2);
+        Assert.Single(collector.ReceivedBodies);
+        library.Update(60);
+        Assert.Contains($"\"session_length\":{(waitingEvents == 25 ? 0 : 20)}}}", collector.ReceivedBodies[1]);
+    }
+
+    /// <summary>A stand-in for the server that collects usage events. It always sends the same reply.</summary>
+    private sealed class FixedReplyHandler(string reply) : HttpMessageHandler
+    {
+        protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request, CancellationToken cancellationToken) =>
+            Task.FromResult(new HttpResponseMessage { Content = new StringContent(reply) });
+    }
+
+    [Theory]
+    [InlineData("""{"content":[{"type":"user_property","name":"a","value":"1"},{"type":"user_property","name":3},{"type":"song"}]}""", "1", TransmitResponseError.None)]
+    [InlineData("a page of a hotel's network", null, TransmitResponseError.FailedToParseResponseFromServer)]
+    public void User_properties_from_the_collector_are_stored_and_passed_on(string reply, string? expectedValue, TransmitResponseError error)
+    {
+        Services.Current = new Services(new(), 1);
+        string? receivedValue = null;
+        EventDispatcher.GlobalInstance.AddSubscriber(ServerResponse.EventDispatcherEventName, content => receivedValue = ((UserProperty)content!).value, this);
+        using (var library = new Tallyhorn(_profileFolder, "u", new FixedReplyHandler(reply)) { SessionId = "s" })
+        {
+            library.Start();
+            TransmitResponse? response = null;
+            new Session().TransmitWithResponse(library, firstResponse => response = firstResponse);
+            Assert.Equal(TransmitResponseError.FailedToTransmitPendingUserId, response!.error);
+            library.Setup(new("key", "secret"));
+            new Session().TransmitWithResponse(library, secondResponse => response = secondResponse);
+            library.Update(0);
+            Assert.Equal(error, response.error);
+        }
+        using var next = new Tallyhorn(_profileFolder, "u", new FixedReplyHandler(reply));
+        Assert.Equal((expectedValue, expectedValue), (receivedValue, next.Contents.GetProperties("u").GetValueOrDefault("a")));
+    }
+
+    [Fact]
+    public void Attribution_events_are_sent_with_the_other_usage_events()
+    {
+        using var game = new StartedGame(_profileFolder).WaitForHome();
+        AdjustManager.Start(new("app", new() { ["session"] = new("win", "mac", "linux"), ["match"] = new("", "", "") }));
+        UsageConsent.SetConsent(true);
+        TallyhornManager.OnPlayerLogout();
+        Play(game);
+        Assert.Contains("\"app_token\":\"app\",\"environment\":\"sandbox\"", Assert.Single(StoredEvents, entry => entry.Type == "attribution").Body);
+    }
+
+    [Fact]
+    public void A_counter_is_named_after_its_library_and_long_tags_are_cut()
+    {
+        Services.Current = new Services(new(), 1);
+        Assert.EndsWith(",\"events\":[{\"name\":\"hbtallyhorn.exception\",\"type\":\"counter\",\"instances\":[{\"value\":1,\"sample_rate\":0.25,\"tags\":[{\"tagVal\":\""
+            + new string('x', 99) + "\",\"tagName\":\"Transmit\"}]}]}]}", TallyhornDatadog.CreateBody("exception", TallyhornDatadog.MetricType.Counter, [("Transmit", new string('x', 150))], 1, .25f));
+    }
+
+    [Fact]
+    public void A_request_groups_its_events_by_type()
+    {
+        static Tallyhorn.Event CreateEvent(string type, string json, long milliseconds) => new("{\"user_id\":\"U\"}", type, json, milliseconds * 10_000);
+        Assert.Equal("{\"global_parameters\":{\"timestamp\":9,\"user_id\":\"U\"},\"events\":{\"init\":[{\"timestamp\":4,\"event_age\":5}],"
+            + "\"session\":[{\"timestamp\":3,\"event_age\":6,\"session_length\":42},{\"timestamp\":5,\"event_age\":4}]}}",
+            Tallyhorn.CreateBody([CreateEvent("session", "{\"session_length\":42}", 3), CreateEvent("init", "{}", 4), CreateEvent("session", "{}", 5)], 90_000));
+    }
+}

@@ -1,0 +1,120 @@
+using Career;
+using Engine;
+using Tests.Interface;
+using GameModes = VLTShared.GameModes;
+
+namespace Tests.CareerPages;
+
+/// <summary>The home screen: which races can be entered there, and what it says about the team.</summary>
+public class HomeScreenTests : InterfaceTest
+{
+    private const int TournamentTier = 4;
+
+    /// <summary>
+    /// The last value lists the races that the home screen offers: career and friends if they are open, events and
+    /// tournament if they are shown. A + means that these are open, too.
+    /// </summary>
+    [Theory]
+    [InlineData(0, false, GameModes.Championship, false, false, "career events")]
+    [InlineData(2, false, GameModes.Championship, false, false, "career events+ friends")]
+    [InlineData(5, true, GameModes.Exhibition, false, false, "")]
+    [InlineData(5, true, GameModes.PlayWithFriends, false, false, "events friends")]
+    [InlineData(5, false, GameModes.Championship, false, true, "career tournament+ friends")]
+    [InlineData(5, true, GameModes.Exhibition, false, true, "")]
+    [InlineData(5, true, GameModes.Tournament, false, true, "tournament+")]
+    [InlineData(5, false, GameModes.Championship, true, false, "events friends")]
+    public void Available_races_depend_on_the_players_tier_queue_and_lobby(int series, bool queued, GameModes mode, bool isInLobby, bool tournament, string open)
+    {
+        var availableRaces = new AvailableRaces(mode, series, queued, isInLobby, TournamentTier, tournament, false);
+        var openRaces = string.Join(' ', new[]
+        {
+            availableRaces.CanRaceInCareer ? "career" : "", availableRaces.ShouldShowAllEvents ? availableRaces.CanOpenAllEvents ? "events+" : "events" : "",
+            availableRaces.ShouldShowTournament ? availableRaces.CanRaceInTournament ? "tournament+" : "tournament" : "", availableRaces.CanRaceWithFriends ? "friends" : "",
+        }.Where(race => race.Length > 0));
+        Assert.Equal(open, openRaces);
+    }
+
+    [Fact]
+    public void Every_championship_has_a_logo() =>
+        Assert.All(Game.instance.seriesManager.series.SelectMany(static tier => tier.Championships), static id => Assert.NotNull(Game.instance.seriesManager.GetChampionship(id)!.GetLogoSprite()));
+
+    [Fact]
+    public void A_driver_who_needs_retraining_cannot_race_with_friends()
+    {
+        OpenScreen(UIScreenType.HomeScreen);
+        var (home, driver) = ((HomeScreen)Manager.currentScreen!, Game.instance.player.team.driver1!);
+        driver.state.Stats[0] = 200;
+        home.RaceWithFriendsButton.Click();
+        RunSeconds(1);
+        Assert.Same(home, Manager.currentScreen);
+        Assert.Contains(Dialogs.openDialogs.Last().Node.GetAllBelow<Label>(shouldIncludeInactive: false), static label => label.Text == Localisation.Localise(Texts.RetrainNeeded));
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Only_a_player_with_friends_sees_his_place_among_them(bool hasFriends)
+    {
+        OpenScreen(UIScreenType.HomeScreen);
+        var (leaderboardText, friends) = (((HomeScreen)Manager.currentScreen!).leaderboardPlaces, Game.instance.facebookFriendsManager.Friends);
+        friends.Clear();
+        if (hasFriends) friends.Add(new());
+        var shownContainers = new List<int>();
+        for (var turn = 0; turn < 6; turn++)
+        {
+            leaderboardText.SetNextContainer();
+            shownContainers.Add((int)leaderboardText.currentContainer);
+        }
+        Assert.Equal(hasFriends, shownContainers.Contains((int)UIHomeScreenLeaderboardController.ContainerType.FriendsLeaderboard));
+    }
+
+    [Fact]
+    public void The_home_screen_shows_one_contract_option_for_a_driver_whose_contract_has_expired()
+    {
+        var car = AddToEmptyPage<UITravelArrangementsDriverWidget>();
+        car.Setup(0);
+        Assert.False(car.hasContractExpired);
+        Game.instance.player.team.driver1!.SetContractRaceCount(0);
+        car.UpdateDriverContractStatus();
+        Assert.True(car.hasContractExpired);
+        Assert.Single([car.renewContract, car.renegotiateContract, car.wontSignContract], node => node.IsSwitchedOn);
+    }
+
+    [Theory]
+    [InlineData(new[] { 22, 20 }, SourceEnum.Source.TraitWorseCar)]
+    [InlineData(new[] { 27 }, SourceEnum.Source.TraitOpentoOffers)]
+    [InlineData(new[] { 3 }, SourceEnum.Source.Count)]
+    public void The_news_about_a_driver_is_his_worst_new_trait(int[] traitNumbers, SourceEnum.Source expectedSource) =>
+        Assert.Equal(expectedSource, RankUpScreen.GetTweetSource([.. traitNumbers.Select(design => TraitManager.GetTraitIDFromDesignString($"DS{design}"))]));
+
+    [Fact]
+    public void Events_end_with_their_last_day_and_are_requested_only_once_a_day()
+    {
+        Assert.Equal(172_800_000, new EventDataEntry { startDateUTCMS = 0, durationDays = 2 }.GetEndDateUTCMS());
+        Assert.Equal(-1, new EventDataEntry { durationDays = 2 }.GetEndDateUTCMS());
+        var events = Game.instance.eventManager;
+        events.TryUpdateData(true);
+        Assert.True(RunUntil(() => events.GetEventData() != null));
+        events.TryUpdateData(false);
+        Assert.False(events.IsUpdating);
+
+        bool? first = null, second = null;
+        events.TryRefreshLeaderboardsAsync(updated => first = updated, false);
+        events.TryRefreshLeaderboardsAsync(updated => second = updated, false);
+        Assert.False(second);
+        Assert.True(RunUntil(() => first == true));
+        events.TryRefreshLeaderboardsAsync(updated => first = updated, false);
+        Assert.False(first);
+    }
+
+    [Fact]
+    public void The_weekly_public_ban_applies_from_the_second_tier()
+    {
+        var (bans, progress) = (Game.instance.gmaManager, Game.instance.player.playerChampionshipData.data!);
+        Assert.Equal(GmaManager.BanType.Public, bans.GetBannedStrategyType(bans.PublicBannedStrat));
+        Assert.DoesNotContain(bans.GetAvailableUnbannedStrats(), card => card.ID == bans.PublicBannedStrat);
+        progress.Series = 0;
+        bans.CalculateCombinedBannedStrats();
+        Assert.False(bans.AreStratagiesBanned());
+    }
+}

@@ -1,0 +1,69 @@
+using Backend;
+using Career;
+
+namespace Tests;
+
+/// <summary>Rewards are paid exactly once, even if the game is killed just after the player has pressed Collect.</summary>
+public class RewardCollectionTests
+{
+    private static global::Game Game => RaceRun.Game;
+
+    private static readonly (string Name, Action<Action> Collect)[] CollectActions =
+    [
+        ("present of the day", onDone => Game.dailyLoginManager.Claim(_ => onDone())),
+        ("free reward", onDone => Game.retentionRewards.freeRewards.ClaimFreeReward(_ => onDone())),
+        ("week's prizes", onDone => Game.endSeasonRewards.CollectSeasonEndAwards((_, _) => onDone())),
+        ("tournament's prizes", onDone => Game.endTournamentRewards.CollectTournamentEndAwards(_ => onDone())),
+        ("pass level", onDone => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => onDone())),
+    ];
+
+    [Theory]
+    [InlineData(0)]
+    [InlineData(1)]
+    [InlineData(10)]
+    public void A_reward_is_paid_once_even_if_the_game_is_killed_while_it_is_being_collected(int frames)
+    {
+        using var run = new RaceRun();
+        // Moves the clock to a Monday, when the results of the last week and tournament are final.
+        var now = Services.Current.Clock.UtcNow;
+        run.MoveClock(Calendar.WeekStart(Calendar.WeekIndex(now) + 1).AddHours(3) - now);
+        ChangeAccount(call =>
+        {
+            var week = Calendar.LeaderboardWeek(call.Now) - 1;
+            call.CareerProgress.Series = call.Number("TournamentUnlockTier");
+            call.CareerProgress.Championship = call.Series.Championships[0];
+            call.CareerProgress.HasJoinedSeries = true;
+            foreach (var board in new[] { "PrizeMoney", "PrizeMoneyBronze" }) call.Player.Statistics.Set(board, 9_000, week);
+            call.Player.Statistics.Set(TournamentFunctions.LeaderboardName, 90, TournamentSchedule.At(call.Now).ID - 1);
+        });
+        run.Restart();
+        foreach (var (name, collect) in CollectActions)
+        {
+            var balanceBefore = GetStoredBalance();
+            collect(() => { });
+            for (var i = 0; i < frames; i++) run.Frame();
+            run.Restart();
+            var balanceAfter = GetStoredBalance();
+            Assert.Equal(balanceAfter, GetShownBalance());
+            // If the game was killed before the backend received the request, the reward can still be collected.
+            if (balanceAfter == balanceBefore) Collect(collect);
+            var paid = GetStoredBalance();
+            Assert.True(paid.Money >= balanceBefore.Money && paid.Tokens >= balanceBefore.Tokens && paid != balanceBefore, name);
+            Collect(collect);
+            Assert.Equal((name, paid), (name, GetStoredBalance()));
+            Assert.Equal(paid, GetShownBalance());
+        }
+
+        void Collect(Action<Action> collect)
+        {
+            var done = false;
+            collect(() => done = true);
+            run.RunUntil(() => done);
+        }
+    }
+
+    private static T ChangeAccount<T>(Func<ServerCall, T> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+    private static void ChangeAccount(Action<ServerCall> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+    private static (int Money, int Tokens) GetStoredBalance() => ChangeAccount(call => (call.Player.Money, call.Player.Tokens));
+    private static (int Money, int Tokens) GetShownBalance() => (Game.financeManager.money, Game.financeManager.tokens);
+}

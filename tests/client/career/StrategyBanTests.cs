@@ -1,0 +1,71 @@
+using Backend;
+using Career;
+
+namespace Tests;
+
+/// <summary>How a game that is left open learns which strategies the governing body bans.</summary>
+public class StrategyBanTests : TestRun
+{
+    [Fact]
+    public void The_game_knows_a_strategy_ban_as_soon_as_it_begins()
+    {
+        using var sample = new SampleGame(call => NewAccount.StartInSeries(call, 2));
+        var bans = Game.instance.gmaManager;
+        for (var week = 0; week < 3; week++)
+        {
+            foreach (var banned in sample.Backend.Server.RunAs(sample.Login.PlayerId, call => GoverningBody.GetBannedStrategies(call, 2))) Assert.True(bans.IsStratagyBanned(banned));
+            Clock.Move(TimeSpan.FromDays(7));
+            for (var step = 0; step < 4; step++)
+            {
+                bans.Update();
+                sample.ProcessCalls();
+            }
+        }
+    }
+
+    [Fact]
+    public void A_week_that_begins_during_the_login_has_its_ban_and_its_vote()
+    {
+        Clock.Hold(Calendar.WeekStart(3000).AddSeconds(-1));
+        using var sample = new SampleGame(call => NewAccount.StartInSeries(call, 2));
+        var bans = new GmaManager();
+        bans.SetupGmaData(Game.instance.titleDataManager.GetData<GMAData>("GMAData"));
+        Clock.Move(TimeSpan.FromSeconds(2));
+        bans.OnTitleDataLoaded();
+        for (var step = 0; step < 4; step++)
+        {
+            bans.Update();
+            sample.ProcessCalls();
+        }
+        Assert.True(bans.IsCurrentBanValid(GmaManager.BanType.Public));
+        Assert.Equal(GmaManager.VoteState.PreVoting, bans.GetCurrentVoteState(GmaManager.BanType.Public));
+    }
+
+    [Fact]
+    public void Choosing_a_ban_after_the_limit_was_reached_does_not_keep_the_player_from_racing()
+    {
+        Clock.Hold(new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));    // a Wednesday
+        using var sample = new SampleGame(call =>
+        {
+            NewAccount.StartInSeries(call, 6);
+            call.Player.Set("CustomEngine", new CustomEngine());
+        });
+        var bans = Game.instance.gmaManager;
+        Assert.True(bans.PlayerHasUnassignedStrat);
+
+        sample.Backend.Server.RunAs(sample.Login.PlayerId, call =>
+        {
+            var ban = VLTShared.Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.ToMilliseconds(Calendar.WeekStart(call.Week + 2)), LastSubmittedT7Strat = "MC7" });
+            for (var team = 0; team < GoverningBody.MaxPlayerBans; team++)
+            {
+                call.Session.Execute("INSERT INTO data VALUES ($1, 'GMAData', $2)", $"other-{team}", ban);
+                call.Session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, 1)", $"other-{team}", PlayerStatistics.Bans, call.Week + 1);
+            }
+        });
+        bans.SubmitStratToBan("MC7");
+        for (var step = 0; step < 4; step++) sample.ProcessCalls();
+
+        Assert.False(bans.PlayerHasUnassignedStrat);
+        Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.GMAT7BanLimit));
+    }
+}

@@ -1,0 +1,259 @@
+using Backend;
+using Career;
+using Engine;
+using VLTShared;
+
+namespace Tests;
+
+/// <summary>The tutorial, from the choice of the first car to free play.</summary>
+public sealed class TutorialTests : IDisposable
+{
+    private static readonly List<TutorialStepRow> TutorialSteps = TutorialStepRow.ReadAll(ContentFolder.Root);
+
+    private readonly string _profileFolder = Directory.CreateTempSubdirectory("undercut-first-").FullName;
+
+    public void Dispose() => Directory.Delete(_profileFolder, recursive: true);
+
+    [Fact]
+    public void Every_tutorial_step_has_an_existing_page_existing_controls_and_a_short_text()
+    {
+        var faults = new List<string>();
+        var textRows = TextSheets.Read(Path.Combine(ContentFolder.Root, "texts")).Rows.ToLookup(row => row.Name);
+        foreach (var step in TutorialSteps)
+        {
+            if (!Enum.IsDefined(typeof(UIScreenType), step.Screen)) AddFault($"there is no page {step.Screen}");
+            foreach (var path in new[] { step.Control, step.Highlight }.Where(path => path.Length > 0))
+                if (TutorialControls.FindPathFault(path) is { } fault) AddFault(fault);
+            foreach (var text in step.OptionTexts.Concat(step.optionData.Select(option => option.nextBodyId)).Append(step.Header).Append(step.Body).Where(text => text.Length > 0))
+                if (!textRows[text].Any()) AddFault($"there is no text {text}");
+                else if (textRows[text].First().Texts.Any(translation => translation.Split(' ').Length > 20)) AddFault($"{text} is too long to read in a race");
+
+            // A checkpoint is stored before the step's other actions are carried out. If the game were
+            // closed in between, the player would miss them, so a checkpoint mustn't have such actions.
+            if (step.isCheckpoint && step.Actions.Any(action => action is OnCompleteAction.GoToRace1 or OnCompleteAction.GoToRace2 or OnCompleteAction.GoToRace3
+                or OnCompleteAction.EndTutorialSession or OnCompleteAction.OpenDilemma or OnCompleteAction.PromoteFromTutorialChampionship)) AddFault("keeps what has not happened yet");
+            if (step.Actions.Contains(OnCompleteAction.ChangeScreen) && !Enum.IsDefined(typeof(UIScreenType), Enum.TryParse<UIScreenType>(step.ChangeTo, out var next) ? next : -2)) AddFault("leads nowhere");
+
+            void AddFault(string fault) => faults.Add($"{step.Id} {step.Label}: {fault}");
+        }
+
+        foreach (var hint in TutorialTooltipRow.ReadAll(ContentFolder.Root))
+            if (TutorialControls.FindPathFault(hint.Control) != null || !textRows[hint.Text].Any()) faults.Add($"the hint {hint.Id} at {hint.Control}");
+        foreach (var tip in TutorialTipRow.ReadAll(ContentFolder.Root))
+            if (!Enum.IsDefined(typeof(UIScreenType), tip.Screen) || !textRows[tip.Text].Any()) faults.Add($"the advice {tip.Id} on {tip.Screen}");
+
+        // After a restart, the tutorial goes on from the last checkpoint, on the home screen or
+        // before the first race. So the step after a checkpoint must belong to one of these pages.
+        foreach (var (step, nextStep) in TutorialSteps.Zip(TutorialSteps.Skip(1)))
+            if (step.isCheckpoint && nextStep.Screen is not ("HomeScreen" or "CircuitOverviewScreen")) faults.Add($"{nextStep.Id} {nextStep.Label}: no start leads to {nextStep.Screen}");
+        // The step in which the player chooses his car mustn't complete by itself, because the game would then choose for him.
+        if (TutorialSteps.FindLast(step => step.Screen == nameof(TutorialChooseCarScreen)) is not { Completion: UITutorialStep.CompletionMethod.PartBuildFinished, isCheckpoint: true }) faults.Add("the car is not chosen by the player");
+        Assert.Empty(faults);
+        Assert.Equal(TutorialSteps.Count, TutorialSteps.Select(step => step.Id).Distinct().Count());
+    }
+
+    [Fact]
+    public void After_each_checkpoint_a_restarted_tutorial_continues_within_five_seconds()
+    {
+        var faults = new List<string>();
+        foreach (var step in TutorialSteps.Where(step => step.isCheckpoint).Prepend(null))
+        {
+            using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
+            var isResumed = game.World.RunUntil(CanContinue, 30 * 30);
+            if (!isResumed || Clock.Time > 5) faults.Add($"behind {step?.Id} {step?.Label}: {StartedGame.Screen} after {Clock.Time:0.0} s");
+
+            // Prepares the next start: the following checkpoint, and the championship that belongs to it.
+            var index = step == null ? 0 : TutorialSteps.IndexOf(step) + 1;
+            if (TutorialSteps.Skip(index).FirstOrDefault(row => row.isCheckpoint) is not { } next) break;
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            {
+                call.Player.Set("CurrentTutorialStep", next.Id);
+                var free = TutorialSteps.IndexOf(next) > TutorialSteps.FindIndex(row => row.Actions.Contains(OnCompleteAction.PromoteFromTutorialChampionship));
+                call.CareerProgress.Championship = free ? call.Content.Series(0)!.Championships[0] : ChampionshipData.TutorialChampionshipID;
+            });
+        }
+        Assert.Empty(faults);
+
+        // Whether the player can go on: there is a lesson or a question on screen, or he is free to do what he likes at home.
+        static bool CanContinue() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui
+            && (Game.instance.tutorialManager.currentTutorial is { isOn: true } || ui.dialogBoxManager?.GetDialog<DilemmaDialogBox>()?.IsActive() == true
+                || ui.currentScreen is HomeScreen && !Game.instance.tutorialManager.isRingFenceMode);
+    }
+
+    /// <summary>The game was closed after the player had answered the question, but before the tutorial step was stored.</summary>
+    [Fact]
+    public void A_tutorial_question_that_was_already_answered_does_not_block_the_next_start()
+    {
+        const int levelledUpStep = 320200485, secondRaceStep = 40;
+        using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
+        {
+            first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            {
+                call.Player.Set("CurrentTutorialStep", levelledUpStep);
+                call.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
+                call.Dilemmas.HadFirst = true;
+            });
+        }
+
+        using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
+        Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRaceStep }, 900), StartedGame.Screen);
+    }
+
+    /// <summary>The game was closed after the department had been levelled up, so only the part is still to be built.</summary>
+    [Fact]
+    public void After_a_department_was_levelled_up_the_tutorial_still_asks_for_its_first_part()
+    {
+        const int toDoListStep = 48, firstPartStep = -111537291, workshopStep = 51, buildStep = 53;
+        using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
+        {
+            first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            {
+                call.Player.Set("CurrentTutorialStep", toDoListStep);
+                call.CareerProgress.Championship = call.Content.Series(0)!.Championships[0];
+                call.Parts.PartBuilder[0].Level = 1;
+                call.Player.Statistics.Add("Races", 1);
+                call.Player.Set("DeveloperGifts", new[] { DeveloperGift.CurrentVersion });
+            });
+        }
+
+        using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
+        var shownSteps = new List<int>();
+        game.World.RunUntil(() =>
+        {
+            if (!Game.IsActive() || Game.instance.tutorialManager.currentTutorial is not UITutorialStep { isOn: true } step) return false;
+            if (shownSteps.LastOrDefault() != step.ID) shownSteps.Add(step.ID);
+            if (step.ID != buildStep && step.buttonMask.Node.Active) game.World.Click(step.buttonMask.fakeButton);
+            return step.ID == buildStep;
+        }, 1_500);
+        Assert.Equal([firstPartStep, workshopStep, buildStep], shownSteps);
+        Assert.True(DriverContracts.IsFirstSigning);
+
+        // A player who closes a tutorial step with Escape can use the page like any other.
+        foreach (var page in new[] { nameof(CarScreen), nameof(HomeScreen) })
+        {
+            game.World.RunFrames(30);
+            game.World.TapKey(Key.Escape);
+            Assert.True(game.World.RunUntil(() => StartedGame.Screen == page && !UIManager.instance.isChangingScreen, 300), StartedGame.Screen);
+        }
+        game.World.RunFrames(120);
+        UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen);
+        game.World.RunFrames(120);
+        Assert.False(Game.instance.tutorialManager.tutorialHolder!.AnyFullScreenTutorialActive());
+    }
+
+    /// <summary>
+    /// The tutorial only asks the player to build a part if he has levelled up the
+    /// department, because the part would otherwise be no better than his own.
+    /// </summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void The_tutorial_asks_for_a_new_part_only_if_the_department_was_levelled_up(bool levels)
+    {
+        const int toDoListStep = 48, buildStep = 53;
+        using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
+        {
+            first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            {
+                call.Player.Set("CurrentTutorialStep", toDoListStep);
+                call.CareerProgress.Championship = call.Content.Series(0)!.Championships[0];
+                call.Player.Statistics.Add("Races", 1);
+                call.Player.Set("DeveloperGifts", new[] { DeveloperGift.CurrentVersion });
+            });
+        }
+
+        using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
+        UpgradePartDepartmentDialogBox? dialog = null;
+        Assert.True(game.World.RunUntil(() =>
+        {
+            if (Game.IsActive() && Game.instance.tutorialManager.currentTutorial is UITutorialStep { isOn: true } step && step.buttonMask.Node.Active) game.World.Click(step.buttonMask.fakeButton);
+            return (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpgradePartDepartmentDialogBox>().FirstOrDefault()) != null;
+        }, 1_500), StartedGame.Screen);
+        game.World.RunFrames(30);
+        if (levels)
+        {
+            game.World.Click(dialog!.purchaseButton.button);
+            Assert.True(game.World.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: PartLevelUpScreen }, 300), StartedGame.Screen);
+            game.World.RunFrames(90);
+            game.World.TapKey(Key.Escape);
+        }
+        else game.World.TapKey(Key.Escape);
+        game.World.RunFrames(90);
+        Assert.Equal(levels, Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: buildStep });
+    }
+
+    /// <summary>
+    /// The tutorial skips what the player has already done. Otherwise "Somebody wants
+    /// to drive for you" would appear long after that driver has joined the team.
+    /// </summary>
+    [Theory]
+    [InlineData(true, 48, 3)]
+    [InlineData(false, 49, 8)]
+    public void The_tutorial_skips_finished_tasks_and_the_first_driver_to_be_signed_always_accepts(bool done, int behind, int races)
+    {
+        const int firstPartStep = -111537291, workshopStep = 51, departmentStep = 52, buildStep = 53, firstSigningStep = 49;
+        using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
+        {
+            first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            {
+                call.Player.Set("CurrentTutorialStep", behind);
+                call.CareerProgress.Championship = call.Content.Series(0)!.Championships[0];
+                call.Player.Statistics.Add("Races", races);
+                if (!done) return;
+                call.Deck.Drivers[1].ItemId = NewAccount.Drivers[2];
+                call.Parts.Building[0] = new() { Part = new() { level = 1 }, EndTime = long.MaxValue };
+            });
+        }
+
+        using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
+        Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.GetNextTutorialData() is { } next && next.Id is not (firstPartStep or workshopStep or departmentStep or buildStep or firstSigningStep)
+            && StartedGame.Screen == nameof(HomeScreen), 900), StartedGame.Screen);
+        game.World.RunFrames(90);
+        Assert.Null(Game.instance.tutorialManager.currentTutorial);
+        Assert.Equal(!done, DriverContracts.IsFirstSigning);
+    }
+
+    [Theory]
+    [InlineData(20, 21, "TyreSelectScreen")]
+    [InlineData(26, 30, "DriverScreen")]
+    [InlineData(42, 43, "SeriesSelectScreen")]
+    public void A_short_outage_only_delays_the_tutorial(int behind, int expectedStep, string then)
+    {
+        using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
+        {
+            first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            {
+                call.Player.Set("CurrentTutorialStep", behind);
+                call.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
+                call.Driver(call.Deck.Drivers.First().ItemId).State.XP = 999;
+            });
+        }
+
+        using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
+        Assert.True(game.World.RunUntil(() => Step() is { isOn: true } step && step.ID == expectedStep, 900), $"the step {expectedStep} does not come");
+        FaultyBackend.Break(seconds: 2);
+        PressStepButton();
+        game.World.RunFrames(60 * 30);
+        Assert.NotEqual(true, Step()?.invalidNameContainer.IsSwitchedOn);
+        FaultyBackend.Repair();
+        game.World.RunFrames(60);
+        PressStepButton();
+        Assert.True(game.World.RunUntil(() => StartedGame.Screen == then, 3_000), $"after the outage there is {StartedGame.Screen}");
+
+        static UITutorialStep? Step() => Game.IsActive() ? Game.instance.tutorialManager.currentTutorial as UITutorialStep : null;
+
+        void PressStepButton()
+        {
+            if (Step() is not { } step) return;
+            if (expectedStep == 43) step.teamName.Text = "Tunnel Racing";
+            game.World.RunFrames(45);
+            game.World.ClickEvenIfCovered(step.gotItButton.Node.Active ? step.gotItButton.Node : step.buttonMask.fakeButton.Node);
+            game.World.RunFrames(5);
+        }
+    }
+}

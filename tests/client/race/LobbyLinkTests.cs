@@ -1,0 +1,227 @@
+using Backend;
+
+namespace Tests;
+
+/// <summary>Links with which a player joins a friend's lobby.</summary>
+public class LobbyLinkTests
+{
+    private static void Open(string code, string version) =>
+        DeeplinkListener.instance!.OnDeeplink(ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, code, version));
+
+    private static void AcceptInvitation()
+    {
+        var invitation = UIManager.instance.dialogBoxManager.GetDialog<FriendsInviteDialogBox>()!;
+        invitation.Setup(new() { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientFullVersion() });
+        invitation.Show();
+        invitation.OnContinueButton();
+    }
+
+    /// <summary>
+    /// Waits for the next message and returns its text. Other dialogs, such as the daily reward, are closed.
+    /// </summary>
+    private static string GetNextMessage(RaceRun run)
+    {
+        var dialogs = UIManager.instance.dialogBoxManager;
+        run.RunUntil(() =>
+        {
+            if (dialogs.openDialogs.OfType<GenericConfirmationDialogBox>().Any()) return true;
+            if (dialogs.openDialogs.Count > 0) dialogs.HideAll(true);
+            return false;
+        }, 600);
+        var messageDialog = run.WaitForMessage();
+        var text = messageDialog.text.Text;
+        messageDialog.Hide();
+        return text;
+    }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    [InlineData(false, true)]
+    public void A_message_about_a_refund_that_a_link_or_invitation_has_closed_is_shown_again(bool hasJustLeftQueue, bool isInvited = false)
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        MatchPhaseState.GoHome();
+        run.CurrentScreen<HomeScreen>();
+        UIManager.instance.dialogBoxManager.HideAll(true);
+        var (notifications, refundNotification) = (RaceRun.Game.popupNotificationQueue, PopupNotificationQueue.NotificationType.RaceRefund);
+        if (hasJustLeftQueue) RaceRun.Game.raceQueueManager.RemoveFromQueue(false);
+        else
+        {
+            notifications.AddNotificationToQueue(refundNotification);
+            notifications.ShowSpecificNotification(refundNotification);
+        }
+        run.WaitForMessage();
+        Assert.False(notifications.IsNotificationInQueue(refundNotification));
+        if (isInvited) AcceptInvitation();
+        else Open("ABCDEFGH", PlayFabUtils.GetClientFullVersion());
+        run.RunUntil(() => notifications.IsNotificationInQueue(refundNotification));
+    }
+
+    /// <summary>
+    /// Players may paste just the link, or the whole message around it, into the field for the lobby's code.
+    /// </summary>
+    [Theory]
+    [InlineData("{0}")]
+    [InlineData("Race me!\n{0}\nTonight at eight")]
+    public void A_link_that_is_pasted_into_the_code_field_is_reduced_to_its_code(string message)
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        run.RunUntil(() => UIManager.instance.canChangeScreen);
+        UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
+        var (page, world) = (run.CurrentScreen<CreateLobbyScreen>(), Engine.World.Current);
+        run.RunUntil(() => UIManager.instance.canChangeScreen && !world.IsFrameHeld);
+        page.lobbyCode.Text = "HGFEDCBA";
+        Engine.Clipboard.Text = string.Format(null, message, ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH", PlayFabUtils.GetClientFullVersion(), "0123456789ABCDEF"));
+        world.PressKey(Engine.Key.Control);
+        world.TapKey(Engine.Key.V);
+        Assert.Equal("ABCDEFGH", page.lobbyCode.Text);
+    }
+
+    [Fact]
+    public void An_invitation_that_was_closed_without_an_answer_does_not_block_the_next_one()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        ReceiveInvitation();
+        UIManager.instance.dialogBoxManager.HideAll(true);
+        ReceiveInvitation();
+
+        void ReceiveInvitation()
+        {
+            var invitations = PlayWithFriends.instance.invitesManager;
+            invitations.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientFullVersion() }));
+            run.RunUntil(() => UIManager.instance.dialogBoxManager.TryGetCachedDialog<FriendsInviteDialogBox>()?.IsActive() == true, 3000);
+        }
+    }
+
+    [Fact]
+    public void A_link_to_a_lobby_waits_until_the_player_can_follow_it()
+    {
+        using var run = new RaceRun();
+        var own = PlayFabUtils.GetClientFullVersion();
+        Open("ABCDEFGH", own);
+        UIManager.instance.ChangeScreen(UIScreenType.RaceEventsScreen);
+        run.CurrentScreen<RaceEventsScreen>();
+        UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+        Assert.Equal(Localisation.Localise(Texts.LinkWaits), GetNextMessage(run));
+
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => NewAccount.StartInSeries(call));
+        App.instance.RestartGame(false, true);
+        // The link's lobby doesn't exist, so the player returns to the home screen.
+        run.CurrentScreen<RaceWithFriendsLoadingScreen>();
+        run.CurrentScreen<HomeScreen>();
+
+        Open("ABCDEFGH", own + "7");
+        Assert.Contains(own + "7", GetNextMessage(run));
+        Open("ABC", own);
+        Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), GetNextMessage(run));
+        // A terminal cuts a link at the first &, unless it is in quotes.
+        DeeplinkListener.instance!.OnDeeplink(ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABC", own).Split('&')[0]);
+        Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), GetNextMessage(run));
+        Assert.IsType<HomeScreen>(UIManager.instance.currentScreen);
+
+        // A link has to wait while the player is entered for a race that he has paid for.
+        var queue = RaceRun.Game.raceQueueManager;
+        // Waits until a race has just begun, so that there is enough time before the next one.
+        Services.Current.Clock.Move(queue.GetTimeToNextStart(VLTShared.GameModes.Exhibition) + TimeSpan.FromSeconds(0.1));
+        run.RunUntil(() => queue.GetTimeToNextStart(VLTShared.GameModes.Exhibition).TotalSeconds > 3);
+        queue.PayForRace(VLTShared.GameModes.Exhibition, () => queue.EnterRace(VLTShared.GameModes.Exhibition));
+        run.RunUntil(() => queue.isInQueue);
+        Open("ABCDEFGH", own);
+        Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), GetNextMessage(run));
+        // An invitation that he accepts meanwhile has to wait, too.
+        AcceptInvitation();
+        Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), GetNextMessage(run));
+        Services.Current.Clock.Move(queue.GetTimeToRace());
+        run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
+        ((MultiplayerMatchmakingState)RaceRun.Game.stateManager.currentState!).Cancel();
+        run.CurrentScreen<RaceWithFriendsLoadingScreen>();
+        run.CurrentScreen<HomeScreen>();
+
+        // If the player is in a lobby of his own, a link to a lobby that doesn't exist leads him back into his own.
+        var ownLobbyCode = OpenLobby();
+        var invitations = PlayWithFriends.instance.invitesManager;
+        foreach (var code in new[] { ownLobbyCode, "ABCDEFGH" }) invitations.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = code, GameVersion = own }));
+        UIManager.instance.dialogBoxManager.GetDialog<ChatDialogBox>()!.Show();
+        Open("ABCDEFGH", own);
+        run.CurrentScreen<RaceWithFriendsLoadingScreen>();
+        Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs);
+        // While the game looks for the link's lobby, a message may arrive that the player was removed from a lobby.
+        PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
+        run.CurrentScreen<LobbyScreen>();
+        run.RunUntil(() => run.CurrentScreen<LobbyScreen>().lobbyCode.Text == ownLobbyCode, 60);
+        // Invitations into the lobby that the player is in are dropped.
+        Assert.Equal("ABCDEFGH", Assert.Single(invitations.GetQueue()).GroupUniqueCode);
+        invitations.ClearQueue();
+
+        // Members keep their names while a newcomer's is being fetched.
+        PlayWithFriends.instance.lobbyManager.groupManager.SyncPlayers(new()
+        {
+            slots = [.. new[] { MultiplayerClient.instance.data.mPlayfabPlayerID, "newcomer" }.Select(id => new VLTShared.RSPGroupDataSlot { playfabID = id, status = VLTShared.GroupSlotStatus.Player })],
+        }, null);
+        Assert.Equal([RaceRun.Game.player.teamName, Localisation.Localise(Texts.NamelessTeam)], LobbyView.FromCurrentRoom()!.Places.Take(2).Select(place => place.Name));
+
+        // A player who joins is announced even if another message is on screen.
+        var statusDialog = UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()!;
+        statusDialog.ShowMessage(Texts.LinkCopied);
+        statusDialog.Show(new(false), FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby);
+        Assert.Equal(Localisation.Localise(Texts.LobbyJoined), statusDialog.title.Text);
+
+        // A request that hasn't been sent yet in one lobby isn't sent in the next.
+        var lobbyManager = PlayWithFriends.instance.lobbyManager;
+        lobbyManager.actionManager.readyAction.Start(true);
+        lobbyManager.StopAll();
+        run.RunUntil(() => !MultiplayerClient.instance.submission.isRunning);
+        Assert.False(lobbyManager.actionManager.readyAction.IsRunning);
+        lobbyManager.Start();
+
+        // If a race never begins, the player returns to the lobby, and receives its messages again.
+        run.CurrentScreen<LobbyScreen>().RaceStarted();
+        run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
+        run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.Frontend), 3000);
+        run.RunUntil(() => MultiplayerClient.instance.network.mProcessPackets, 60);
+
+        // While he is in a lobby, the player can't enter a race from home.
+        UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+        var home = run.CurrentScreen<HomeScreen>();
+        for (var frame = 0; frame < 90; frame++) run.Frame();
+        Assert.False(home.CareerRaceButton.Interactable);
+        UIManager.instance.ChangeScreen(UIScreenType.LobbyScreen);
+        run.CurrentScreen<LobbyScreen>();
+
+        // If a player gives up waiting for a lobby that he was disconnected from, the next start doesn't lead him back there.
+        Assert.Equal(ownLobbyCode, GetStoredLobby());
+        lobbyManager.reconnectManager.Reconnect(lobbyManager);
+        UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyReconnectDialogBox>()!.OnBackButton();
+        run.RunUntil(() => GetStoredLobby().Length == 0, 60);
+
+        // The game stops looking for a lobby that has closed, and closes the dialogs that belong to it.
+        run.CurrentScreen<HomeScreen>();
+        OpenLobby();
+        var dialogs = UIManager.instance.dialogBoxManager;
+        dialogs.GetDialog<ChatDialogBox>()!.Show();
+        lobbyManager.manager.dataManager.SetGroupUniqueCode("ABCDEF" + ownLobbyCode[6..]);
+        lobbyManager.reconnectManager.Reconnect(lobbyManager);
+        run.RunUntil(() => !PlayWithFriends.IsPlayerInLobby(), 60);
+        var messageDialog = Assert.IsType<GenericConfirmationDialogBox>(Assert.Single(dialogs.openDialogs));
+        Assert.Equal(Localisation.Localise(Texts.RoomIsClosed), messageDialog.text.Text);
+        messageDialog.OnContinueButton();
+        run.CurrentScreen<HomeScreen>();
+
+        // If the lobby is gone by the time its page has opened, the player comes back home.
+        run.RunUntil(() => UIManager.instance.canChangeScreen);
+        UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, .5f);
+        run.CurrentScreen<LobbyScreen>();
+        run.CurrentScreen<HomeScreen>();
+
+        string OpenLobby()
+        {
+            run.RunUntil(() => UIManager.instance.canChangeScreen);
+            UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
+            run.CurrentScreen<CreateLobbyScreen>().createLobbyButton.Click();
+            return run.CurrentScreen<LobbyScreen>().lobbyCode.Text;
+        }
+
+        static string GetStoredLobby() => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => MatchBackend.GetRoomCode(call.Player));
+    }
+}

@@ -1,0 +1,150 @@
+using Career;
+using Engine;
+using VLTShared;
+
+namespace Tests;
+
+public class TutorialRaceTests
+{
+    [Fact]
+    public void In_the_recorded_first_race_each_order_gains_a_place_and_the_player_ends_on_the_podium()
+    {
+        using var run = new RaceRun();
+        Film.StartTutorialRace(0);
+        run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: SessionHUD });
+        var (raceController, stages) = (RaceRun.Game.tutorialManager.sessionTutorialController, SessionTutorialInstance.ReadFirstRace().Stages.Count);
+        var places = new List<(int First, int Second)>();
+        var last = new SimVector3[6];
+        var stage = 0;
+        run.RunUntil(() =>
+        {
+            if (UIManager.instance.currentScreen is FinishLineScreen) return true;
+            if (!RaceRun.Session.isCircuitActive) return false;
+            var cars = RaceRun.View.Cars;
+            Assert.Equal(Enumerable.Range(1, 6), cars.Select(car => car.Position).Order());
+            if (raceController.currentAnimationStage != stage)
+            {
+                stage = raceController.currentAnimationStage;
+                places.Add((cars[0].Position, cars[1].Position));
+            }
+            // At full speed, a car moves eleven metres per frame, and a stage may begin a frame late. Anything more is a jump.
+            for (var i = 0; i < last.Length; i++)
+            {
+                if (last[i] != default) Assert.True((cars[i].WorldPosition - last[i]).magnitude < 24, $"Car {i} jumps {(cars[i].WorldPosition - last[i]).magnitude:0} m in stage {stage}.");
+                last[i] = cars[i].WorldPosition;
+                // The recorded race is played faster than it was driven, but the speed that is shown for a car is the original one.
+                Assert.InRange(cars[i].Speed, 0, 110);
+                var shownCar = RaceRun.Game.vehicleManager.GetVehicle(i)!.visualVehicle!;
+                if (shownCar.trackDistance != null) Assert.True(RaceRun.Session.circuit!.road!.Distance(new(shownCar.modelPosition.X, shownCar.modelPosition.Z), out _) < 7.5f, $"Car {i} is seen beside the road in stage {stage}.");
+            }
+            return false;
+        });
+
+        Assert.Equal(stages, places.Count);
+        places.Add((RaceRun.View.Cars[0].Position, RaceRun.View.Cars[1].Position));
+        // The player's first car gains places in the stages about the standings, the driving style and the pit stop, and his second
+        // car in the next one. The stage about the engine mode isn't checked, because other cars overtake the first car at its end.
+        Assert.All([1, 2, 4], stageIndex => Assert.True(places[stageIndex + 1].First < places[stageIndex].First, string.Join(", ", places)));
+        Assert.True(places[6].Second < places[5].Second, string.Join(", ", places));
+        Assert.Equal((3, 14), (places[^1].First, RaceRun.View.LeaderLap));
+        // The car on screen drives on after the finish line.
+        Assert.InRange(RaceRun.View.Cars[0].LapProgress, .01f, .2f);
+    }
+
+    [Fact]
+    public void The_recorded_first_race_stays_on_the_road_of_its_circuit()
+    {
+        var recordedRace = SessionTutorialInstance.ReadFirstRace();
+        var race = new HeadlessRace(SimContent.CreateConfig(new RaceSetup((VLTShared.Circuit.ECircuit)recordedRace.Circuit, recordedRace.Layout)), new TeamGenerator(1).Create(new()), 1);
+        var gates = race.Race.circuitScene.GetTrackPath().data.gates;
+        foreach (var carPath in recordedRace.Stages.SelectMany(stage => stage.Cars))
+            for (var i = 0; i < carPath.X.Length; i++)
+            {
+                if (carPath.Marks.FindLast(change => change.Point <= i && change.Path != null)!.Path != (int)VLTShared.PathController.PathType.Track) continue;
+                var roadDistance = gates.Min(gate => (gate.position - new SimVector3(carPath.X[i], gate.position.y, carPath.Z[i])).magnitude);
+                Assert.True(roadDistance < 40, $"A car drives {roadDistance:0} m beside the road. When the circuit has changed, the film is made anew: ./sim tutorial film");
+            }
+    }
+
+    [Fact]
+    public void Tyres_and_skill_decide_the_grid_of_a_guided_race()
+    {
+        var content = new CareerContent();
+        var rivals = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json")).Take(TrialRace.OpponentCount);
+        (string Id, TeamRaceStats Stats)[] teams = [.. rivals.Select((team, i) => ($"{i}", TrialRace.GetOpponentStats(content, team)))];
+
+        var evenGrid = TrialRace.Qualify(teams, (_, _) => 0);
+        Assert.Equal(Enumerable.Range(1, 18), evenGrid.Select(car => (int)car.gridPos));
+        Assert.Equal(evenGrid.OrderByDescending(car => car.QPower), evenGrid);
+        Assert.Equal(18, teams.SelectMany(team => new[] { team.Stats.Car1Stats.DriverId, team.Stats.Car2Stats.DriverId }).Distinct().Count());
+
+        var slowestCar = evenGrid[^1];
+        var newGrid = TrialRace.Qualify(teams, (id, car) => id == slowestCar.playfabID && car == slowestCar.carID - 1 ? 200 : 0);
+        Assert.Equal((slowestCar.playfabID, slowestCar.carID), (newGrid[0].playfabID, newGrid[0].carID));
+    }
+
+    [Fact]
+    public void A_guided_race_pauses_while_the_player_reads_and_counts_only_once()
+    {
+        using var run = new RaceRun(hasTutorial: true);
+        var place = RaceRun.Game.player.playerChampionshipData;
+        var hasJoined = false;
+        place.JoinChampionship(RaceRun.Game.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), () => hasJoined = true);
+        run.RunUntil(() => hasJoined);
+        Film.StartTutorialRace(TutorialManager.RACE_1);
+        run.CurrentScreen<CircuitOverviewScreen>();
+        RaceRun.Game.stateManager.OnContinueButton();
+        run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);
+        RaceRun.Game.stateManager.OnContinueButton();
+        run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimRaceState));
+        Assert.Equal(-1, RaceRun.Game.localSimManager.weatherCurve);
+        Assert.Equal(20, RaceRun.View.Cars.Select(car => car.LastName).Distinct().Count());
+        Assert.All(RaceRun.View.PlayersCars(), car => Assert.Equal(RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(car.EngineMode), car.Orders!.GetFuelPerLap(car.EngineMode), .001f));
+
+        // The race is paused while a tutorial text is open, and doesn't catch up afterwards.
+        var tutorial = RaceRun.Game.tutorialManager;
+        tutorial.SetNextTutorial(23);
+        Assert.True(tutorial.TryShowTutorial());
+        var progress = RaceRun.SimulatedRace.vehicleManager.vehicles[0].distanceCovered;
+        for (var frame = 0; frame < 30; frame++) run.Frame();
+        Assert.Equal(progress, RaceRun.SimulatedRace.vehicleManager.vehicles[0].distanceCovered);
+        tutorial.SetNextTutorial(1);
+        tutorial.currentTutorial!.Hide();
+        run.RunUntil(() => !tutorial.isRacePaused, 60);
+        run.Frame();
+        Assert.InRange(RaceRun.SimulatedRace.vehicleManager.vehicles[0].distanceCovered - progress, 0, 60);
+
+        // Pit stops are taught later, but a car that has started on rain tyres can already be called in.
+        tutorial.SetNextTutorial(unchecked((int)RadioMessagesManager.tutorialStepId));
+        for (var frame = 0; frame < 5; frame++) run.Frame();
+        var rainTyreCar = RaceRun.View.PlayersCars().First();
+        Assert.Equal((global::TyreSet.Compound.Wet, true), (rainTyreCar.Tyres, ((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets[0].driverActions.pitStrategyButton.Interactable));
+        Assert.InRange(rainTyreCar.TyreCondition, .5f, 1);
+        tutorial.SetNextTutorial(1);
+
+        // When a driver with worn tyres asks for a pit stop, the race waits for the player's answer, too. Nothing may cover the button for it.
+        var waitingFrames = 0;
+        run.RunUntil(() =>
+        {
+            if (tutorial.tutorialHolder?.GetCurrentScreen()?.openQuestion is { } question && ++waitingFrames > 10)
+            {
+                Assert.True(World.Current.CanClick(question.buttonMask.fakeButton.Node));
+                question.OnTutorialDilemmaCompleted();
+                waitingFrames = 0;
+            }
+            return RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimPostRaceState);
+        }, 60_000);
+        var own = RaceRun.View.Cars.Where(car => car.IsPlayerCar).Select(car => car.Position).ToArray();
+        var isScored = false;
+        PostRaceRewards.WaitForRaceResults(() => isScored = true, () => Assert.Fail("The race was not judged."));
+        run.RunUntil(() => isScored);
+        Assert.Equal((own[0], own[1]), (PostRaceRewards.GetPostRaceRewards()!.D1P, PostRaceRewards.GetPostRaceRewards()!.D2P));
+
+        // Sending the same result again doesn't count as a second race.
+        PostRaceRewards.SendTutorialSimRaceResults();
+        PostRaceResultState? state = null;
+        BackendCalls.Send(server => server.PostRace_GetResultState(), reply => state = reply);
+        run.RunUntil(() => state != null);
+        Assert.NotEqual((int)RaceResultState.HasResult, state!.State);
+    }
+}

@@ -1,0 +1,416 @@
+using Career;
+using Engine;
+
+namespace Tests.Interface;
+
+public class WidgetTests : InterfaceTest
+{
+    private static UITopBar TopBar => Manager.navigationBars.GetTopBar(Manager.navigationBars.GetActiveTopBar())!;
+    private static WalletAmount Tokens => WalletAmount.Of(CurrencyType.Tokens);
+    private static int TokensShownOnPage => ReadAmount(TopBar.GetFinanceWidget(CurrencyType.Tokens)!);
+    private static int TokensShownOverDialogs => ReadAmount(Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!);
+
+    private static int ReadAmount(UINavBarFinanceWidget widget) => int.Parse(widget.amount.VisibleText, System.Globalization.NumberStyles.AllowThousands);
+
+    /// <summary>Adds tokens to the wallet, with an animation whose first icon reaches the wallet's bar at once.</summary>
+    private static void WinTokens(int tokens)
+    {
+        UIGame.Current.Wallet[CurrencyType.Tokens] += tokens;
+        Collect(tokens);
+    }
+
+    /// <summary>Confirms a payment that the backend doesn't reply to during the test.</summary>
+    private static void Pay(Transaction price)
+    {
+        Dialogs.GetDialog<FinanceDialogBox>()!.Show(price, static () => TalkingToPlayfabDialogBox.ShowWhile(static () => true));
+        ConfirmPrice();
+    }
+
+    private List<int> RecordShownTokens(int frameCount) => [.. Enumerable.Range(0, frameCount).Select(_ =>
+    {
+        Run.World.RunFrames(1);
+        return Tokens.ShownAmount;
+    })];
+
+    private static void Send(int tokens) => Tokens.CountGain(tokens, UINavigationParticleEffects.ParticleType.Tokens, Manager.currentScreen!.Node);
+
+    private static void Collect(int tokens)
+    {
+        Send(tokens);
+        WalletAmount.OnFirstParticleDeath((int)UINavigationParticleEffects.ParticleType.Tokens);
+    }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_reward_counts_down_while_the_wallet_counts_up_and_then_calls_back(bool hasCell)
+    {
+        OpenScreen(UIScreenType.ScoutingScreen);
+        Dialogs.topBar.Show(hideBackground: false);
+        var (previousTokens, tokensShownAtEnd) = (Tokens.ShownAmount, 0);
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 500;
+        Label amount;
+        if (hasCell)
+        {
+            var cell = AddToEmptyPage<RewardCell>();
+            cell.Setup(RewardLooks.Currency(CurrencyType.Tokens, 500), RewardState.Ahead);
+            amount = cell.value;
+            Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.PaddockTokens, rewardValue = 500 }).FlyToBalances(cell.Node, OnPaid);
+        }
+        else
+        {
+            var rewardWidget = AddToEmptyPage<UICurrencyPopWidget>();
+            rewardWidget.Setup(CurrencyType.Tokens, 500);
+            amount = rewardWidget.currencyAmount;
+            rewardWidget.PopParticles(OnPaid);
+        }
+        Assert.True(RunUntil(() => Tokens.ShownAmount > previousTokens + 100));
+        Assert.InRange(int.Parse(amount.VisibleText.Trim(' ', '+')), 1, 450);
+        Assert.True(RunUntil(() => tokensShownAtEnd > 0));
+        Assert.Equal((previousTokens + 500, previousTokens + 500), (tokensShownAtEnd, TokensShownOverDialogs));
+
+        void OnPaid() => tokensShownAtEnd = TokensShownOnPage;
+    }
+
+    [Fact]
+    public void The_wallets_bar_always_ends_at_the_real_balance()
+    {
+        OpenScreen(UIScreenType.ScoutingScreen);
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 70;
+        Assert.True(RunUntil(IsBalanceShown));
+
+        // An animation for tokens that the wallet's bar already shows doesn't add them a second time.
+        Collect(70);
+        RunSeconds(1);
+        Assert.True(TokensShownOnPage < UIGame.Current.GetBalance(CurrencyType.Tokens));
+        Assert.True(RunUntil(() => !Tokens.IsCounting));
+        Assert.True(IsBalanceShown());
+
+        static bool IsBalanceShown() => TokensShownOnPage == UIGame.Current.GetBalance(CurrencyType.Tokens);
+    }
+
+    [Fact]
+    public void A_longer_amount_pushes_the_next_one_aside_smoothly_but_at_once_when_the_wallet_opens()
+    {
+        OpenScreen(UIScreenType.ScoutingScreen);
+        var dialog = Dialogs.GetDialog<TokensDialogBox>()!;
+        dialog.Show();
+        RunSeconds(1);
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 12_000;
+        var positions = RecordPositions(20);
+        Assert.Equal(positions.OrderDescending(), positions);
+        Assert.NotEqual(positions[0], positions[^1]);
+
+        dialog.Hide();
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 12_000_000;
+        RunSeconds(1);
+        dialog.Show();
+        Assert.Single(RecordPositions(20).Distinct());
+
+        float[] RecordPositions(int frameCount) => [.. Enumerable.Range(0, frameCount).Select(_ =>
+        {
+            Run.World.RunFrames(1);
+            return Dialogs.topBar.moneyObject.Rect.ScreenPosition.X;
+        })];
+    }
+
+    [Fact]
+    public void Staff_who_start_a_task_are_no_longer_counted_as_available()
+    {
+        OpenScreen(UIScreenType.PartDesignSelectionScreen);
+        var bar = Dialogs.topBar;
+        var (free, busy) = (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff);
+        Pay(new() { staff = 5 });
+        RunSeconds(1.2f);
+        Assert.InRange(int.Parse(bar.staffWidget.amountText.VisibleText), free - 5, free - 1);
+        Assert.InRange(int.Parse(bar.staffWidget.busyText.VisibleText), busy + 1, busy + 5);
+    }
+
+    [Fact]
+    public void The_bar_updates_the_available_staff_when_work_ends_while_the_page_is_open()
+    {
+        OpenScreen(UIScreenType.HQProjectsScreen);
+        (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff) = (31, 9);
+        Assert.True(RunUntil(() => (TopBar.staffWidget.amountText.VisibleText, TopBar.staffWidget.busyText.VisibleText) == ("31", "9")));
+    }
+
+    [Fact]
+    public void A_countdown_that_is_updated_by_the_minute_still_counts_the_seconds_that_it_shows()
+    {
+        var label = AddToEmptyPage<UIEditDeckDriverStatBar>().changeLabel;
+        label.Node.Add<UITextCountdown>().Set(Services.Current.Clock.UtcNow.AddMinutes(9.5), UITextCountdown.TextUpdateRate.Minutes);
+        RunSeconds(1);
+        var previousText = label.Text;
+        RunSeconds(2);
+        Assert.NotEqual(previousText, label.Text);
+    }
+
+    [Fact]
+    public void A_skill_above_the_maximum_of_its_bar_is_shown_with_its_real_value()
+    {
+        var skill = AddToEmptyPage<UIEditDeckDriverStatBar>();
+        skill.SetupDriverStat(104, DriverBalanceData.DriverStats.Race);
+        RunSeconds(1);
+        Assert.Equal(("104", 1f), (skill.statValue.VisibleText, skill.slider.Value));
+    }
+
+    /// <summary>The label's text has a placeholder. Its value must still be known when the label becomes visible.</summary>
+    [Fact]
+    public void A_label_that_becomes_visible_still_shows_the_value_of_its_placeholder()
+    {
+        var page = new Node("Test");
+        page.Add<Canvas>();
+        new Ui(page).Name(out var water);
+        page.SetActive(false);
+        water.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = "3%" });
+        page.SetActive(true);
+        Assert.Equal("Water 3%", water.Text);
+    }
+
+    [Fact]
+    public void New_engines_are_announced_one_after_the_other_and_the_last_one_leads_to_the_engine_page()
+    {
+        OpenScreen(UIScreenType.ScoutingScreen);
+        var engineDialog = Dialogs.GetDialog<EngineUnlockedDialogBox>()!;
+        Assert.True(engineDialog.Show(3));
+        var first = engineDialog.upgradeEngineWidget.Data;
+        Assert.False(engineDialog.gotoEngineScreenButton.Node.IsSwitchedOn);
+        engineDialog.OnContinueButton();
+        RunSeconds(.5f);
+        Assert.True(engineDialog.IsActive() && engineDialog.gotoEngineScreenButton.Node.IsSwitchedOn && Dialogs.openDialogs.Contains(engineDialog));
+        Assert.NotEqual(first, engineDialog.upgradeEngineWidget.Data);
+        engineDialog.OnContinueButton();
+        Assert.False(engineDialog.IsActive());
+    }
+
+    [Fact]
+    public void A_reward_that_is_still_to_be_collected_is_not_shown_in_the_wallet_yet()
+    {
+        OpenScreen(UIScreenType.ScoutingScreen);
+        Dialogs.GetDialog<TokensDialogBox>()!.Show();
+        var previousBalance = UIGame.Current.GetBalance(CurrencyType.Tokens);
+        TalkingToPlayfabDialogBox.ShowWhile(() => !Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.IsActive());
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 70;
+        Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(new());
+        RunSeconds(1);
+        Assert.Equal(previousBalance, TokensShownOverDialogs);
+    }
+
+    [Fact]
+    public void A_dialog_that_opens_while_the_wallet_counts_up_lets_it_continue()
+    {
+        OpenScreen(UIScreenType.ScoutingScreen);
+        var previousTokens = TokensShownOnPage;
+        WinTokens(500);
+        RunSeconds(.3f);
+        Dialogs.GetDialog<TokensDialogBox>()!.Show();
+        Run.World.RunFrames(1);
+        Assert.InRange(TokensShownOverDialogs, previousTokens, previousTokens + 400);
+        RunSeconds(2);
+        Assert.Equal(previousTokens + 500, TokensShownOverDialogs);
+    }
+
+    [Fact]
+    public void A_reward_that_comes_while_the_wallet_still_counts_up_is_added_to_the_count()
+    {
+        OpenScreen(UIScreenType.ScoutingScreen);
+        var previousTokens = TokensShownOnPage;
+        WinTokens(500);
+        RunSeconds(1);
+        Dialogs.GetDialog<TokensDialogBox>()!.Show();
+        WinTokens(100);
+        var shownAmounts = RecordShownTokens(60);
+        Assert.Equal(shownAmounts.Order(), shownAmounts);
+        Assert.Equal((previousTokens + 600, previousTokens + 600), (shownAmounts[^1], TokensShownOverDialogs));
+    }
+
+    [Fact]
+    public void A_payment_is_counted_down_even_while_a_reward_is_still_counted_up()
+    {
+        OpenScreen(UIScreenType.ScoutingScreen);
+        var previousTokens = Tokens.ShownAmount;
+        WinTokens(500);
+        RunSeconds(.9f);
+        Pay(new() { tokens = 30 });
+        var shownAmounts = RecordShownTokens(90);
+        Assert.InRange(shownAmounts.Max(), previousTokens + 471, previousTokens + 500);
+        Assert.Equal(previousTokens + 470, shownAmounts[^1]);
+
+        // The backend still hasn't answered the payment when the player wins more tokens.
+        WinTokens(200);
+        shownAmounts = RecordShownTokens(90);
+        Assert.Equal(shownAmounts.Order(), shownAmounts);
+        Assert.Equal((previousTokens + 470, previousTokens + 670), (shownAmounts[0], shownAmounts[^1]));
+    }
+
+    [Fact]
+    public void One_reward_does_not_delay_the_counting_of_another()
+    {
+        OpenScreen(UIScreenType.ScoutingScreen);
+        WinTokens(500);
+        RunSeconds(.9f);
+        var previousTokens = Tokens.ShownAmount;
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 100;
+        Send(100);
+        Assert.InRange(RecordShownTokens(30)[^1], previousTokens + 100, UIGame.Current.GetBalance(CurrencyType.Tokens) - 100);
+    }
+
+    [Fact]
+    public void A_payout_calls_back_even_if_there_is_no_animation_or_its_widget_disappears()
+    {
+        OpenScreen(UIScreenType.ScoutingScreen);
+        var (payoutWidget, callCount) = (AddToEmptyPage<UICurrencyPopWidget>(), 0);
+        payoutWidget.Setup(CurrencyType.ResearchPoints, 3);
+        payoutWidget.PopParticles(() => callCount++);
+        Assert.True(RunUntil(() => callCount == 1));
+        payoutWidget.Setup(CurrencyType.Money, 40);
+        payoutWidget.PopParticles(() => callCount++);
+        payoutWidget.Node.SetActive(false);
+        Assert.Equal(2, callCount);
+    }
+
+    [Fact]
+    public void A_chat_message_moves_with_its_author_when_another_player_leaves_the_lobby()
+    {
+        var lobbyWidget = AddToEmptyPage<UILobbyMembersDetails>();
+        Fill("Corvane", "Tin Hare", "Late Apex", "Lantern Row");
+        lobbyWidget.OnNewChatMessage(new() { authorPlayfabID = "Tin Hare", chatOption = 5 });
+        lobbyWidget.OnNewChatMessage(new() { authorPlayfabID = "Late Apex", chatOption = 1 });
+        Fill("Corvane", "Late Apex", "Lantern Row");
+        var speakingMember = Assert.Single(lobbyWidget.members, member => member.chat.Node.Active);
+        Assert.Equal(("Late Apex", Localisation.Localise(Texts.Chat2)), (speakingMember.playfabID, speakingMember.chat.text.VisibleText));
+
+        void Fill(params string[] playerNames)
+        {
+            var places = playerNames.Select(name => new LobbyPlace(LobbyPlaceState.Player, name, Id: name)).Concat(Enumerable.Repeat(new LobbyPlace(LobbyPlaceState.Bot), LobbyScreen.MaxPlayers - playerNames.Length));
+            lobbyWidget.Setup(new("K7PXQ9MA", null, "", "", "", "", true, false, [.. places]), isHost: false);
+        }
+    }
+
+    private sealed class NarrowButton : UIElement
+    {
+        public Button button = null!;
+
+        protected override void Layout(Ui ui) => ui.Row(row => row.Button(out button, "Waiting for Second Breakfast").Width(200)).Fill();
+    }
+
+    [Fact]
+    public void A_text_that_is_too_long_for_a_button_shrinks_only_as_much_as_necessary()
+    {
+        var label = AddToEmptyPage<NarrowButton>().button.Label;
+        RunSeconds(1);
+        Assert.InRange(label.Style.Size, 12, TextStyles.Button.Size - 2);
+        Assert.False(label.IsTruncated);
+        label.Style = label.Style with { Size = label.Style.Size + 2 };
+        Assert.True(label.IsTruncated);
+    }
+
+    [Theory]
+    [InlineData(200, false)]
+    [InlineData(201, true)]
+    public void The_number_of_players_online_is_shown_only_if_it_is_above_200(int playersOnline, bool isShown)
+    {
+        UIGame.Current.PlayersOnline = playersOnline;
+        TopBar.Setup(new NavigationBarSettings { showPlayersOnline = true });
+        Assert.Equal(isShown, TopBar.playersOnlineObject.IsSwitchedOn);
+    }
+
+    [Fact]
+    public void The_countdown_to_a_race_shows_minutes_and_seconds()
+    {
+        UIGame.Current.TimeToRace = new TimeSpan(1, 5, 3);
+        TopBar.ShowRaceCountdown();
+        Assert.Equal("05:03", TopBar.raceCountdown.Text);
+    }
+
+    [Theory]
+    [InlineData(0, "100")]
+    [InlineData(UIFrontendStatBar.Performance, "120")]
+    public void Only_performance_may_exceed_the_maximum_of_its_bar(int stat, string text)
+    {
+        var statBar = AddToEmptyPage<UIFrontendStatBar>();
+        statBar.Setup(120, 0, 100, false, stat);
+        RunSeconds(1.5f);
+        Assert.Equal(text, statBar.statValue.Text);
+    }
+
+    [Fact]
+    public void An_arrow_selection_stops_at_its_ends_unless_it_is_cyclic()
+    {
+        var selection = AddToEmptyPage<UIArrowSelection>();
+        var changeCount = 0;
+        selection.Setup([1, 2, 3], () => changeCount++, ["one", "two", "three"]);
+        Assert.False(selection.decrementButton.Interactable);
+        selection.IncrementValue();
+        selection.IncrementValue();
+        Assert.Equal((3, 2, false), (selection.GetValue<int>(), changeCount, selection.incrementButton.Interactable));
+
+        selection.isListCyclic = true;
+        selection.Setup([1, 2, 3], () => changeCount++, ["one", "two", "three"]);
+        selection.DecrementValue();
+        Assert.Equal("three", selection.displayText[0].Text);
+    }
+
+    [Fact]
+    public void A_portrait_code_keeps_the_face_and_unknown_colours_are_ignored()
+    {
+        foreach (var face in Samples.Faces) Assert.Equal(face, PortraitCode.Read(PortraitCode.Write(face, 3)));
+
+        var body = AddToEmptyPage<UICharacterPortraitBody>();
+        var code = PortraitCode.Write(Samples.Faces[0], 3);
+        body.SetDriverPortrait(PortraitData.Generate(code));
+        var previousColour = body.driverBody.bodyBase.color;
+        code[(int)PortraitData.PortraitCodeIndex.TeamColour] = 250;
+        body.SetDriverPortrait(PortraitData.Generate(code));
+        Assert.Equal(previousColour, body.driverBody.bodyBase.color);
+    }
+
+    [Fact]
+    public void Names_of_other_players_are_never_read_as_markup()
+    {
+        LeaderboardPanel.GetRows = _ => [new LeaderboardTableEntry(0, "<size=99>", default, 10, false)];
+        OpenScreen(UIScreenType.LeaderboardScreen);
+        Assert.Contains("<size=99>", Manager.currentScreen!.Node.GetAllBelow<Label>().Select(label => label.VisibleText));
+
+        var engine = AddToEmptyPage<UIEngineInfoWidget>();
+        engine.Setup("<size=99>", "", 0, 0, default, [], [], []);
+        Assert.Equal("<size=99>", engine.title.VisibleText);
+    }
+
+    [Fact]
+    public void A_long_list_creates_few_rows_and_hardly_allocates_memory()
+    {
+        OpenScreen(UIScreenType.ScoutingScreen);
+        var screen = (ScoutingScreen)Manager.currentScreen!;
+        screen.allToggle.On = true;
+        RunSeconds(1);
+        Assert.InRange(screen.Node.GetAllBelow<UIDriverSearchEntry>().Count, 7, 20);
+
+        var bytesBefore = GC.GetAllocatedBytesForCurrentThread();
+        Run.World.RunFrames(100);
+        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - bytesBefore, 0, 20_000);
+    }
+
+    [Fact]
+    public void A_crate_timer_shows_0_instead_of_9_except_in_its_last_digit()
+    {
+        var timer = AddToEmptyPage<CrateTimerEffect>();
+        timer.Show(19.95f);
+        Assert.Equal([1, 0, 0, 5], timer.digitMaterials.Select(digit => digit.GetFloat("_FrameNumber")));
+    }
+
+    /// <summary>The benchmark ignores the first frames of each graphics quality, because they would make a slow machine look fast.</summary>
+    [Theory]
+    [InlineData(30, VLTShared.GameEnums.Level.High)]
+    [InlineData(22, VLTShared.GameEnums.Level.Low)]
+    public void The_graphics_benchmark_chooses_the_first_quality_that_runs_well(int framesPerSecond, VLTShared.GameEnums.Level expectedLevel)
+    {
+        var benchmark = new GraphicsBenchmarker();
+        benchmark.Start();
+        while (benchmark.IsRunning)
+        {
+            Run.World.RunFrame(1f / framesPerSecond);
+            benchmark.Update();
+        }
+        Assert.True(benchmark.GetResult(out var level));
+        Assert.Equal(expectedLevel, level);
+    }
+}

@@ -1,0 +1,180 @@
+using VLTShared;
+
+namespace Tests;
+
+public class SpecialRaceModeTests
+{
+    private static RaceSetup CreateSetup(string ruleSet, int laps = 10) =>
+        new(Circuit.ECircuit.Tondela) { RuleSet = ruleSet, Laps = laps };
+
+    [Theory]
+    [InlineData(20, 10, new short[] { -1, 19, 18, 17, 16, 15, 14, 13, 5, -1 })]
+    [InlineData(20, 5, new short[] { -1, 18, 16, 5, -1 })]
+    [InlineData(20, 3, new short[] { -1, 5, -1 })]
+    [InlineData(20, 2, new short[] { -1, -1 })]
+    public void An_elimination_race_ends_with_a_quarter_of_its_cars(int carCount, int laps, short[] expected) =>
+        Assert.Equal(expected, EliminationModeDirector.GetThresholds(carCount, laps));
+
+    [Theory]
+    [InlineData(1)]
+    [InlineData(49)]
+    public void Each_lap_of_an_elimination_race_eliminates_the_right_number_of_cars(int seed)
+    {
+        using var race = new TestRace(CreateSetup("Elimination"), seed: seed);
+        var left = race.Session.raceDirector.eliminationModeDirector.eliminationLapThreshold!;
+        var brokenDownCars = new HashSet<int>();
+        race.Race.RunToEnd(() =>
+        {
+            var (racing, eliminatedCount, first, last) = (0, 0, 0, int.MaxValue);
+            foreach (var car in race.Cars)
+            {
+                if (car.behaviourManager.isEliminated) eliminatedCount++;
+                else if (car.behaviourManager.isOutOfRace) brokenDownCars.Add(car.id);
+                else (racing, first, last) = (racing + 1, Math.Max(first, car.timer.lap), Math.Min(last, car.timer.lap));
+            }
+            if (last > 0 && left.ElementAtOrDefault(last - 1) is > 0 and var max) Assert.True(racing <= max, $"{racing} cars go on after lap {last}.");
+            var minRacingCars = left.Take(first).LastOrDefault(count => count > 0, (short)20);
+            Assert.True(eliminatedCount <= 20 - minRacingCars, $"{eliminatedCount} cars are out in lap {first}.");
+        });
+        Assert.All(brokenDownCars, id => Assert.False(race.Car(id).behaviourManager.isEliminated));
+        var standings = race.Session.standings;
+        Assert.Equal(20, standings.Count);
+        Assert.InRange(standings.Count(car => !car.behaviourManager.isOutOfRace), 4, 5);
+        Assert.All(standings.TakeLast(15), car => Assert.True(car.behaviourManager.isOutOfRace));
+    }
+
+    [Fact]
+    public void Of_two_cars_side_by_side_the_one_behind_is_eliminated()
+    {
+        using var race = new TestRace(CreateSetup("Elimination"));
+        race.Race.RunSingleStepFrames();
+        var director = race.Session.raceDirector.eliminationModeDirector;
+        var (standings, left, lap) = (race.Session.standings, director.eliminationLapThreshold!.ToArray(), -1);
+        race.RunUntil(() =>
+        {
+            StandingsUpdater.UpdateStandings();
+            return (lap = Array.FindIndex(left, cars => cars > 0 && AreClose(standings[cars - 1], standings[cars]))) > 0;
+        });
+        var (carAhead, carBehind) = (standings[left[lap] - 1], standings[left[lap]]);
+
+        // A car is eliminated in the middle of a simulation step, when the car behind has already moved past the other one, which hasn't moved yet.
+        foreach (var car in race.Cars)
+        {
+            if (car == carAhead) director.TryEliminateVehicles(left[lap] - 1, lap);
+            car.SimulationUpdate();
+        }
+        race.Session.SimulationUpdate();
+        Assert.Equal((false, true), (carAhead.behaviourManager.isEliminated, carBehind.behaviourManager.isEliminated));
+
+        static bool AreClose(RacingVehicle carAhead, RacingVehicle carBehind) => carAhead.id > carBehind.id && carAhead.speed > carBehind.speed && carBehind.speed > 60 && GetTrackDistance(carAhead) - GetTrackDistance(carBehind) is > 2 and < 3;
+        static float GetTrackDistance(RacingVehicle car) => car.pathController.GetDistanceAlongPath(PathController.PathType.Track);
+    }
+
+    [Fact]
+    public void Electric_cars_collect_their_boost_and_are_faster_with_it()
+    {
+        using var race = new TestRace(CreateSetup("Electric"));
+        var (boostedCars, fasterSteps, fanBoostedCars) = (new HashSet<int>(), 0, new HashSet<int>());
+        var roadOffsets = new List<float>();
+        race.Race.RunToEnd(() =>
+        {
+            foreach (var car in race.Cars)
+            {
+                if (car.fanBoostController.isActive) fanBoostedCars.Add(car.id);
+                if (car.attackModeController.mode == AttackModeController.Mode.Arming) roadOffsets.Add(car.pathController.GetCurrentPath().pathSpace);
+                if (car.attackModeController.mode != AttackModeController.Mode.Active) continue;
+                boostedCars.Add(car.id);
+                if (car.performance.GetImpact(SessionPerformance.Impacts.AttackModePerformance)!.timeCost < 0) fasterSteps++;
+            }
+        });
+        Assert.InRange(boostedCars.Count, 18, 20);
+        Assert.InRange(fanBoostedCars.Count, 18, 20);
+        Assert.True(fasterSteps > 0);
+        // On this circuit, the zone for the boost is on the left.
+        Assert.InRange(roadOffsets.Average(), -1, -0.5f);
+        Assert.All(race.Session.standings, car => Assert.Equal(0, car.timer.stops));
+    }
+
+    [Theory]
+    [InlineData(Circuit.ECircuit.Monaco)]
+    [InlineData(Circuit.ECircuit.Paris)]
+    public void Attack_mode_gains_more_time_than_the_detour_through_its_zone_costs(Circuit.ECircuit circuit)
+    {
+        Assert.True(MeasureRaceTime(true) < MeasureRaceTime(false));
+
+        // Adds up the times of five races, because chance could make as much difference in a single one.
+        float MeasureRaceTime(bool hasAttackMode) => Enumerable.Range(1, 5).Sum(seed =>
+        {
+            using var race = new TestRace(new(circuit) { RuleSet = "Electric", Laps = 4 }, players: 1, seed: seed);
+            var car = race.Car(0);
+            race.Race.LetDriveAlone(car);
+            race.RunUntil(() => race.Session.lap == 2);
+            if (hasAttackMode) car.attackModeController.SetMode(AttackModeController.Mode.ArmOnNextAttackZone);
+            race.RunUntil(() => car.timer.lap == 4);
+            return car.timer.lapData.Sum(lap => lap.time);
+        });
+    }
+
+    [Fact]
+    public void A_vote_boosts_one_of_the_voters_own_cars_for_a_lap()
+    {
+        using var race = new TestRace(CreateSetup("TwoTeams"), players: 10);
+        var director = race.Session.raceDirector.teamModeDirector;
+        Assert.Equal([3, 3, 5, 5, 7, 7], director.votes.Select(vote => (int)vote.boostLap));
+        Assert.All(director.GetTeams(TeamType.Red), team => Assert.Equal(1, team.teamID % 2));
+
+        var vote = director.votes[0];
+        director.Vote(vote.voteID, "a stranger", vote.voteOptions[0]);
+        director.Vote(vote.voteID, vote.voter, 99);
+        Assert.Equal(-1, vote.vote);
+        director.Vote(vote.voteID, vote.voter, vote.voteOptions[1]);
+        director.Vote(vote.voteID, vote.voter, vote.voteOptions[0]);
+        Assert.Equal(vote.voteOptions[1], vote.vote);
+
+        var voter = race.Race.Race.gameData.GetTeamByPlayFabId(vote.voter)!;
+        var car = race.Race.Race.vehicleManager.GetVehiclesByTeam(voter)[vote.carID];
+        race.RunUntil(() => car.teamModeBoostController.isActive);
+        Assert.Equal(vote.boostLap, car.timer.lap);
+        race.RunUntil(() => car.teamModeBoostController.mode == TeamModeBoostController.Mode.Used);
+    }
+
+    [Fact]
+    public void In_a_long_race_there_are_only_as_many_votes_as_teams_that_can_vote()
+    {
+        using var race = new TestRace(CreateSetup("TwoTeams", 25));
+        Assert.Equal(10, race.Session.raceDirector.teamModeDirector.votes.Count);
+    }
+
+    [Theory]
+    [InlineData("POWER_MODE", ERSController.Mode.Power, "pace")]
+    [InlineData("HYBRID_MODE", ERSController.Mode.Hybrid, "fuel")]
+    [InlineData("PUSH_TO_PASS", ERSController.Mode.PushToPass, "pace attack")]
+    [InlineData("DEFENCE_MODE", ERSController.Mode.Defence, "defence")]
+    public void Stored_energy_is_used_up_and_gives_the_advantages_of_its_mode(string bonus, ERSController.Mode mode, string advantages)
+    {
+        using var race = new TestRace(
+            players: 1, traits: $$"""[{ "ID": 1, "BonusesBools": { "{{bonus}}": true } }]""",
+            editTeam: (_, team) => team.Car1Traits = [1]);
+        race.Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);    // a safety car would stop cars from using their energy
+        var car = race.Car(0);
+        var ers = car.ERSController;
+        ers.SetERSMode(mode);
+        Assert.True(ers.IsInDefaultMode(), "On the first lap the energy stays where it is.");
+
+        race.RunUntil(() => car.timer.lap == 1);
+        var valuesBefore = GetValues();
+        ers.SetERSMode(mode);
+        race.RunUntil(() => ers.GetCharge01() < 0.5f);
+        var valuesAfter = GetValues();
+        Assert.Equal(advantages.Split(' '), valuesBefore.Keys.Where(valueName => valuesAfter[valueName] > valuesBefore[valueName]));
+
+        race.RunUntil(() => ers.IsInDefaultMode());
+        Assert.InRange(ers.GetCharge01(), 0, 0.1f);
+
+        Dictionary<string, float> GetValues() => new()
+        {
+            ["pace"] = -car.performance.GetImpact(SessionPerformance.Impacts.ERSPerformance)!.timeCost, ["fuel"] = -car.performance.fuel.GetFuelBurnRate(),
+            ["attack"] = car.driver.stats.overtaking, ["defence"] = car.driver.stats.defending,
+        };
+    }
+}

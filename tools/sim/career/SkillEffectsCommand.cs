@@ -1,0 +1,151 @@
+using Career;
+using VLTShared;
+
+namespace SimTool;
+
+public sealed class SkillEffectsCommand : ISimCommand
+{
+    private const int SkillDifference = 30;
+
+    /// <summary>The reliability that cars have halfway through the career. Above 85, part of a change would be cut off at 100.</summary>
+    private const int AverageReliability = 80;
+
+    private const int Qualifying = 5;
+    private static readonly string[] SkillNames = ["attack", "defend", "smooth", "pace", "starts", "qualify", "reliab"];
+
+    public string Name => "skills";
+    public string Summary => "Measures what better drivers and cars gain on each championship circuit, and how its races develop.";
+    public string Usage => """
+        --races N                  races on each circuit (300)
+        --circuit C --layout N     only this one
+        --championship N           only races of this championship
+        --cores N                  races at the same time (2)
+        """;
+
+    public int Run(Arguments arguments)
+    {
+        var races = arguments.Number("races", 300);
+        var onlyCircuit = arguments.HasOption("circuit") ? (int)arguments.Circuit() : (int?)null;
+        var layout = arguments.Number("layout");
+        var championship = arguments.Number("championship");
+        var maxParallelRaces = arguments.Number("cores", 2);
+        arguments.RequireAllRead();
+
+        var content = new CareerContent();
+        var racesByCircuit = content.Ladder.Series.SelectMany(series => series.Championships.Select(id => (Series: series.ID, Championship: content.Championship(id)!)))
+            .Where(entry => championship == null || entry.Championship.ID == championship)
+            .SelectMany(entry => entry.Championship.Races.Select((race, number) => new CalendarRace(entry.Series, entry.Championship, number, race.circuit, race.layout)))
+            .Where(entry => (onlyCircuit == null || entry.Circuit == onlyCircuit) && (layout == null || entry.Layout == layout))
+            .GroupBy(entry => (entry.Circuit, entry.Layout)).OrderBy(circuit => circuit.Key).ToArray();
+        if (racesByCircuit.Length == 0) throw new CommandException("No championship has a race on this circuit.");
+
+        Console.WriteLine($"Points a race that a driver gains from {SkillDifference} more points of a skill, with the margin of error (±); then statistics of the races");
+        Console.WriteLine($"{"",-16}{string.Concat(SkillNames.Select(skill => $"{skill,8}"))}   ±      pole wins %  favourite %  passes  places moved  first to last, s  out");
+        foreach (var circuit in racesByCircuit)
+        {
+            var statistics = new RaceStatistics();
+            Parallel.For(0, races, new() { MaxDegreeOfParallelism = maxParallelRaces }, seed => Race(content, [.. circuit], seed, statistics));
+            Console.WriteLine($"{(Circuit.ECircuit)circuit.Key.Circuit + "/" + (char)('A' + circuit.Key.Layout),-16}{statistics}");
+        }
+        return 0;
+    }
+
+    private static void Race(CareerContent content, CalendarRace[] entries, int seed, RaceStatistics statistics)
+    {
+        var entry = entries[seed % entries.Length];
+        var race = Field().Prepare(entry.Race);
+        var recorder = new RaceRecorder(race);
+        race.RunToEnd(recorder.Update);
+        statistics.AddRace(race, recorder, entry.Championship.ID);
+        // Only every fourth race is also used for the comparison below, from each championship in turn.
+        if (seed / entries.Length % 4 != 0) return;
+
+        // Runs the race twice, the second time with every skill changed the other way, so that differences between cars and teams
+        // cancel out. Only one team gets better or worse at qualifying, because that shows only against others who stay as they are.
+        var random = new Dice("skills", seed);
+        var skillChanges = new int[2 * (ComputerTeams.Count + 1), SkillNames.Length];
+        var teamWithQualifyingChange = random.Next(ComputerTeams.Count + 1);
+        for (var car = 0; car < skillChanges.GetLength(0); car++)
+            for (var skill = 0; skill < SkillNames.Length; skill++)
+                skillChanges[car, skill] = skill == Qualifying && car / 2 != teamWithQualifyingChange ? 0 : random.Chance(50) ? 1 : -1;
+        statistics.AddComparison(skillChanges, Points(1), Points(-1));
+
+        FieldWithReferenceTeam Field() => new(content, entry.Championship, entry.Series, seed);
+
+        int[] Points(int direction)
+        {
+            var field = Field();
+            for (var car = 0; car < skillChanges.GetLength(0); car++)
+            {
+                var team = field.Teams[car / 2].Stats;
+                var (driver, carStats) = car % 2 == 0 ? (team.Driver1Stats!, team.Car1Stats!) : (team.Driver2Stats!, team.Car2Stats!);
+                int GetChange(int skill) => direction * skillChanges[car, skill] * SkillDifference / 2;
+                driver.OV += GetChange(0);
+                driver.DF += GetChange(1);
+                driver.SM += GetChange(2);
+                driver.SP += GetChange(3);
+                driver.RS += GetChange(4);
+                driver.QL += GetChange(Qualifying);
+                driver.OR += (int)Math.Round(Enumerable.Range(0, 6).Sum(GetChange) / 6.0);
+                carStats.REL = AverageReliability + GetChange(6);
+                if (car % 2 == 0) team.Q1 += GetChange(Qualifying);
+                else team.Q2 += GetChange(Qualifying);
+            }
+            var changedRace = field.Prepare(entry.Race);
+            changedRace.RunToEnd();
+            var results = changedRace.BuildResults().Results;
+            var table = content.Points(Career.GameEnums.PointsDistribution.All)!;
+            return [.. field.Teams.Select(team => Array.Find(results, result => result.ID == team.Id)!)
+                .SelectMany(result => new[] { table.GetPoints(result.D1Pos), table.GetPoints(result.D2Pos) })];
+        }
+    }
+
+    private sealed record CalendarRace(int Series, ChampionshipData Championship, int Race, int Circuit, int Layout);
+
+    private sealed class RaceStatistics
+    {
+        private readonly double[] _pointsGained = new double[SkillNames.Length];
+        private readonly int[] _changedCars = new int[SkillNames.Length];
+        private double _squaredDifferences, _winsFromPole, _winsOfFavourite, _passCount, _placesMoved, _gapToLast, _retirements;
+        private int _raceCount;
+
+        public void AddRace(HeadlessRace race, RaceRecorder recorder, int championship)
+        {
+            using var _ = race.Context.Enter();
+            var standings = race.Session.standings;
+            var favourite = Enumerable.Range(1, ComputerTeams.Count).MaxBy(rival => ComputerTeams.StrengthRank(championship, rival));
+            var gap = new RaceExcitement(race).SecondsToLast;
+            lock (_pointsGained)
+            {
+                _raceCount++;
+                if (standings[0].stats.qualifyingPosition == 1) _winsFromPole++;
+                if (standings[0].driver.GetTeam()!.playfabID == ComputerTeams.Id(championship, favourite)) _winsOfFavourite++;
+                _passCount += recorder.PassCount;
+                _placesMoved += standings.Average(car => Math.Abs(car.standingsPosition - car.stats.qualifyingPosition));
+                _gapToLast += gap;
+                _retirements += recorder.Retirements;
+            }
+        }
+
+        public void AddComparison(int[,] skillChanges, int[] pointsWithChanges, int[] pointsWithOppositeChanges)
+        {
+            lock (_pointsGained)
+                for (var car = 0; car < pointsWithChanges.Length; car++)
+                {
+                    var difference = pointsWithChanges[car] - pointsWithOppositeChanges[car];
+                    _squaredDifferences += difference * difference;
+                    for (var skill = 0; skill < SkillNames.Length; skill++)
+                    {
+                        _pointsGained[skill] += skillChanges[car, skill] * difference;
+                        _changedCars[skill] += Math.Abs(skillChanges[car, skill]);
+                    }
+                }
+        }
+
+        public override string ToString()
+        {
+            var gains = string.Concat(SkillNames.Select((_, skill) => $"{_pointsGained[skill] / _changedCars[skill],8:0.0}"));
+            return $"{gains}   {Math.Sqrt(_squaredDifferences) / _changedCars[0],3:0.0}{100 * _winsFromPole / _raceCount,13:0}{100 * _winsOfFavourite / _raceCount,13:0}{_passCount / _raceCount,8:0}{_placesMoved / _raceCount,14:0.0}{_gapToLast / _raceCount,18:0}{_retirements / _raceCount,5:0.0}";
+        }
+    }
+}

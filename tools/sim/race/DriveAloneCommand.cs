@@ -1,0 +1,72 @@
+using VLTShared;
+
+namespace SimTool;
+
+public sealed class DriveAloneCommand : ISimCommand
+{
+    public string Name => "drive";
+    public string Summary => "Drives one car alone around a circuit, and can draw its line.";
+    public string Usage => """
+        --circuit C --layout N     the circuit (name or number) and its layout (0)
+        --laps N                   laps to drive (3)
+        --pit N                    changes tyres at the end of lap N
+        --seed N                   random seed, also for the car's team (1)
+        --steps                    prints every step
+        --draw FILE.png            draws the line, coloured by speed
+        """;
+
+    public int Run(Arguments arguments)
+    {
+        var circuit = arguments.Circuit();
+        var layout = arguments.Number("layout", 0);
+        var laps = arguments.Number("laps", 3);
+        var pitLap = arguments.Number("pit", 0);
+        var seed = arguments.Number("seed", 1);
+        var printsSteps = arguments.Flag("steps");
+        var picture = arguments.Text("draw");
+        arguments.RequireAllRead();
+        if (laps < 1) throw new CommandException("--laps must be at least 1.");
+
+        // Tyres last for a share of the race. The race is long, so that they hardly wear in the few laps that are measured.
+        var race = new HeadlessRace(new RaceSetup(circuit, layout) { Laps = Math.Max(10, 3 * laps) }, new(), seed);
+        var car = race.Race.vehicleManager.vehicles[0];
+        var stints = car.strategy.pitPlan.stints;
+        for (var i = 0; i < stints.Count; i++)
+            stints[i].lapToPitOn = i == 0 && pitLap > 0 ? pitLap : AIPitPlan.kNever;
+        race.LetDriveAlone(car);
+        race.RunSingleStepFrames();
+
+        var drivenLine = new List<DrivenPosition>();
+        var maxDistanceFromLine = 0f;
+        var previousLocation = "";
+        while (car.timer.lap < laps && !race.HasEnded)
+        {
+            race.RunFrame();
+            var path = car.pathController.GetCurrentPath();
+            if (car.pathState.stateType == PathStateManager.StateType.Racing && car.distanceCovered > 500)
+                maxDistanceFromLine = Math.Max(maxDistanceFromLine, Math.Abs(path.pathSpace));
+            drivenLine.Add(new(car.transform.position, car.speed, car.pathState.IsInPitlaneArea()));
+
+            var place = $"{car.pathState.stateType}, {car.pathController.currentPathType}";
+            if (place != previousLocation) Console.WriteLine($"{race.Seconds,7:0.0} s  {place}");
+            previousLocation = place;
+            if (printsSteps)
+                Console.WriteLine($"{race.Seconds,7:0.00} s  gate {path.previousGateId,3}  {car.speed * 3.6f,5:0} km/h  {path.pathSpace,6:0.00}  {car.pedalState}");
+            if (race.Seconds > 300 * (laps + 1)) throw new CommandException($"The car is stuck: {place}, gate {path.previousGateId}.");
+        }
+
+        foreach (var (lap, number) in car.timer.lapData.Select((lap, i) => (lap, i + 1)))
+            Console.WriteLine($"lap {number}  {Format.Time(lap.time)}   sectors {string.Join("  ", lap.sector.Select(s => s.ToString("0.0")))}");
+        Console.WriteLine($"top speed {drivenLine.Max(point => point.Speed) * 3.6f:0} km/h, widest {maxDistanceFromLine:0.00} of the road from the line");
+
+        if (picture != null)
+        {
+            const int width = 1800, height = 1200;
+            CircuitDrawing.SavePng(picture, width, height, canvas => new CircuitDrawing(CircuitBuilder.GetVenue(circuit), layout)
+                .DrawDrivenLine(canvas, width, height, drivenLine, $"{laps} laps, best {Format.Time(car.timer.GetFastestLapTime())}"));
+            Console.WriteLine(picture);
+        }
+        foreach (var complaint in race.LoggedProblems) Console.Error.WriteLine(complaint);
+        return 0;
+    }
+}

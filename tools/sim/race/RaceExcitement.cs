@@ -1,0 +1,86 @@
+using VLTShared;
+
+namespace SimTool;
+
+/// <summary>Measures how exciting a finished race was: how close the cars were, and what pit stops decided.</summary>
+public sealed class RaceExcitement
+{
+    /// <summary>The largest gap in seconds between two cars at which their pit stops can still decide which of them is ahead.</summary>
+    private const float MaxGapBetweenRivals = 2.5f;
+
+    public RaceExcitement(HeadlessRace race)
+    {
+        var standings = race.Session.standings;
+        var winner = standings[0];
+        var finishers = standings.Where(car => !car.behaviourManager.isOutOfRace).ToArray();
+        float GetGapToWinner(int place) => finishers.Length < place ? float.NaN : finishers[place - 1].timer.sessionTime - winner.timer.sessionTime;
+
+        SecondsToTenth = GetGapToWinner(10);
+        SecondsToLast = GetGapToWinner(finishers.Length);
+        PairsWithinASecond = Enumerable.Range(2, Math.Max(finishers.Length - 1, 0)).Count(place => GetGapToWinner(place) - GetGapToWinner(place - 1) < 1);
+        WinningStrategy = DescribeStrategy(winner);
+        Strategies = [.. finishers.Select(DescribeStrategy)];
+        var stops = standings.SelectMany(car => car.timer.pitstopData).Select(stop => stop.lapNumber).ToArray();
+        MaxStopsPerLap = stops.CountBy(lap => lap).Select(lap => lap.Value).DefaultIfEmpty().Max();
+        CarsWithCommonestStrategy = Strategies.CountBy(plan => plan).Select(plan => plan.Value).DefaultIfEmpty().Max();
+        IsFirstLapFastest = race.Session.GetVehicleWithFastestLap()?.timer.lapOfFastestTime == 1;
+        CompareStops(standings);
+    }
+
+    public float SecondsToTenth { get; }
+    public float SecondsToLast { get; }
+    public int PairsWithinASecond { get; }
+    public bool IsFirstLapFastest { get; }
+
+    /// <summary>The highest number of pit stops in a single lap.</summary>
+    public int MaxStopsPerLap { get; }
+
+    /// <summary>The number of cars with the most common tyre strategy.</summary>
+    public int CarsWithCommonestStrategy { get; }
+
+    /// <summary>The tyres that the winner used, in order, such as "Soft, Medium".</summary>
+    public string WinningStrategy { get; }
+
+    public string[] Strategies { get; }
+
+    /// <summary>
+    /// How often the car behind in a close pair pitted a lap before
+    /// the car ahead, and how often it was in front afterwards.
+    /// </summary>
+    public (int Won, int All) EarlierStops { get; private set; }
+
+    public (int Won, int All) LaterStops { get; private set; }
+
+    private static string DescribeStrategy(RacingVehicle car) => string.Join(", ",
+        car.stints.GetStintsForSession(SessionDetails.SessionType.Race).Select(stint => stint.tyreCompound));
+
+    private void CompareStops(List<RacingVehicle> standings)
+    {
+        var cars = standings.Select(car => (Stops: car.timer.pitstopData.Select(stop => stop.lapNumber).ToArray(), Crossings: GetLapEndTimes(car))).ToArray();
+        var laps = cars.Max(car => car.Crossings.Length);
+        for (var lap = 2; lap + 2 <= laps; lap++)
+        {
+            // The order at the end of the lap before the first of the two stops.
+            var order = cars.Where(car => car.Crossings.Length >= lap + 2).OrderBy(car => car.Crossings[lap - 2]).ToArray();
+            foreach (var (ahead, behind) in order.Zip(order.Skip(1)))
+            {
+                if (behind.Crossings[lap - 2] - ahead.Crossings[lap - 2] > MaxGapBetweenRivals) continue;
+                var hasOvertaken = behind.Crossings[lap + 1] < ahead.Crossings[lap + 1];
+                if (HasOnlyStop(behind, lap) && HasOnlyStop(ahead, lap + 1))
+                    EarlierStops = (EarlierStops.Won + (hasOvertaken ? 1 : 0), EarlierStops.All + 1);
+                if (HasOnlyStop(ahead, lap) && HasOnlyStop(behind, lap + 1))
+                    LaterStops = (LaterStops.Won + (hasOvertaken ? 1 : 0), LaterStops.All + 1);
+            }
+
+            bool HasOnlyStop((int[] Stops, float[] Crossings) car, int onLap) =>
+                car.Stops.Contains(onLap) && car.Stops.Count(stop => stop >= lap - 1 && stop <= lap + 2) == 1;
+        }
+    }
+
+    /// <summary>The race time at which the car finished each lap, in seconds.</summary>
+    private static float[] GetLapEndTimes(RacingVehicle car)
+    {
+        var time = 0f;
+        return [.. car.timer.lapData.Select(lap => time += lap.time)];
+    }
+}

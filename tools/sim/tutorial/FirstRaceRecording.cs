@@ -1,0 +1,290 @@
+using VLTShared;
+using TyreOption = VLTShared.SessionStrategy.TyreOption;
+
+namespace SimTool;
+
+/// <summary>
+/// Simulates and records the first race of the tutorial, with six cars. This class gives them tyres and orders
+/// with which the planned story is likely to happen. Most simulated races don't follow it, so many are tried.
+/// </summary>
+public sealed class FirstRaceRecording
+{
+    public const Circuit.ECircuit Venue = Circuit.ECircuit.CapeTown;
+    private const int PlayerCar = 0, TeamMate = 1, Cars = 6;
+
+    /// <summary>
+    /// How many seconds of the race pass in one second on screen. The guided
+    /// races that follow have the same pace, all later ones are faster.
+    /// </summary>
+    public const float RaceSecondsPerScreenSecond = 3.5f;
+
+    public const float Step = GameTimer.baseSimulationDeltaTime;
+
+    /// <summary>The recording begins in the middle of a longer race.</summary>
+    public const int LapsBeforeRecording = 8, RecordedLaps = 6;
+
+    /// <summary>The state of a car in one step of the race.</summary>
+    public readonly record struct RecordedCarState(SimVector3 Coordinates, int Path, int Position, int Lap, float Tyres, float Fuel, float FuelDelta, float Condition,
+        int Compound, int Engine, int Style);
+
+    /// <param name="Name">Null for an act that follows the last one without asking the player for anything.</param>
+    public sealed record Act(string? Name, int FollowedCar, float MinSeconds, float MaxSeconds, Action<FirstRaceRecording> GiveOrders, Func<FirstRaceRecording, bool> IsDone);
+
+    /// <summary>A recorded act. Each of its frames has the state of all cars.</summary>
+    public sealed record RecordedAct(Act Act, List<RecordedCarState[]> Frames, List<float> Progress)
+    {
+        public float Seconds => Frames.Count * Step / RaceSecondsPerScreenSecond;
+    }
+
+    private readonly HeadlessRace _race;
+    private readonly List<RecordedCarState[]> _frames = [];
+
+    /// <summary>The progress of the race in each frame, from 0 to 1.</summary>
+    private readonly List<float> _progress = [];
+    private float _secondsInPlace;
+
+    public List<RecordedAct> RecordedActs { get; } = [];
+    public float Seconds => RecordedActs.Sum(take => take.Seconds);
+
+    /// <summary>
+    /// For how many seconds the player's first car is at a place that doesn't fit
+    /// the story: it must never lead, and has to be third in the last two acts.
+    /// </summary>
+    public float SecondsInWrongPlace => RecordedActs.Sum(take => take.Frames.Count(cars => cars[PlayerCar].Position == 1 || take.Act.Name is "Second car" or "Flag" && cars[PlayerCar].Position != 3)) * Step / RaceSecondsPerScreenSecond;
+
+    /// <summary>The act in which the race stopped following the story; null if it followed it to the end.</summary>
+    public string? Fault { get; private set; }
+
+    public FirstRaceRecording(int seed)
+    {
+        _race = new(SimContent.CreateConfig(new RaceSetup(Venue) { Laps = RecordedLaps }), CreateTeams(), seed);
+        _race.RunSingleStepFrames();
+    }
+
+    private static MSG_Wrapper_SetupTeamsConfig CreateTeams()
+    {
+        // The team that starts in front has the fastest cars, and the player's team has the fastest pit crew.
+        var teams = new[] { Team(.7f, 2.2f), Team(.74f, 3.4f), Team(.7f, 3.4f) };
+        var grid = new (short First, short Second)[] { (5, 6), (1, 2), (3, 4) };
+        return new()
+        {
+            playersJsonData = Json.Write(teams.Select((team, i) => new PlayFabTeamStats.JsonEntry { id = $"{i}", RaceDeck = Json.Write(team) })),
+            playersSkillLevel = new short[teams.Length],
+            playerData = [.. teams.Select((_, i) => new RSPPlayerData { playerPlayfabID = $"{i}", playerTeamIndex = (short)i, rivalTeamIndex = 1 })],
+            qualifyingResults = [.. grid.Select((place, i) => new RSPPlayerQualifyingData
+            {
+                playerPlayfabID = $"{i}", playerTeamIndex = (short)i, car1SelectionTyre = 1, car2SelectionTyre = 1,
+                car1QualifyingPosition = place.First, car2QualifyingPosition = place.Second,
+            })],
+            gameModeID = (short)GameModes.Championship,
+        };
+
+        static TeamRaceStats Team(float pace, float stop) => new()
+        {
+            Car1Stats = Car(pace, stop), Car2Stats = Car(pace, stop), Driver1Stats = Driver(), Driver2Stats = Driver(), FieldSpreadInSeconds = 1,
+        };
+        static TeamRaceStats.CarRaceStats Car(float pace, float stop) => new() { PERF01 = pace, PERF = 200, REL = 92, FE = 60, PIT = stop, EM = [5, 2, 3] };
+        static TeamRaceStats.DriverRaceStats Driver() => new() { OR = 80, OV = 80, DF = 80, SM = 80, SP = 80, QL = 80, RS = 80 };
+    }
+
+    // ---- Conditions and orders for the story ----
+
+    private RacingVehicle Car(int id) => _race.Race.vehicleManager.vehicles[id];
+    private int GetPlace(int id) => Car(id).standingsPosition;
+    private bool IsOnTrack(int id) => Car(id).pathController.currentPathType == PathController.PathType.Track;
+    private bool HasStopped(int id) => Car(id).timer.stops > 0 && IsOnTrack(id);
+
+    private void Order(int id, EngineMode engine, DrivingStyle style) => Car(id).strategy.OrderStrategy(engine, style, SessionStrategy.TeamOrders.Race);
+    private void Tyres(int id, float condition) => Car(id).setup.tyreSet.SetCondition(condition);
+    private void Pit(int id, TyreOption tyres) => Car(id).strategy.OrderPit(true, tyres, false, false, 0);
+
+    /// <summary>Whether the car has been at this place long enough for the player to notice.</summary>
+    private bool HasHeldPlace(int id, int place)
+    {
+        _secondsInPlace = GetPlace(id) == place ? _secondsInPlace + Step / RaceSecondsPerScreenSecond : 0;
+        return _secondsInPlace >= 1.2f;
+    }
+
+    private static readonly Act[] PlannedStory =
+    [
+        new("Duel", PlayerCar, 8, 14, recording =>
+        {
+            recording._tyreCondition = .72f;
+            // Adds enough fuel for fast engine modes in the rest of the race.
+            foreach (var id in new[] { PlayerCar, TeamMate }) recording.Car(id).performance.fuel.ModifyFuelLevel(1.2f * recording._race.Race.circuitScene.GetTrackPath().data.length);
+            recording.Tyres(TeamMate, .6f);
+            recording.Order(TeamMate, EngineMode.Low, DrivingStyle.Conserve);
+        }, recording =>
+        {
+            recording.WearTyres(.012f);
+            recording.KeepFieldTogether(PlayerCar, .4f);
+            return recording.GetPlace(PlayerCar) == 5 && recording.GetGapToCarAhead(PlayerCar) < .5f;
+        }),
+        new("Standings", PlayerCar, 8, 16, recording => recording.StartChase(PlayerCar), recording => recording.HasFinishedChase()),
+        new("Driving style", PlayerCar, 8, 16, recording =>
+        {
+            recording.Order(PlayerCar, EngineMode.Medium, DrivingStyle.Attack);
+            recording.StartChase(PlayerCar);
+        }, recording => recording.HasFinishedChase()),
+        new("Engine mode", PlayerCar, 8, 16, recording =>
+        {
+            recording.Order(PlayerCar, EngineMode.High, DrivingStyle.Attack);
+            recording.StartChase(PlayerCar);
+        }, recording => recording.HasFinishedChase()),
+        new(null, PlayerCar, 5, 22, recording => { }, recording =>
+        {
+            recording.WearTyres(recording.Tyres(PlayerCar) > .1f ? .04f : 0);
+            // Lets two cars overtake the player's first car.
+            recording.SetOtherCarsTyres(id => recording.GetPlace(id) < recording.GetPlace(PlayerCar) ? recording.GetLead(id, PlayerCar) > 1.5f ? .1f : 1
+                : recording.GetPlace(PlayerCar) < 4 && recording.GetPlace(id) == recording.GetPlace(PlayerCar) + 1 ? 1 : .04f);
+            return recording.GetPlace(PlayerCar) == 4 && recording.GetGatesToPits(PlayerCar) is > 14 and < 60;
+        }),
+        new("Stop", PlayerCar, 12, 45, recording =>
+        {
+            // The two leaders and the player's first car pit in this lap, and the leaders stay ahead. The other cars have to pit a lap later.
+            for (var id = 0; id < Cars; id++)
+                if (recording.GetPlace(id) <= 2 || id == PlayerCar) recording.Pit(id, TyreOption.First);
+        }, recording =>
+        {
+            recording.SetOtherCarsTyres(id => recording.HasStopped(id) ? recording.GetPlace(id) < recording.GetPlace(PlayerCar) ? 1 : .5f : recording.GetPlace(id) <= 2 ? .5f : .2f);
+            if (recording.HasStopped(PlayerCar))
+                for (var id = 1; id < Cars; id++)
+                    if (!recording.HasStopped(id) && recording.IsOnTrack(id) && !recording.Car(id).strategy.IsGoingToPit()) recording.Pit(id, TyreOption.Second);
+            return Enumerable.Range(0, Cars).All(recording.HasStopped) && recording.HasHeldPlace(PlayerCar, 3);
+        }),
+        new("Second car", TeamMate, 6, 18, recording =>
+        {
+            recording.Order(TeamMate, EngineMode.High, DrivingStyle.Attack);
+            recording.StartChase(TeamMate);
+        }, recording =>
+        {
+            recording.KeepPodium();
+            recording.Tyres(TeamMate, .6f);
+            if (recording.GetPlace(recording._chasedCar) < recording.GetPlace(TeamMate) && recording._chasedCar != PlayerCar) recording.Tyres(recording._chasedCar, recording.GetLead(recording._chasedCar, TeamMate) > .5f ? 0 : .04f);
+            return recording.HasHeldPlace(TeamMate, recording._targetPlace) && recording.GetPlace(PlayerCar) == 3;
+        }),
+        new("Flag", PlayerCar, 4, 30, recording => { }, recording =>
+        {
+            recording.KeepPodium();
+            return recording.Car(PlayerCar).timer.hasSeenChequeredFlag;
+        }),
+    ];
+
+    private int _chasingCar, _chasedCar, _targetPlace;
+
+    private float Tyres(int id) => Car(id).setup.tyreSet.GetCondition();
+
+    /// <summary>
+    /// Wears down the tyres of the player's first car, by a share for each second
+    /// on screen. They wear fast, because a whole stint has to fit into a minute.
+    /// </summary>
+    private void WearTyres(float wearPerSecond) => Tyres(PlayerCar, _tyreCondition -= wearPerSecond * Step / RaceSecondsPerScreenSecond);
+    private float _tyreCondition;
+
+    private void SetOtherCarsTyres(Func<int, float> tyres)
+    {
+        for (var id = 1; id < Cars; id++) Tyres(id, tyres(id));
+    }
+
+    /// <summary>How many seconds a car is ahead of another one; negative if it is behind.</summary>
+    private float GetLead(int id, int other) => Car(other).timer.gapToLeader - Car(id).timer.gapToLeader;
+
+    /// <summary>Keeps the first three cars in their places.</summary>
+    private void KeepPodium() => SetOtherCarsTyres(id => GetPlace(id) > GetPlace(PlayerCar) ? .3f : GetLead(id, PlayerCar) > 1.5f ? .3f : 1);
+
+    /// <summary>Keeps the field close together around one car, by giving the others better or worse tyres.</summary>
+    private void KeepFieldTogether(int middleCar, float gap)
+    {
+        for (var id = 0; id < Cars; id++)
+        {
+            if (id == middleCar) continue;
+            var lead = GetLead(id, middleCar) - gap * (GetPlace(middleCar) - GetPlace(id));
+            Tyres(id, id == PlayerCar ? .8f : lead > 1 ? 0 : lead > .2f ? .05f : lead < -.2f ? 1 : .4f);
+        }
+    }
+
+    /// <summary>Makes a car chase the next one ahead, which will get worn tyres.</summary>
+    private void StartChase(int chasingCar)
+    {
+        (_chasingCar, _targetPlace) = (chasingCar, GetPlace(chasingCar) - 1);
+        _chasedCar = _targetPlace < 1 ? chasingCar : Enumerable.Range(0, Cars).First(id => GetPlace(id) == _targetPlace);
+    }
+
+    private bool HasFinishedChase()
+    {
+        if (_chasingCar == PlayerCar) WearTyres(.012f);
+        var own = Tyres(_chasingCar);
+        KeepFieldTogether(_chasingCar, .45f);
+        if (GetPlace(_chasedCar) < GetPlace(_chasingCar)) Tyres(_chasedCar, GetLead(_chasedCar, _chasingCar) > .5f ? 0 : .04f);
+        Tyres(_chasingCar, own);
+        return HasHeldPlace(_chasingCar, _targetPlace);
+    }
+
+    private float GetGapToCarAhead(int id) => Car(id).timer.gapToAhead is var gap ? Math.Abs(gap) : 0;
+
+    private int GetGatesToPits(int id) => IsOnTrack(id) ? _race.Race.circuitScene.pitlaneEntryTrackPathID - (Car(id).pathController.GetPreviousGate()?.id ?? 0) : 0;
+
+    // ---- Recording ----
+
+    public bool Record()
+    {
+        using (_race.Context.Enter())
+            for (var id = 0; id < Cars; id++) Order(id, EngineMode.Medium, DrivingStyle.Neutral);
+        // Skips the first lap, in which the cars still sort out their places.
+        while (_race.Session.GetLeader()!.timer.lap < 1) _race.RunFrame();
+        foreach (var act in PlannedStory)
+        {
+            _frames.Clear();
+            _progress.Clear();
+            _secondsInPlace = 0;
+            using (_race.Context.Enter()) act.GiveOrders(this);
+            while (true)
+            {
+                _race.RunFrame();
+                _frames.Add([.. Enumerable.Range(0, Cars).Select(GetCarState)]);
+                _progress.Add((LapsBeforeRecording + RecordedLaps * _race.Session.GetNormalizedSessionTime()) / (LapsBeforeRecording + RecordedLaps));
+                var seconds = _frames.Count * Step / RaceSecondsPerScreenSecond;
+                using var _ = _race.Context.Enter();
+                var isDone = act.IsDone(this);
+                if (isDone && seconds >= act.MinSeconds) break;
+                if (seconds > act.MaxSeconds || _race.HasEnded)
+                {
+                    Fault = act.Name ?? "Worn tyres";
+                    return false;
+                }
+            }
+            if (act.Name == null)
+            {
+                RecordedActs[^1].Frames.AddRange(_frames);
+                RecordedActs[^1].Progress.AddRange(_progress);
+            }
+            else RecordedActs.Add(new(act, [.. _frames], [.. _progress]));
+        }
+        if (GetPlace(PlayerCar) != 3) Fault = "Flag";
+        return Fault == null;
+    }
+
+    private RecordedCarState GetCarState(int id)
+    {
+        var car = Car(id);
+        var (tyres, performance) = (car.setup.tyreSet, car.performance);
+        return new(car.transform.position, (int)car.pathController.currentPathType, car.standingsPosition, car.timer.lap, WearTyres(car),
+            performance.fuel.GetFuelLapsRemainingDecimal(), performance.fuel.GetTargetFuelLapDelta(1), performance.carCondition.carConditionNormalized,
+            (int)tyres.GetCompound(), (int)performance.fuel.engineMode, (int)performance.drivingStyleMode);
+    }
+
+    /// <summary>
+    /// The tyre condition that the recording shows. The real condition
+    /// isn't shown, because it is changed to make the planned story happen.
+    /// </summary>
+    private float WearTyres(RacingVehicle car)
+    {
+        const float wearPerSecond = .0105f;
+        if (car.id == PlayerCar && (_tyreSets[PlayerCar] ??= car.setup.tyreSet) == car.setup.tyreSet && car.timer.stops == 0) return _shownTyreConditions[PlayerCar] = car.setup.tyreSet.GetCondition();
+        if (car.setup.tyreSet != _tyreSets[car.id]) (_tyreSets[car.id], _shownTyreConditions[car.id]) = (car.setup.tyreSet, _tyreSets[car.id] == null ? _shownTyreConditions[car.id] : 1);
+        return _shownTyreConditions[car.id] = Math.Max(_shownTyreConditions[car.id] - wearPerSecond * Step / RaceSecondsPerScreenSecond, .04f);
+    }
+
+    private readonly float[] _shownTyreConditions = [.7f, .74f, .7f, .66f, .62f, .68f];
+    private readonly TyreSet?[] _tyreSets = new TyreSet?[Cars];
+}
