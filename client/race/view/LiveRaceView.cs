@@ -184,7 +184,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
             ?? PitStopTimeCost.EstimateCrewWorkSeconds(_crewPitSeconds ??= Game.instance.player.team.raceTeam.GetPitTime(car.carID), tyres, repair, car.sessionTraits);
 
         private float? _crewPitSeconds;
-        public (float Tyres, float Fuel, float Repair) PitStepSeconds => (Data.tyrePitTime, Data.fuelPitTime, Data.repairTimeImpact);
+        public (float Tyres, float Fuel, float Repair) PitStepSeconds => Data.totalPitTime > 0 ? (Data.tyrePitTime, Data.fuelPitTime, Data.repairTimeImpact) : (PitTime, 0, 0);
         public float RepairedCondition => Data.GetCarConditionRepairedNormalized();
 
         public IReadOnlyList<Compound> AvailableCompounds => field ??= TyreSet.AvailableCompounds;

@@ -73,6 +73,22 @@ public class LocalRaceTests
         Assert.Equal(1, starts);
     }
 
+    /// <summary>After a restart on the way to the pits, the match server doesn't tell the game again what the car does in the stop.</summary>
+    [Fact]
+    public void A_pit_stop_that_was_ordered_before_a_restart_is_shown_as_a_tyre_change()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
+        var car = RaceRun.View.Cars.First(car => car.IsPlayerCar);
+        run.RunUntil(() => car.CompletedLaps == 1);
+        car.Orders!.Pit(Compound.Hard, false, null);
+        RaceRun.Game.vehicleManager.GetVehicle(car.Number)!.vehicleData.UpdatePitStop(new());
+
+        var panel = run.CurrentScreen<SessionHUD>().sessionDriverWidgets[car.TeamCarIndex].pitProgressPanel;
+        run.RunUntil(() => car.IsBeingServiced && panel.Node.IsSwitchedOn);
+        Assert.True(panel.states[(int)UIPitPanelInfoWidget.UIPitStep.Tyres].Node.IsSwitchedOn);
+    }
+
     [Fact]
     public void A_pit_stop_fits_the_tyres_that_were_ordered()
     {
