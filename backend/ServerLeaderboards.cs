@@ -302,7 +302,7 @@ public sealed class ServerLeaderboards(GameServer server)
     private static bool IsComputerTeam(string id) => id.StartsWith("team-") || id.StartsWith("rival-");
 
     /// <summary>The group of a computer team and its number there, read from its ID; null if the ID has another form.</summary>
-    private static (string Group, int Team)? FindPlace(string id) =>
+    private static (string Group, int Team)? ParseComputerTeamId(string id) =>
         id.Split('-') is [_, var group, var number] && int.TryParse(number, out var team) ? (group, team) : null;
 
     private PlayerRecord Other(ISession session, string id) => server.FindPlayer(session, id);
@@ -336,7 +336,7 @@ public sealed class ServerLeaderboards(GameServer server)
     public PlayerProfile Profile(ISession session, string id)
     {
         if (!IsComputerTeam(id)) return GameServer.Profile(Other(session, id), own: false);
-        var name = ComputerTeams.GetTeamName(id) ?? (FindPlace(id) is var (group, team) ? CreateComputerTeamEntry(group, team, 0).DisplayName : id);
+        var name = ComputerTeams.GetTeamName(id) ?? (ParseComputerTeamId(id) is var (group, team) ? CreateComputerTeamEntry(group, team, 0).DisplayName : id);
         return new() { PlayerId = id, DisplayName = name };
     }
 
@@ -353,7 +353,7 @@ public sealed class ServerLeaderboards(GameServer server)
         if (IsComputerTeam(id))
         {
             var teamRandom = new Dice("life", id);
-            var (group, team) = FindPlace(id) ?? ("", 0);
+            var (group, team) = ParseComputerTeamId(id) ?? ("", 0);
             var tournament = group == ComputerTeams.TournamentNameGroup && team is >= 0 and < TournamentTeams.Count ? team : -1;
             var races = teamRandom.NextBetween(80, 900);
             var drivers = call.Content.Cards.Drivers;

@@ -271,8 +271,8 @@ public sealed class MatchTests : IDisposable
         }
         // Closing the match server runs the race to its end. The computer calls the player's cars in.
         _server.Dispose();
-        Assert.False(HasRecord(GetRecord(client), "PlayerInRace"));
-        Assert.NotEqual(0, GetRecord<RaceOutcome>(GetRecord(client), RaceSettlement.RaceOutcomeKey).Pits);
+        Assert.False(HasRecord(GetPlayerId(client), "PlayerInRace"));
+        Assert.NotEqual(0, GetRecord<RaceOutcome>(GetPlayerId(client), RaceSettlement.RaceOutcomeKey).Pits);
         Assert.Empty(_log);
     }
 
@@ -314,7 +314,7 @@ public sealed class MatchTests : IDisposable
         Assert.Equal((contractsBefore.Left - 1, contractsBefore.ContractRaceCount), _backend.RunAs(who.Id, call => (call.Driver(racingDriver).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount)));
     }
 
-    private static string GetRecord(ProtocolClient client) => client.RaceData!.playerData.First(team => !team.isBot).playerPlayfabID;
+    private static string GetPlayerId(ProtocolClient client) => client.RaceData!.playerData.First(team => !team.isBot).playerPlayfabID;
 
     private double _startTime = double.NaN;
 

@@ -40,7 +40,7 @@ static void WriteConstants(TextSheets sheets, string file)
     var code = new StringBuilder("""
         // Built from content/texts. Change the sheets, not this file.
 
-        /// <summary>The keys of all texts, by what they say.</summary>
+        /// <summary>The keys of all texts. Each constant is described by its English text.</summary>
         public static class Texts
         {
 

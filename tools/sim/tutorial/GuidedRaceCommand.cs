@@ -15,7 +15,7 @@ public sealed class GuidedRaceCommand : ISimCommand
     private sealed record PitHabit(string Name, float First, float Second, TyreOption Start = TyreOption.First);
 
     public string Name => "tutorial";
-    public string Summary => "Simulates the guided first races and prints how new players do in them.";
+    public string Summary => "Simulates the first races of the tutorial and prints how new players do in them.";
     public string Usage => """
         --seeds N      races of each kind (60)
         Targets: players who follow the prompts are on the podium in nine of ten races, and players who react late aren't last.
