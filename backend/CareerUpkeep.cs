@@ -67,7 +67,7 @@ public static class CareerUpkeep
         long GetEarlierTime(long end, double minutes) => Math.Min(end, call.InMinutes(minutes));
     }
 
-    /// <summary>Repairs parts that the player can't replace yet. They no longer wear, but they did in earlier versions.</summary>
+    /// <summary>Repairs parts that the player can't replace yet. Such parts only wore out in earlier versions of the game.</summary>
     private static void RepairLockedParts(ServerCall call)
     {
         foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2).Where(part => !PartsRules.IsOpen(call.Content, part.partType, call.CareerProgress.Series)))
@@ -101,7 +101,7 @@ public static class CareerUpkeep
         return new() { driver1_traits = traits[0], driver2_traits = traits[1] };
     }
 
-    /// <summary>Gives a driver a temporary trait by its number. It replaces the one that he had.</summary>
+    /// <summary>Gives a driver the temporary trait with this number. It replaces his previous temporary trait.</summary>
     public static List<TemporaryTrait> GiveTemporaryTrait(this ServerCall call, string driver, int number)
     {
         if (call.Player.Driver(driver) is not { } owned) return [];
@@ -140,8 +140,9 @@ public static class CareerUpkeep
     public const string EmergencyMoneyKey = "$rescued";
 
     /// <summary>
-    /// Keeps a player from getting stuck. If he can't pay the next entry fee and the cheapest contract that is due, his money is raised
-    /// to that, and both drivers talk to him again. Only once for each race, otherwise it would pay to spend everything and come back.
+    /// Keeps a player from getting stuck. If he can't afford the next entry fee and the cheapest
+    /// contract that is due, he gets the missing money, and both drivers negotiate again. This
+    /// only happens once per race, otherwise players could spend everything and get it back.
     /// </summary>
     public static void GiveEmergencyMoney(ServerCall call)
     {
@@ -160,8 +161,9 @@ public static class CareerUpkeep
     }
 
     /// <summary>
-    /// Keeps the team from being left without drivers. Offended drivers negotiate again after some races, but without
-    /// drivers there are no races. So if nobody else is left, the team's own drivers come back on their old terms.
+    /// Keeps the team from being left without drivers. Offended drivers only
+    /// negotiate again after some races, and the team can't race without drivers. So
+    /// if no other driver is available, the team's own drivers negotiate at once.
     /// </summary>
     public static void KeepDriversAvailable(ServerCall call)
     {

@@ -74,8 +74,8 @@ public sealed partial class GameServer
             if (!request.CreateAccount)
                 throw new BackendException(BackendErrorCode.AccountNotFound, "This device has no account yet.");
             player = PlayerRecord.Create(session, CreatePlayerId(session, now), now);
-            // A plain INSERT, so that of two first logins at the same moment one fails,
-            // is run again, and finds the account that the other one has created.
+            // If two first logins of a device arrive at the same moment, this INSERT fails for one of
+            // them. That login is run again and then finds the account that the other one has created.
             session.Execute("INSERT INTO devices VALUES ($1, $2)", deviceHash, player.Id);
         }
 
@@ -102,7 +102,8 @@ public sealed partial class GameServer
         player.SetLastLogin(now);
         int? restoredHours = player.Has(PlayerRepair.NoteKey) ? player.GetNumber(PlayerRepair.NoteKey) : null;
         player.Save();
-        // Notes which player owns this folder. The other careers in it belong to second windows, even after he has had his own deleted.
+        // Records which player owns this folder. All other careers in the folder belong
+        // to additional windows of the game, even if the owner has deleted his career.
         if (hasFolderAccess) session.SetMeta("owner", player.Id);
 
         return new LoginReply
@@ -137,8 +138,8 @@ public sealed partial class GameServer
         session.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), identityHash).FirstOrDefault();
 
     /// <summary>
-    /// How many devices, accounts and recovery keys can open one career. They are never deleted,
-    /// and a player whose computer is wiped every night collects hundreds of them in time.
+    /// The most devices, accounts and recovery keys that can open one career. They are never
+    /// deleted, and a player whose computer is wiped every night collects hundreds of them in time.
     /// </summary>
     private const int MaxIdentities = 1000;
 

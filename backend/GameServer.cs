@@ -9,21 +9,24 @@ namespace Backend;
 public sealed record BackendOptions(string Folder)
 {
     public GameClock Clock { get; init; } = new();
-    /// <summary>The full version number that a game needs to play here. Games find it in the remote configuration.</summary>
+    /// <summary>The full version number that games need to connect to this server. They find it in the remote configuration.</summary>
     public string ClientVersion { get; init; } = "2024.1.0";
     public ulong? Seed { get; init; }
-    /// <summary>Whether calls that change schedules for tests are allowed.</summary>
+    /// <summary>Whether calls that exist only for tests are allowed, such as moving the login calendar to the next day.</summary>
     public bool Development { get; init; }
     public TimeSpan SessionLifetime { get; init; } = TimeSpan.FromDays(30);
     public string? ContentFolder { get; init; }
     /// <summary>
-    /// The folder with configuration that the operator has published, as <c>titledata/KEY.json</c>.
-    /// It replaces the game's own. By default <c>published</c> in the content folder.
+    /// The folder with the configuration files that the operator has published (<c>titledata/KEY.json</c>).
+    /// They replace the game's own files. The default is <c>published</c> in the content folder.
     /// </summary>
     public string? PublishedFolder { get; init; }
-    /// <summary>The folder of the packed bundles, which games download if their own differ. By default the one beside the program.</summary>
+    /// <summary>
+    /// The folder with the asset bundles, which games download if their own
+    /// differ. The default is <c>AssetBundles</c> next to the program.
+    /// </summary>
     public string? BundlesFolder { get; init; }
-    /// <summary>Opens the storage; null to use the career file of the profile.</summary>
+    /// <summary>Opens the storage of all accounts; null to use the career file in the server's folder.</summary>
     public Func<IStorage>? Storage { get; init; }
     /// <summary>Receives the server's log messages: errors with their stack trace, but never secrets.</summary>
     public Action<string> Log { get; init; } = _ => { };
@@ -96,14 +99,14 @@ public sealed partial class GameServer : IDisposable
         Storage.Dispose();
     }
 
-    /// <summary>A new random generator for one call, because calls run in parallel.</summary>
+    /// <summary>Creates a random generator for one call. Each call needs its own, because calls run in parallel.</summary>
     public Dice CreateRandom()
     {
         lock (_random) return new(_random.NextBits());
     }
 
     /// <summary>Carries out a request and returns the reply, or the error if it failed.</summary>
-    /// <param name="hasFolderAccess">Whether the caller has access to the folder with the careers. He then needs no recovery key to open the one that was played there.</param>
+    /// <param name="hasFolderAccess">Whether the caller has access to the folder with the careers. A new installation then opens the career that was last played there, without a recovery key.</param>
     public (object? Reply, BackendError? Error) HandleRequest(object request, ref string? ticket, bool hasFolderAccess = false)
     {
         var endpoint = request is ExecuteFunctionRequest call ? call.Function : request.GetType().Name;
@@ -142,7 +145,7 @@ public sealed partial class GameServer : IDisposable
         BackendError Error(int code, string message) => new() { Code = code, Message = message, Endpoint = endpoint };
     }
 
-    /// <returns>Why the record can't be repaired here; null if it was.</returns>
+    /// <returns>Why the record couldn't be repaired; null if it was repaired.</returns>
     internal string? Repair(UnreadableRecordException record)
     {
         try
@@ -222,7 +225,7 @@ public sealed partial class GameServer : IDisposable
             case GetPlayerTagsRequest:
                 return new NamesReply { Names = [.. player.Tags] };
             case GetPlayerSegmentsRequest:
-                return new NamesReply();    // nobody pays with real money
+                return new NamesReply();    // always empty, because nobody pays with real money
             case GetPlayerProfileRequest { PlayerId: { } other } when other != player.Id:
                 return Leaderboards.Profile(player.Session, other);
             case GetPlayerProfileRequest:
@@ -326,12 +329,15 @@ public sealed partial class GameServer : IDisposable
 
     private static readonly TimeSpan ReplyLifetime = TimeSpan.FromHours(1);
 
-    /// <summary>How many characters a player's stored replies may take in total, and how many each one counts in addition to its text.</summary>
+    /// <summary>
+    /// How many characters a player's stored replies may take in total, and
+    /// how many are added to each reply's length for its other data.
+    /// </summary>
     private const int MaxTotalReplyCharacters = 250_000, ExtraCharactersPerReply = 100;
 
     /// <summary>
-    /// Deletes a player's oldest replies if he has too many, so that nobody can make the service
-    /// keep more by calling faster. Called only now and then, because it reads all of them.
+    /// Deletes a player's oldest stored replies if they take too much space, so that nobody can fill the disk
+    /// with fast calls. Runs only after some of the calls, because it has to read all replies of the player.
     /// </summary>
     private static void DeleteOldReplies(ServerCall call) => call.Session.Execute("""
         DELETE FROM replies WHERE player = $1 AND call IN (SELECT call FROM
@@ -354,7 +360,7 @@ public sealed partial class GameServer : IDisposable
         // The reply is serialised before the record is saved, because saving may replace objects that it refers to.
         var text = Json.Write(work(call));
         call.Player.Save();
-        // A call that has changed nothing can simply be carried out again.
+        // Store the reply only if the call has changed something. Otherwise the call can simply be carried out again.
         if (callId != null && session.ChangeCount > previousChanges)
         {
             if (call.Random.Next(40) == 0) DeleteOldReplies(call);

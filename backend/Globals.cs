@@ -1,2 +1,2 @@
-// The simulation also has a class GameEnums. In the backend, the name means the one of the career.
+// In the backend, the name GameEnums means the class of the career, not the one of the simulation.
 global using GameEnums = Career.GameEnums;

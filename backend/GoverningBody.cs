@@ -22,8 +22,8 @@ public static class GoverningBody
         var week = Calendar.WeekIndex(now);
         return new()
         {
-            // Only this week's ban: next week's is still being voted on. A game that
-            // stays open into the next week finds no current ban, and asks again.
+            // Send only this week's ban, because players are still voting on next week's. A game
+            // that is still open next week finds no current ban, and asks for the schedule again.
             PublicBanEvents = [Public(server, session, week)],
             // The last entry is next week's: players choose their bans for it now.
             T7BanEvents = [EndGame(server, session, week), EndGame(server, session, week + 1, player)],
@@ -58,7 +58,7 @@ public static class GoverningBody
         return ballots[week % ballots.Length];
     }
 
-    /// <summary>The votes of the computer teams' followers for each of the two options in a week.</summary>
+    /// <summary>How many fans of the computer teams vote for each of the two strategies in a week.</summary>
     public static (int A, int B) GetComputerVotes(int week)
     {
         var a = (int)Math.Round(ComputerVoteCount * (0.35 + 0.3 * new Dice("vote", week).Next()));
@@ -85,10 +85,7 @@ public static class GoverningBody
         };
     }
 
-    /// <summary>
-    /// The strategies that players have banned for a week. Their bans stay
-    /// in force, however many other players reach the top tier meanwhile.
-    /// </summary>
+    /// <summary>The strategies that players of the top tier have banned for a week. The computer teams' bans aren't included.</summary>
     public static List<GmaBannedT7Strat> GetPlayerBans(ISession session, int week) => session.Query("""
         SELECT made.player, picks.value FROM statistics made JOIN data picks ON picks.player = made.player AND picks.key = 'GMAData'
         WHERE made.name = $1 AND made.version = $2 ORDER BY made.player
@@ -99,8 +96,8 @@ public static class GoverningBody
         }, PlayerStatistics.Bans, week).FindAll(static playerBan => playerBan.BannedStratId != "");
 
     /// <summary>
-    /// Notes in the player's statistics for which weeks he has banned a strategy,
-    /// because <see cref="GetPlayerBans"/> looks there. In older careers, this is missing.
+    /// Records in the player's statistics whether he has banned a strategy for this week or the next.
+    /// <see cref="GetPlayerBans"/> needs these entries, which careers from older versions lack.
     /// </summary>
     public static void RecordPlayerBans(ServerCall call)
     {
@@ -108,7 +105,7 @@ public static class GoverningBody
             if (call.Player.Get<GMAPlayerData>("GMAData").GetBannedStrategy(Calendar.ToMilliseconds(Calendar.WeekStart(week + 1))) != "") call.Player.Statistics.Set(PlayerStatistics.Bans, 1, week);
     }
 
-    /// <summary>The strategies that a series may not use now.</summary>
+    /// <summary>The strategies that teams in this series may not use this week.</summary>
     public static HashSet<string> GetBannedStrategies(ServerCall call, int series)
     {
         var bannedStrategies = new HashSet<string>();

@@ -3,7 +3,7 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>A friend: another player whom the player has raced from a friends' room, and when.</summary>
+/// <summary>A friend of a player: somebody whom he has raced from a friends' room, and the time of their last race.</summary>
 public sealed class KnownFriend { public string Id = ""; public long Raced; }
 
 /// <summary>The backend's side of the rooms in which friends meet, and of the races that start there. These races cost and pay nothing.</summary>
@@ -13,7 +13,7 @@ public sealed partial class MatchBackend
     private const string RoomServersKey = "GroupsServerData";
     private const int MaxFriends = 200;
 
-    /// <summary>The letters at the end of a match server's room codes. No two servers have the same.</summary>
+    /// <summary>Chooses the letters with which all room codes of a match server end. No two servers have the same letters.</summary>
     private string ChooseCodeLetters(string key, List<(string Key, KnownServer Server)> servers)
     {
         if (servers.Find(knownServer => knownServer.Key == key).Server is { Letters.Length: RoomCodes.ServerLetterCount } own) return own.Letters;
@@ -89,8 +89,8 @@ public sealed partial class MatchBackend
         ? climate.allowableCurves : _climates.Value.ClimateData.First(other => other is { canRain: true, allowableCurves.Count: > 0 }).allowableCurves;
 
     /// <summary>
-    /// Puts the computer teams last on the grid, for races with the option "friends
-    /// only". They neither drive nor are shown there, but still have grid positions.
+    /// Puts the computer teams last on the grid in races with the option "friends only". Computer
+    /// teams don't drive in these races and aren't shown, but they still need grid positions.
     /// </summary>
     private static void PlaceComputerTeamsLast(List<PlayfabQualifyingPlayerResult> cars)
     {

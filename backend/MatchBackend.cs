@@ -32,8 +32,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private static readonly TimeSpan CodeLettersLifetime = TimeSpan.FromDays(1);
 
     /// <summary>
-    /// How recently a player must have been active to count as online. Longer
-    /// than the few minutes between two updates of his session's last use.
+    /// How recently a player must have been active to count as online. His session
+    /// stores its last use only every few minutes, so this period must be longer.
     /// </summary>
     private static readonly TimeSpan OnlinePeriod = TimeSpan.FromMinutes(8);
 
@@ -70,7 +70,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             // still runs, because a host name leads to two machines, its next report adds it again.
             if (isFirstReport && knownServer.Report.Address == report.Address || !aliveServers.Contains(knownServer) && GetSilence(knownServer, now) > CodeLettersLifetime)
                 session.Execute("DELETE FROM meta WHERE key = $1", key);
-            // The storage was unavailable for a while. Match servers that were alive before get a whole lease to report again.
+            // If the storage was unavailable for a while, match servers that were
+            // alive before count as just seen, so that they have time to report again.
             else if (aliveServers.Contains(knownServer) && GetSilence(knownServer, now) > MaxServerSilence)
             {
                 knownServer.At = Calendar.ToMilliseconds(now);
@@ -88,7 +89,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         return true;
     });
 
-    /// <summary>Call when a match server stops, to forget it.</summary>
+    /// <summary>Removes a match server from the list. Call when the server stops.</summary>
     public void Close(string instance)
     {
         _ownServers.TryRemove(instance, out _);
@@ -105,9 +106,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private static TimeSpan GetSilence(KnownServer knownServer, DateTime now) => (now - Calendar.FromMilliseconds(knownServer.At)).Duration();
 
     /// <summary>
-    /// All match servers, those that are alive, and the storage's time. If no server has reported
-    /// for a whole lease, the storage itself was unavailable, and the servers that were alive
-    /// before that still count as alive. For its own servers, this process knows it from memory.
+    /// Finds all match servers, those that are alive, and the storage's current time. If no server at all has
+    /// reported lately, the storage must have been unavailable. Servers that were alive before that still count
+    /// as alive. The servers of this process are checked in memory instead, so they don't depend on the storage.
     /// </summary>
     private (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) FindServers(ISession session)
     {
@@ -129,8 +130,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         .Concat(FindServers(session).Living.Select(knownServer => knownServer.Report)).DistinctBy(report => report.Instance);
 
     /// <summary>
-    /// Whether a match server lets in players of this version. While several
-    /// services are updated one after the other, some still have the version before.
+    /// Whether a match server has this server's version, and so lets in its players. While
+    /// several services are updated one after the other, some still have the old version.
     /// </summary>
     private bool HasSameVersion(MatchServerReport report) => report.Version == server.GameVersion;
 
@@ -184,7 +185,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         };
     }
 
-    /// <remarks>Reads one player more than were given: if anybody else is online, one of them must be another player.</remarks>
+    /// <remarks>
+    /// Reads at most one online player more than were given. If anybody else
+    /// is online, at least one of those read isn't among the given ones.
+    /// </remarks>
     public bool IsAnyOtherPlayerOnline(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
         "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0), Calendar.ToMilliseconds(server.Clock.UtcNow - OnlinePeriod), players.Count + 1)
         .Exists(player => !players.Contains(player)));
@@ -266,8 +270,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             TeamsJson = Json.Write(ids.Zip(teams, (id, team) => TeamBuilder.RaceDeck(id, team, criteria.Series, seed)).ToArray()),
         };
 
-        // In championships that reverse the grid, sponsors ask for less. Other
-        // races aren't reversed, so for them the series' first championship counts.
+        // In championships with a reversed grid, sponsors ask for less. Races outside a championship have
+        // a normal grid, so their sponsors ask for the same as in the first championship of the series.
         var sponsorChampionship = criteria.Mode == GameModes.Championship ? championship : content.Championship(series.Championships[0])!;
         plan.Teams = CreatePlayerData(ids, plan, sponsorChampionship.SponsorObjectiveOffset);
         return plan;
@@ -322,8 +326,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     // ---- The end of a match ----
 
     /// <summary>
-    /// Settles the match for each player who is still in it. One whose record can't be read
-    /// doesn't hold up the others: he is left out, and settled when the match server tries again.
+    /// Settles the match for each player who is still in it. A player whose record can't be read is skipped,
+    /// so that the others don't have to wait. His turn comes when the match server tries again.
     /// </summary>
     private void SettleForEachPlayer(MatchPlan match, Action<ServerCall, PlayerMatch> settle)
     {

@@ -15,7 +15,7 @@ public static class NameRules
     /// </summary>
     private static readonly string[] OffensiveWords = ["shit", "nazi", "nazis", "rape"];
 
-    /// <summary>Invisible characters that Unicode doesn't list as such.</summary>
+    /// <summary>Characters that can't be seen, although Unicode doesn't classify them as invisible.</summary>
     private const string InvisibleCharacters = "\u034F\u115F\u1160\u17B4\u17B5\u2800\u3164\uFFA0";
 
     private const int MaxMarksPerLetter = 2;
@@ -61,7 +61,10 @@ public static class NameRules
 
     private static bool HasOnlyValidCharacters(string name) => name.EnumerateRunes().All(rune => rune != Rune.ReplacementChar);
 
-    /// <summary>Whether a name has no characters that are invisible, turn the direction of the text, or pile up on a letter.</summary>
+    /// <summary>
+    /// Whether a name is easy to read: without invisible characters, changes
+    /// of the writing direction, or piles of accents on one letter.
+    /// </summary>
     private static bool IsVisible(string name)
     {
         var markCount = 0;

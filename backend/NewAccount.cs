@@ -38,15 +38,16 @@ public static class NewAccount
         player.Set("DriverContractCooldown", new List<DriverCooldownData>());
         player.Set("TutorialsFinished", !isNewcomer);
         player.Set("Tooltips", Array.Empty<int>());
-        // A team that skips the tutorial gets a name here, and counts as having received the developers' gift. The tutorial
-        // asks for a name, which is free. A name that the player had before is replaced, so that he can choose again.
+        // A team that skips the tutorial gets a generated name here. In the tutorial, the player chooses the name himself,
+        // for free. If he still has a name from an earlier career, a generated one replaces it until he has chosen.
         if (isNewcomer == player.Name.Length > 0 && NameRules.ChooseTeamName(player.Session, player.Id) is { } name) player.Rename(name);
+        // A team that skips the tutorial counts as having received the developers' gift.
         player.Set("DeveloperGifts", isNewcomer ? [] : new[] { DeveloperGift.CurrentVersion });
         player.Set("$league", new League());
         player.Set("$dilemma", new DilemmaState());
     }
 
-    /// <summary>Lets a new team start in a later series. Races against other players are open from the second one on.</summary>
+    /// <summary>Lets a new team start in a later series. Races against other players are open from the second series on.</summary>
     public static void StartInSeries(ServerCall call, int series = 1)
     {
         call.Player.Set("TutorialsFinished", true);
@@ -54,7 +55,7 @@ public static class NewAccount
         var progress = call.CareerProgress;
         (progress.Series, progress.HasJoinedSeries) = (series, false);
         new ChampionshipFunctions(call).Championship_JoinChampionship(new() { ChampionshipID = call.Content.Series(series)!.Championships[0] });
-        // There is no press interview about reaching this series.
+        // Cancel the press interview about reaching this series, because the team has only just been founded.
         call.Dilemmas.Interview = null;
         progress.ChampInterview = progress.Championship;
     }

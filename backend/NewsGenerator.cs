@@ -4,8 +4,8 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>
-/// Writes the news: one item for each thing in the calendar that begins or ends, and what the operator has
-/// published as "TitleNews". Items aren't stored, because every call creates them again with the same IDs.
+/// Writes the news: items about votes, leaderboards, tournaments, events and season passes, and those that the operator
+/// has published as "TitleNews". Items aren't stored, because every call creates them again with the same IDs.
 /// </summary>
 public sealed class NewsGenerator
 {
@@ -90,14 +90,14 @@ public sealed class NewsGenerator
     {
         var eventData = _call.Server.TitleData.Event(_call.Now);
         if (eventData is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 } || Array.Find(_call.Content.Events.EventsLocalData, eventTexts => eventTexts.eventID == eventData.data.id) is not { } eventTexts) return;
-        // The number of days that are left depends on when the item is read.
+        // The item says how many days of the event are left now, so its number changes every day.
         var startTime = Calendar.FromMilliseconds(eventData.data.startDateUTCMS);
         AddNews(NewsTopic.EventBegins, startTime.AddMinutes(3), eventData.data.durationDays, $"sign:{eventTexts.logo}", [eventTexts.eventName, eventTexts.description_LocID], eventData.data.durationDays - (_call.Now - startTime).Days);
     }
 
     /// <summary>
-    /// How the player's last event ended. Events that pay for places on their
-    /// leaderboard are left out, because they have a notice of their own.
+    /// Adds how the player's last event ended. Events that pay prizes for places on
+    /// their leaderboard are left out, because the game announces those prizes separately.
     /// </summary>
     private void AddLastEventNews()
     {
@@ -105,7 +105,8 @@ public sealed class NewsGenerator
         if (EventFunctions.FindChampionship(_call.Content, playerEventData.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
             || Array.Find(_call.Content.Events.EventsData, eventData => eventData.id == playerEventData.lastPlayedEventID) is not { } eventData
             || Array.Find(_call.Content.Events.EventsLocalData, eventTexts => eventTexts.eventID == eventData.id) is not { } eventTexts) return;
-        // Two hours after the end, when the weekly leaderboards have been counted. So on a Monday, this item is newer than theirs.
+        // The item appears two hours after the event's end, when the weekly leaderboards have been
+        // counted. If the event ended on a Monday, the item is then listed above the leaderboards' news.
         var newsTime = Calendar.DayStart(EventSchedule.GetFirstDay(playerEventData.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
         if (_call.Now < newsTime || _call.Now >= newsTime.AddDays(1)) return;
         var place = _call.Server.Leaderboards.Position(_call.Session, EventFunctions.LeaderboardName, playerEventData.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
@@ -122,7 +123,7 @@ public sealed class NewsGenerator
             session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO NOTHING", key, $"{firstRunTime}");
         }
         var from = Calendar.FromMilliseconds(firstRunTime);
-        // At the very first start, account and version are created together, and there is no older version.
+        // A player whose account is as old as the version has known no older version, so he gets no news about it.
         if (_call.Player.Created.AddMinutes(5) < from) AddNews(NewsTopic.Version, from, 31, "sign:star", [_call.Server.ClientVersion]);
 
         long? FindFirstRunTime() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var storedTime] ? long.Parse(storedTime) : null;

@@ -1,8 +1,8 @@
 namespace Backend;
 
 /// <summary>
-/// The weeks or tournaments of a leaderboard whose prizes the player has received. Each one
-/// is listed, because a clock that was once ahead may have let him collect later ones first.
+/// The weeks or tournaments for which a player has received his leaderboard prize. Storing only the latest
+/// isn't enough: if the clock was once ahead, he may have received a later prize before an earlier one.
 /// </summary>
 public static class PaidLeaderboardPeriods
 {

@@ -63,7 +63,8 @@ public static class PlayerRewards
     }
 
     /// <summary>
-    /// Gives the player a reward, and returns what was added. Null if he had it already, because the game would add it a second time.
+    /// Gives the player a reward and returns what was added. Returns null if he already
+    /// had it, because the game adds everything that is returned to its own data.
     /// </summary>
     public static GlobalPlayerResult? GiveReward(this ServerCall call, GlobalPlayerReward reward)
     {

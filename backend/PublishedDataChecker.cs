@@ -39,7 +39,7 @@ internal sealed class PublishedDataChecker(ICareerTables content)
     };
 
     /// <param name="defaultText">The game's own data for that key; null if it has none.</param>
-    /// <exception cref="JsonException">Says what is wrong. Data that can be read, but would stop every game or have no effect, is refused, too.</exception>
+    /// <exception cref="JsonException">The data has a mistake; the message says which. Readable data is refused, too, if it would stop every game or have no effect.</exception>
     public void CheckData(string key, string text, string? defaultText)
     {
         if (!TypesByKey.TryGetValue(key, out var type)) return;

@@ -9,11 +9,14 @@ public sealed class RaceOutcome
     public GameModes Mode;
     public int Championship, Series, RaceIndex, D1Pos, D2Pos, Objective, Pits;
     public bool FastestLap, Pole;
-    /// <summary>Whether the rival's better car was behind the team's; null without a rival.</summary>
+    /// <summary>Whether the team's better car finished ahead of its rival's better car; null without a rival.</summary>
     public bool? RivalBeaten;
     public TournamentRace? Tournament;
 
-    /// <summary>The event that the race belongs to. It may have ended before the race is settled.</summary>
+    /// <summary>
+    /// The ID of the race's event, and a number that is different each time
+    /// the event is held. The event may be over when the race is settled.
+    /// </summary>
     public int Event, EventNumber;
 
     /// <summary>
@@ -28,7 +31,7 @@ public sealed class RaceOutcome
     /// <inheritdoc cref="RaceTicket.Drivers"/>
     public string[]? Drivers;
 
-    /// <summary>The day on which the race started; null in results from versions that didn't note it.</summary>
+    /// <summary>The day on which the race started; null in results from earlier versions.</summary>
     public int? Day;
 
     /// <summary>
@@ -82,7 +85,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         (_result.D1P, _result.D2P, _result.GM, _result.Pos) = (race.D1Pos, race.D2Pos, (int)race.Mode, race.Better - 1);
         (_result.FL, _result.P, _result.Pits) = (race.FastestLap, race.Pole, race.Pits);
         (_result.RaceIndex, _result.R, _result.SponsorTarget) = (race.RaceIndex, race.RivalBeaten == true, race.Objective);
-        // The end of the promotion deal is always sent, because the game copies it even after races that promote nobody.
+        // Always send when the shop's promotion deal ends, because the game copies that time even after races without a promotion.
         _result.RD = _player.Store.RankEndTime;
         if (race.Mode == GameModes.PlayWithFriends)
         {
@@ -109,7 +112,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         UpdateCareerStatistics();
         var ticksResult = Tick();
         CareerUpkeep.GiveEmergencyMoney(call);
-        // The rescue of a team without money may have made drivers willing to renew their contracts.
+        // Update which drivers want to renew their contracts, because emergency money also reconciles the team with its drivers.
         foreach (var driver in drivers) driver.WillRenew = _player.Driver(driver.ID)!.State.Renew;
 
         _result.Rewards ??= new();
@@ -186,7 +189,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         _player.Set(ChampionshipRacesKey, _player.GetNumber(ChampionshipRacesKey) + 1);
 
         if (_content.Series(race.Series)!.EndGame) AddRankPoints();
-        // The player may have joined the next championship before this race was settled. It then no longer promotes the team.
+        // The player may have joined the next championship before this race was settled. The race then no longer promotes the team.
         else if (progress.Championship == championship.ID && !progress.Promoted && _result.TotalPoints >= championship.PointsForPromotion) Promote(championship);
     }
 
@@ -218,8 +221,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var next = _content.Championship(championship)!;
         _player.Earn(CurrencyType.Money, RankRules.GetPromotionBonus(call.CareerProgress, _content.Championship(call.CareerProgress.Championship)!, next));
         call.CareerProgress.Championship = championship;
-        // After a promotion, the press interviews the player at the next start of the
-        // game. If there is no interview for the new championship, it counts as done.
+        // After a promotion, the press interviews the player at the next start of the game.
+        // If there is no interview about the new championship, store that none is open.
         if (DilemmaFunctions.Interview(call) == null) call.CareerProgress.ChampInterview = championship;
         call.CareerProgress.Results = [];
         _result.ChampID = championship;
@@ -361,7 +364,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     }
 
     /// <summary>
-    /// The current state of contracts, cool-downs and everything else that lasts for a number of races, for a race that doesn't count.
+    /// The current state of contracts, cool-downs and everything else that lasts for a number of races. Sent after a race that doesn't count.
     /// </summary>
     public static PostRaceTicksResult GetUnchangedCounts(ServerCall call) => new()
     {
@@ -393,7 +396,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         return ticksResult;
     }
 
-    /// <summary>Wears one part of each car, and notes on each part what it lost in this race, for the game to show.</summary>
+    /// <summary>Lets one part of each car wear, and stores how much the part has lost, so that the game can show it.</summary>
     private void WearParts()
     {
         foreach (var car in new[] { call.Parts.CarParts.Car1, call.Parts.CarParts.Car2 })

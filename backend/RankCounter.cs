@@ -3,8 +3,9 @@ using System.Collections.Concurrent;
 namespace Backend;
 
 /// <summary>
-/// Counts how many players are ahead of a given one on a leaderboard. On a long leaderboard that takes a while, so counts are cached
-/// for some seconds, and the next count starts from the nearest one. Nobody notices an error of one place behind a thousand players.
+/// Counts how many players are ahead of a given one on a leaderboard. On a long leaderboard that takes a while, so counts are
+/// cached for some seconds, and the next count starts from the nearest cached one. The result may then be wrong by a few
+/// places, but only for players with at least a thousand others ahead of them, where nobody notices.
 /// </summary>
 public sealed class RankCounter
 {
@@ -24,7 +25,7 @@ public sealed class RankCounter
 
     public int All(ISession session, string board, int version) => Ahead(session, board, version, 0);
 
-    /// <param name="player">If given, players with the same score whose ID comes before his are ahead, too.</param>
+    /// <param name="player">If given, players with the same score whose ID comes before his are counted, too.</param>
     /// <param name="isExact">Whether to ignore cached counts.</param>
     public int Ahead(ISession session, string board, int version, int value, string? player = null, bool isExact = false)
     {
@@ -37,7 +38,7 @@ public sealed class RankCounter
         return ahead + (equalPlayers?.Invoke()[0] ?? 0);
     }
 
-    /// <returns>The nearest score at or above this one with a cached count; <see cref="int.MaxValue"/> and 0 if there is none.</returns>
+    /// <returns>The nearest score, at or above this one, for which the number of players ahead is cached, and that number. <see cref="int.MaxValue"/> and 0 if none is cached.</returns>
     private (int Value, int Ahead) FindNearestCount(string board, int version, int value)
     {
         if (!_countsByBoard.TryGetValue((board, version), out var cachedCounts) || Environment.TickCount64 - cachedCounts.CreationTicks > CacheLifetime.TotalMilliseconds) return (int.MaxValue, 0);

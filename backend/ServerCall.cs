@@ -29,8 +29,8 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public long InMinutes(double minutes) => In(TimeSpan.FromMinutes(minutes));
 
     /// <summary>
-    /// Whether a time in milliseconds has been reached. Only whole seconds
-    /// count, because games ignore the fraction and may ask that much too early.
+    /// Whether a time in milliseconds has been reached. Fractions of a second are ignored,
+    /// because games ignore them, too, and may therefore call up to a second too early.
     /// </summary>
     public bool IsDue(long timeMs) => timeMs / 1000 <= NowMs / 1000;
 

@@ -4,7 +4,8 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// All server functions by the names that requests use. The class that implements them is named like their interface, without the I.
+/// All server functions, by the names that requests use. The functions of an interface are
+/// implemented by the class of the same name without the I: those of IShopFunctions by ShopFunctions.
 /// </summary>
 public static class ServerFunctionTable
 {

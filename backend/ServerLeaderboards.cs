@@ -4,14 +4,14 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// The leaderboards of players and computer teams. A computer team's score follows from its name
-/// and the date, so leaderboards are full from the first day, and no computer team is stored.
+/// The leaderboards of players and computer teams. A computer team's score is calculated from its name
+/// and the date, so leaderboards are full from the first day, and no computer team has to be stored.
 /// </summary>
 public sealed class ServerLeaderboards(GameServer server)
 {
     /// <summary>
-    /// Leaderboard numbers from this one on stand for the first day of an
-    /// event. A lower number is the ID of an event without a first day.
+    /// An event's leaderboard is numbered by the event's first day. Lower
+    /// numbers than this are the IDs of events that have no first day.
     /// </summary>
     private const int MinFirstDayNumber = 1000;
 
@@ -29,7 +29,10 @@ public sealed class ServerLeaderboards(GameServer server)
 
     // ---- reading ----
 
-    /// <summary>The highest place and version that a request can ask for. The versions of event leaderboards have no limit.</summary>
+    /// <summary>
+    /// The highest place that a request can ask for, and the highest
+    /// number of a week or tournament. Numbers of events have no limit.
+    /// </summary>
     private const int MaxPlace = 100_000_000, MaxVersion = 100_000;
 
     private readonly RankCounter _rankCounter = new();
@@ -107,7 +110,7 @@ public sealed class ServerLeaderboards(GameServer server)
     {
         if (board is not (PlayerStatistics.VoteForA or PlayerStatistics.VoteForB)) return GetComputerTeams(session, board, version, "").Length + _rankCounter.All(session, board, version);
         var (a, b) = GoverningBody.GetComputerVotes(version);
-        // The votes of the computer teams' followers are spread evenly over the week.
+        // The votes of the computer teams' fans are spread evenly over the week.
         var elapsedShare = Math.Clamp((server.Clock.UtcNow - Calendar.WeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
         return (int)((board == PlayerStatistics.VoteForA ? a : b) * elapsedShare) + GoverningBody.VotesPerPlayer * CountVotes(session, board, version);
     }
@@ -199,7 +202,8 @@ public sealed class ServerLeaderboards(GameServer server)
     }
 
     /// <summary>
-    /// A copy of an entry, with its place. Requests share the entries, but not every player sees the same teams, so places can differ.
+    /// Copies an entry and adds its place on the leaderboard. Requests of different players share the
+    /// entry, but its place can differ, because not all players see the same computer teams.
     /// </summary>
     private static LeaderboardEntry CreateRow(LeaderboardEntry who, int place) => new()
     {
@@ -257,8 +261,8 @@ public sealed class ServerLeaderboards(GameServer server)
     {
         var (eventData, first) = (server.TitleData.Event(now), Calendar.DayStart(EventSchedule.GetFirstDay(number)));
         if (number < MinFirstDayNumber || first > now) yield break;
-        // The leaderboard may belong to another event than the current one. If an authored event was replaced by a published
-        // one, its computer teams go on scoring as if it still ran. A published event that was withdrawn counts as over.
+        // The leaderboard may belong to another event than the current one. If a published event has replaced one of the game's
+        // own events, that event's computer teams go on scoring as if it still ran. A withdrawn published event counts as over.
         if (EventSchedule.GetOccurrenceNumber(eventData) != number) eventData = EventSchedule.GetEventOfWeek(server.Content.Events.EventsData, first);
         var elapsedShare = EventSchedule.GetOccurrenceNumber(eventData) != number ? 1 : Math.Clamp((now - first).TotalDays / eventData.data.durationDays, 0, 1);
         for (var i = 0; i < EventTeamCount; i++)
@@ -301,7 +305,10 @@ public sealed class ServerLeaderboards(GameServer server)
 
     private static bool IsComputerTeam(string id) => id.StartsWith("team-") || id.StartsWith("rival-");
 
-    /// <summary>The group of a computer team and its number there, read from its ID; null if the ID has another form.</summary>
+    /// <summary>
+    /// Reads from a computer team's ID to which group of teams it belongs,
+    /// and its number in that group. Null if the ID has another form.
+    /// </summary>
     private static (string Group, int Team)? ParseComputerTeamId(string id) =>
         id.Split('-') is [_, var group, var number] && int.TryParse(number, out var team) ? (group, team) : null;
 

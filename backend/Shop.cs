@@ -9,7 +9,7 @@ public sealed class Shop
 {
     private const string DefaultStore = ShopRules.DefaultStore, DealsStore = ShopRules.DealsStore;
 
-    /// <summary>The slots for bundles that take turns, with the number of days that each bundle is on sale.</summary>
+    /// <summary>The slots in which bundles are sold one after the other, and for how many days each bundle is on sale.</summary>
     private static readonly (string Slot, GameEnums.StoreSections Section, int Days)[] BundleSlots =
     [
         ("DailyBundle", GameEnums.StoreSections.DailyBundles, 1), ("ConvertBundle", GameEnums.StoreSections.ConvertBundles, 1),

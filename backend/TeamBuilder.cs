@@ -94,9 +94,9 @@ public static class TeamBuilder
     }
 
     /// <summary>
-    /// How much weaker the computer teams are for a player who has raced for long
-    /// in the same championship: from 0 for no difference to 1, with which the best
-    /// of them is only as good as an average one is otherwise. Players aren't told.
+    /// How much weaker the computer teams are for a player who has raced in the same championship
+    /// for a long time. At 0, they are as strong as usual. At 1, the best team is only as good
+    /// as an average one usually is. Players aren't told.
     /// </summary>
     private static double GetHandicap(ServerCall call, int championship)
     {

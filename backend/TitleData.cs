@@ -6,8 +6,8 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>
-/// The remote configuration. Most of it is read from files. The parts that depend on the
-/// calendar or on the running version are generated once a day, so that they never run out.
+/// The remote configuration: data that games download from the server. Most of it is read from files.
+/// What depends on the date or on the server's version, such as today's offers, is generated once a day.
 /// </summary>
 public sealed class TitleData : ICareerTables
 {
@@ -47,7 +47,7 @@ public sealed class TitleData : ICareerTables
                 options.Log($"{file} is no longer used, because games get the server's own bundles. Delete it, and the bundle folders next to it.");
                 continue;
             }
-            // A file for another version is left out, because it would replace what this version brings.
+            // A file for another version is left out, because it would replace the newer data of this version.
             if (name != GetStoredKey(key))
             {
                 options.Log($"{file} is ignored: version {_shortVersion} reads {GetStoredKey(key)}.json. "
@@ -116,7 +116,7 @@ public sealed class TitleData : ICareerTables
         var data = _textsByKey.ToDictionary(entry => GetStoredKey(entry.Key), entry => entry.Value);
         foreach (var (key, value) in CreateCalendarData(now))
             if (!_publishedKeys.Contains(key)) data[GetStoredKey(key)] = value is string text ? text : Json.Write(value);
-        // For these keys, the files hold all entries, which take turns. Games get only the current one.
+        // For these keys, the files contain several events, season passes or ballots. Games get only the current one.
         (data["EventData"], data["SeasonPassData"], data[BallotsKey]) = (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)), GetListForTurn(BallotsKey, Calendar.WeekIndex(now)));
         _todaysData = new(day, data);
         return data;
@@ -130,20 +130,20 @@ public sealed class TitleData : ICareerTables
     }
 
     /// <summary>
-    /// Reads a table of the game's content. A key of the remote configuration comes
-    /// as it was published, so that rules here use the same numbers as the games.
+    /// Reads a table of the game's content. If the operator has published another version
+    /// of the table, that one is read, so that the server uses the same numbers as the games.
     /// </summary>
     public T Read<T>(string name) where T : class => name.Split('/') is ["titledata", var key] ? GetData<T>(key) : Json.ReadFile<T>(Path.Combine(_contentFolder, $"{name}.json"));
 
-    /// <summary>The data of a key, by its name without the version.</summary>
+    /// <summary>The data under a key of the remote configuration. The key is given without the version at its end.</summary>
     public T GetData<T>(string key) => Json.Read<T>(_textsByKey[key]);
 
-    /// <summary>The data of a key that only the operator can publish; null if he hasn't.</summary>
+    /// <summary>The data of a key that only the operator can publish; null if he hasn't published any.</summary>
     public T? FindPublishedData<T>(string key) where T : class => _textsByKey.TryGetValue(key, out var text) ? Json.Read<T>(text) : null;
 
     /// <summary>
-    /// The file of a bundle that a game asks for because its own differs; null
-    /// if there is none. The name is looked up, never joined into a path.
+    /// The file of an asset bundle that a game wants to download; null if there is no such bundle. The requested
+    /// name is only compared with those of the bundles, so that nobody can read other files of the server.
     /// </summary>
     public string? FindBundleFile(string key) => _bundleVersions.Where(bundle => key == $"V{bundle.Value}/{bundle.Key}")
         .Select(bundle => Path.Combine(_bundlesFolder, bundle.Key)).FirstOrDefault(File.Exists);
@@ -240,7 +240,10 @@ public sealed class TitleData : ICareerTables
         };
     }
 
-    /// <summary>The current event: a published one in its own weeks, otherwise one of the authored events, which take turns.</summary>
+    /// <summary>
+    /// The current event: a published one in its own weeks, otherwise
+    /// one of the game's own events, which follow one another.
+    /// </summary>
     public EventData Event(DateTime now)
     {
         var events = _server.Content.Events.EventsData;
@@ -263,7 +266,10 @@ public sealed class TitleData : ICareerTables
         return pass;
     }
 
-    /// <summary>The season pass with this number. The authored passes take turns, but the numbers keep rising.</summary>
+    /// <summary>
+    /// The season pass with this number. After the last of the game's
+    /// passes, the first one comes again, but with a new number.
+    /// </summary>
     public SeasonPassDataEntry GetPassByNumber(int number)
     {
         var passes = GetListForTurn<SeasonPassDataEntry>(SeasonPassesKey, number);
@@ -272,16 +278,16 @@ public sealed class TitleData : ICareerTables
         return pass;
     }
 
-    // ---- lists whose entries take turns ----
+    // ---- the lists of season passes and ballots, whose entries follow one another ----
 
     public const string SeasonPassesKey = "SeasonPassData", BallotsKey = "GMAVotesList";
 
-    /// <summary>How many days an entry of each list lasts.</summary>
+    /// <summary>For each list, how many days an entry is current before the next one follows.</summary>
     private static readonly Dictionary<string, int> DaysPerTurn = new() { [SeasonPassesKey] = SeasonPassDays, [BallotsKey] = 7 };
 
     private readonly Dictionary<string, List<ListVersion>> _listVersions = [];
 
-    /// <param name="From">The number of the first turn that is taken from this list.</param>
+    /// <param name="From">The number of the first season pass, or of the first week, for which this list is used.</param>
     private sealed record ListVersion(int From, string List);
 
     private string GetListForTurn(string key, int number) => _listVersions.GetValueOrDefault(key)?.FindLast(listVersion => listVersion.From <= number)?.List ?? _textsByKey[key];
@@ -289,8 +295,8 @@ public sealed class TitleData : ICareerTables
     public T[] GetListForTurn<T>(string key, int number) => Json.Read<T[]>(GetListForTurn(key, number));
 
     /// <summary>
-    /// Stores the current lists, so that a changed list takes effect only with the next turn: players are half-way through the
-    /// current entry, or have voted on it. Older lists are kept, because some players haven't collected the rewards from them yet.
+    /// Stores the current lists of season passes and ballots. If a list has changed, the new one is used only from the next season
+    /// pass or week on, because players are already using the current one. Older lists are kept for players with unpaid rewards.
     /// </summary>
     public void StoreCurrentLists(ISession session, DateTime now)
     {
@@ -307,8 +313,8 @@ public sealed class TitleData : ICareerTables
     }
 
     /// <summary>
-    /// The names of a list's entries. If a changed list has the same names, it is only
-    /// a correction and takes effect at once: a wrong prize can't wait for four weeks.
+    /// The names of a list's entries. If a changed list still has the same names, the change is only a correction and
+    /// takes effect at once. Otherwise players would have to wait up to four weeks until a wrong prize is corrected.
     /// </summary>
     private static IEnumerable<string> GetEntryNames(string list) => JsonNode.Parse(list)!.AsArray().Select(entry => $"{entry!["name"] ?? entry}");
 }

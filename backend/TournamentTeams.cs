@@ -23,9 +23,9 @@ public static class TournamentTeams
     private static readonly TimeSpan MaxRaceDuration = TimeSpan.FromMinutes(10);
 
     /// <summary>
-    /// How much weaker a team is than in a championship, in the unit of <see cref="ComputerTeams.Build"/>;
-    /// below 0 for stronger teams. Only the last teams are as slow as in a championship, or slower: a
-    /// player who climbs the leaderboard meets better cars, until they are as good as his own.
+    /// How much weaker a team is than in a championship, in the unit of <see cref="ComputerTeams.Build"/>. Most teams
+    /// are stronger, so their value is negative. The better a team's place, the stronger it is, so that a player who
+    /// climbs the leaderboard meets better and better cars.
     /// </summary>
     public static double GetHandicap(int team) => LastTeamHandicap - HandicapRange * (1 - (double)team / Count);
 

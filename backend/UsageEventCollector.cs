@@ -9,7 +9,10 @@ namespace Backend;
 /// <summary>A stored usage event: one action of a player.</summary>
 public sealed record StoredUsageEvent(DateTime At, string Type, string Session, string Body);
 
-/// <summary>Stores the usage events of players who have consented. A package that is sent again, because its answer got lost, adds nothing.</summary>
+/// <summary>
+/// Stores the usage events of players who have consented. If a package is sent
+/// twice, because the reply got lost, its events are stored only once.
+/// </summary>
 public static class UsageEventCollector
 {
     private const int MaxBodyLength = 200_000, MaxEventsPerPackage = 20, MaxTypeLength = 50, MaxSourcesPerPlayer = 10;
@@ -26,8 +29,8 @@ public static class UsageEventCollector
     }
 
     /// <summary>
-    /// Deletes the usage events of an installation in all careers that were played on it. Its player had consented for all
-    /// of them, and has now withdrawn that. Knowing the installation's secret name is proof enough that the request is his.
+    /// Deletes the usage events of an installation in all careers that were played on it, because its player has withdrawn his
+    /// consent. No further proof is needed that the request is his, because only his game knows the installation's secret ID.
     /// </summary>
     public static DoneReply DeleteEvents(ISession session, ForgetEventsRequest request)
     {
@@ -52,11 +55,14 @@ public static class UsageEventCollector
     private static DateTime GetFirstEventTime(ISession session, string player, string source) =>
         Calendar.FromMilliseconds(session.Query("SELECT min(at) FROM events WHERE player = $1 AND source = $2", row => row.GetInt64(0), player, source)[0]);
 
-    /// <summary>How many characters a player's events may take in total, and how many each one counts in addition to its text.</summary>
+    /// <summary>
+    /// How many characters a player's events may take in total, and how
+    /// many are added to each event's length for its other data.
+    /// </summary>
     private const int MaxTotalCharacters = 10_000_000, ExtraCharactersPerEvent = 100;
 
     /// <summary>Deletes a player's oldest events if he has too many, so that nobody can fill the disk.</summary>
-    /// <param name="addedCharacters">How many characters were just added. The more there are, the likelier the size of all events is checked, because checking it each time would take too long.</param>
+    /// <param name="addedCharacters">How many characters were just added. Adding up all events takes long, so that is done only at random: the more characters were added, the likelier.</param>
     private static void DeleteOldEvents(ISession session, string player, int addedCharacters)
     {
         if (RandomNumberGenerator.GetInt32(MaxBodyLength) < addedCharacters)
@@ -121,8 +127,8 @@ public static class UsageEventCollector
         new(Calendar.FromMilliseconds(row.GetInt64(0)), row.GetString(1), row.GetString(2), row.GetString(3));
 
     /// <summary>
-    /// The key of an installation; null if it is unknown. Locks the player, because
-    /// his events might be deleted while others are being stored under this key.
+    /// The key with which an installation signs its usage events; null if the installation is unknown. Also locks the
+    /// player until the transaction ends, so that his events can't be deleted while new ones are being stored.
     /// </summary>
     private static string? FindKey(ISession session, string player, string source)
     {

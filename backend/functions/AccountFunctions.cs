@@ -62,7 +62,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 
     private const string PlayedVersionKey = "$playedVersion";
 
-    /// <summary>Stores which version of the game plays this career. Games call this as soon as they may play.</summary>
+    /// <summary>Stores which version of the game plays this career. Games call this only if their version may still be used.</summary>
     public void Version_UpdateUserVersionData(RequestUserVersionDataUpdate request)
     {
         call.Player.Set("UserVersionData", new UserVersionData { userClientVersion = Short(request.userVersionData.userClientVersion, 20) });
@@ -133,13 +133,13 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         var name = call.Player.Name;
         call.Player.Clear(IsAccountData);
         NewAccount.Fill(call, isNewcomer: true);
-        // The tutorial asks for a new team name, which is free.
+        // Forget that the player has paid for his old name, so that the new one, which the tutorial asks for, is free.
         call.Player.Get<PaidName>(PaidNameKey).Name = "";
         if (call.Player.Name != name) DeleteNameReports();
     }
 
     /// <summary>
-    /// Deletes other players' reports of the player's name, because they were about the old one. They can report the new name, too.
+    /// Deletes other players' reports of the player's old name after he has changed it. They can report the new name, too.
     /// </summary>
     private void DeleteNameReports()
     {
@@ -159,7 +159,8 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     }
 
     /// <summary>
-    /// Gives a player his old name back if he closed the game before he had paid for the new one, unless somebody else has taken it.
+    /// Gives a player his old name back if he closed the game before he had paid for the new name. If somebody
+    /// else has taken the old name meanwhile, he keeps the new one for free.
     /// </summary>
     public static void RestorePaidName(ServerCall call)
     {

@@ -3,8 +3,8 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// The server functions for sponsor's cards, which players watch for a reward. They are only used if the operator has
-/// published such rewards. The server notes when each card was handed out, so that no reward comes before the card has ended.
+/// The server functions for sponsor's cards: adverts that players watch for a reward. They are only used if the operator has
+/// published such rewards. The server stores when each card ends, so that nobody gets the reward earlier.
 /// </summary>
 public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 {
@@ -48,7 +48,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
         {
             reply.claimed = true;
             reply.rewards = call.GiveRewardOrTokens(next.rewards);
-            // The cool-down starts with the first card of the series' rewards.
+            // The cool-down starts when the player gets the first of these rewards.
             if (state.adIndex++ == 0 && table.advertCooldowns.GetValueOrDefault(series) is { } cooldown) state.nextResetTimeUTCMS = call.NowMs + cooldown.durationMS;
         }
         (reply.adIndex, reply.nextResetTimeUTCMS) = (state.adIndex, state.nextResetTimeUTCMS);
@@ -56,7 +56,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
     }
 }
 
-/// <summary>Refuses calls that claim that the player has watched an advert, because the game has none.</summary>
+/// <summary>Refuses requests that offer a watched advert instead of tokens, because the game has no adverts for that.</summary>
 public static class AdvertRefusal
 {
     public static void RefuseIfWatched(bool isWatched)

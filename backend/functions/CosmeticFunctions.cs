@@ -63,7 +63,7 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
 
     /// <summary>
     /// Gives the player the cosmetics of all achievement levels that he has reached.
-    /// An update may have changed them, and he couldn't earn the new ones any more.
+    /// An update may have added cosmetics to a level, and he can't reach that level a second time.
     /// </summary>
     public static void GiveAchievementCosmetics(ServerCall call)
     {

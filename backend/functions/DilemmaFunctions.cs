@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>A player's dilemmas: the races until the next one, the open questions, and those that were asked before.</summary>
+/// <summary>A player's dilemmas: the number of races until the next one, the open ones, and those that were asked before.</summary>
 public sealed class DilemmaState
 {
     public int Races = DilemmaFunctions.RacesBetweenDilemmas;
@@ -11,7 +11,8 @@ public sealed class DilemmaState
     /// <summary>The number of pit stops in the player's last race.</summary>
     public int Stops;
     /// <summary>
-    /// The IDs of dilemmas that were asked before, the latest last. Once all that fit the team have been asked, the oldest are removed.
+    /// The IDs of dilemmas that were asked before, the latest last. When all that fit the team have
+    /// been asked, the oldest are removed from this list, so that they can be asked again.
     /// </summary>
     public List<int> Asked = [];
     /// <summary>The championships about which the press has already interviewed the player.</summary>
@@ -97,8 +98,8 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         || outcome.XPBoth > 0 && !Drivers().Any(driver => DriverRules.CanUseMoreExperience(call.Content, driver.Item.ItemId, driver.State));
 
     /// <summary>
-    /// Whether a value meets a dilemma's condition. Its comparison is a
-    /// number from 0 to 5: at least, more, equal, not equal, at most, less.
+    /// Whether a value meets a dilemma's condition. The condition's comparison is a number:
+    /// 0 for at least, 1 for more than, 2 for equal, 3 for not equal, 4 for at most, 5 for less than.
     /// </summary>
     private static bool IsCriterionMet(DilemmaCriteria criteria, int value) => criteria.comparison switch
     {

@@ -89,7 +89,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         var rating = DriverRules.RateOffer(id, request.Option0, request.Option1, request.Option2, request.Option3);
         driver.State.DealOffer = [rating, request.Option0, request.Option1, request.Option2, request.Option3];
         var accepted = isAlwaysAccepted || rating >= driver.State.DealPoint;
-        // A new driver who has accepted an offer waits for his contract, even after a restart, until he rejects another offer.
+        // Store whether a new driver has accepted an offer, so that he can still be signed after a restart of the game.
         driver.State.InHire = accepted && call.Deck.Drivers.All(entry => entry.ItemId != id);
         if (!accepted && --driver.State.Patience + call.Bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0)
         {
@@ -156,8 +156,8 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     }
 
     /// <summary>
-    /// Offends a driver who has accepted an offer but isn't signed. Other drivers aren't offended,
-    /// because a player who offended everybody would get his own drivers back on their old terms.
+    /// Offends a driver who has accepted an offer but isn't signed. Other drivers can't be offended with this call. Otherwise a
+    /// player could offend all of them on purpose, and his own drivers would then come back on their old terms.
     /// </summary>
     public PlayfabContractResult Driver_PissOffDriver(RequestDriverContract request)
     {

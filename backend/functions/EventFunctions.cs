@@ -82,8 +82,8 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     }
 
     /// <summary>
-    /// Prepares the player's team for an event. A team lent by an earlier event is removed if this event lends none. Otherwise
-    /// the player's last choice still counts, with his current engines; if he hasn't chosen a team, the call is refused.
+    /// Prepares the player's team for an event. If the event lends teams, the player gets the one that he chose last, with
+    /// his current engines; if he hasn't chosen any, the call is refused. If it lends none, a team lent earlier is removed.
     /// </summary>
     public static void PrepareTeam(ServerCall call, EventChampionshipData eventData)
     {
@@ -116,8 +116,8 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     }
 
     /// <summary>
-    /// Pays the player for the race's points. Depending on the event, he gets event
-    /// currency, or the rewards of the event's ladder that he has just reached.
+    /// Pays the player for the race's points. Depending on the event, he gets event currency for
+    /// each point, or a reward whenever his total reaches a certain number of points.
     /// </summary>
     public static void PayRewards(ServerCall call, RaceOutcome race, RewardsResult result)
     {

@@ -71,8 +71,8 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
     }
 
     /// <summary>
-    /// Completes upgrades and projects that are due. If the game sends new
-    /// applicants for the engineer's job and the next ones are due, stores them.
+    /// Completes upgrades and projects that are due. If the game has sent new applicants for
+    /// the engineer's job, they replace the previous ones, provided that it is time for new ones.
     /// </summary>
     public HeadquartersResponse HQ_CheckForHQUpdate(RequestCheckForHQUpdate request)
     {

@@ -57,7 +57,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
             throw new RefusedException("This isn't a valid race result.");
         if (RaceSettlement.Waiting(call) != null) return;
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
-        // Each race that was started pays only once.
+        // Ignore a repeated result. Its ticket has been used, because each race pays only once.
         if (ticket.Seed == 0) return;
         (ticket.Championship, ticket.Mode) = (call.CareerProgress.Championship, GameModes.Championship);
         StoreOutcome(call, ticket, new()
@@ -127,7 +127,8 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     }
 
     /// <summary>
-    /// Gives up the player's race. The entry fee isn't refunded. If the race counts, contracts and cool-downs get one race shorter.
+    /// Gives up the player's race. The entry fee isn't refunded. If the race
+    /// still counts as driven, contracts and cool-downs get one race shorter.
     /// </summary>
     public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsFromEarlierRace(call) ? null : ForfeitRace()) ?? RaceSettlement.GetUnchangedCounts(call);
 

@@ -15,8 +15,8 @@ public sealed class RaceTicket
     public TeamSerialized? Lent;
 
     /// <summary>
-    /// The player's own drivers in a match, one for each car, because he may sign another one before
-    /// it is over. Null outside matches, with a lent team, and in tickets of earlier versions.
+    /// The IDs of the drivers with whom the player entered a match, one for each car. Stored because he may sign another driver
+    /// before the match ends. Null outside matches, if an event lends him a team, and in tickets from earlier versions.
     /// </summary>
     public string[]? Drivers;
 }
@@ -91,12 +91,12 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// </summary>
     public static bool IsFromEarlierRace(ServerCall call) => call.Race is { } race && FindPaidFee(call.Player)?.Number is { } paid && paid != race;
 
-    /// <summary>Whether the player has paid for a race. The empty fee that a cancelled race of friends leaves doesn't count.</summary>
+    /// <summary>Whether the player has paid for a race. Races of friends cost nothing, so their empty fee doesn't count.</summary>
     public static bool HasPaid(ServerCall call) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode != GameModes.PlayWithFriends;
 
     /// <summary>
-    /// Whether the player has paid for this kind of race. The fee for
-    /// another kind doesn't count, because some kinds cost nothing.
+    /// Whether the player has paid for this kind of race. The fee for another kind doesn't
+    /// count. Otherwise he could enter an expensive race after paying for a cheap one.
     /// </summary>
     public static bool HasPaid(ServerCall call, GameModes mode) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode;
 
@@ -122,9 +122,9 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         || call.Deck.Drivers.All(seat => call.Player.Driver(seat.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
 
     /// <summary>
-    /// Stores the earliest time at which the player's races can be over. A game that is closed
-    /// finishes its race at once, and the result counts. To stop the player from driving three races
-    /// in the time of two, each race counts as begun only when the previous one could be over.
+    /// Stores the earliest time at which the player's races can be over. If he closes the game during a race, the game
+    /// simulates the rest at once, and the result counts. So that he can't drive more races that way than he has time
+    /// for, each race counts as begun only when the previous one could have been over.
     /// </summary>
     public static void StoreEarliestRaceEnd(ServerCall call, RaceTicket ticket) =>
         call.Player.Set(EarliestRaceEndKey, Math.Max(GetEarliestRaceEnd(call), ticket.Started) + GetMinRaceMilliseconds(call, ticket.Championship));
@@ -160,8 +160,8 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     }
 
     /// <summary>
-    /// Whether there is an entry fee to refund. Games conclude from a refund that
-    /// their match is gone, so while a match is running, an older fee has to wait.
+    /// Whether there is an entry fee to refund. While the player is in a match, no fee
+    /// is refunded, because his game would take that as a sign that the match is over.
     /// </summary>
     public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.RemoveFromStoppedMatch(call) && call.Player.Has(FeeKey) && !IsFromEarlierRace(call);
 

@@ -65,7 +65,8 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     private const int RandomPowerSpread = 6;
 
     /// <summary>
-    /// The qualifying results. The random numbers depend on the race's ticket, so asking again doesn't bring a better grid position.
+    /// The qualifying results. Their random numbers depend only on the race's ticket,
+    /// so a player can't get a better grid position by asking again.
     /// </summary>
     public List<PlayfabQualifyingPlayerResult> Qualifying_GetQualifyingResults(PlayfabQualifyingRequest request)
     {
@@ -112,7 +113,10 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         return [.. cars.Select(car => car.Result)];
     }
 
-    /// <summary>The teams of a race. In a match, all players get the same answer, even if a team has changed since the match was set up.</summary>
+    /// <summary>
+    /// The teams of a race. In a match, all players get the same
+    /// reply, even if a team has changed since the match was set up.
+    /// </summary>
     public List<OpponentData> RaceSetup_FetchAllOpponentData(RequestFetchOpponentDecks request)
     {
         CheckTeamCount(request.PlayFabIds.Count);

@@ -33,7 +33,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         return new() { claimed = true, rewards = call.GiveRewardOrTokens(offered.rewards) };
     }
 
-    // ---- the calendar of seven days ----
+    // ---- the login calendar, with a reward for each of seven days ----
 
     public sealed class DailyLogin { public int Index, AdIndex, LastDay = int.MinValue; public long LastTime = -1; }
 
@@ -110,7 +110,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     private const string LastPaidDayKey = "VIP";
     private const int MaxStoredPaidDays = 60;
 
-    /// <summary>The player's membership; null if he has none. Of several, the one that lasts longest counts, as in the game.</summary>
+    /// <summary>The player's membership; null if he has none. If he has several, the one that lasts longest counts.</summary>
     public static ItemInstance? FindMembership(ServerCall call) =>
         call.Player.Valid(call.Now).Where(MembershipRules.IsMembership).MaxBy(item => MembershipRules.End(item.Expiration));
 
@@ -122,8 +122,8 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         .Select(token => GetMembershipType(call, token)).Where(kind => kind.HasXP).Select(kind => kind.XP).DefaultIfEmpty(1).Max();
 
     /// <summary>
-    /// The days for which the membership has paid its reward. Each is stored as the number of days that
-    /// were left, so that a wrong clock can't make the player lose a day's reward or get it twice.
+    /// The days for which the membership has paid its reward. Each day is stored as the number of days that the
+    /// membership had left, so that a wrong clock can't make the player lose a day's reward or get it twice.
     /// </summary>
     private static List<int> GetPaidDays(ServerCall call) =>
         call.Player.Get("$membershipPaid", () => call.Player.Has(LastPaidDayKey) ? new List<int> { call.Player.GetNumber(LastPaidDayKey) } : []);

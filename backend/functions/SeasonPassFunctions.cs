@@ -47,8 +47,8 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
     }
 
     /// <summary>
-    /// The rewards that the previous season pass has paid during this call. They are sent with
-    /// the reply, because a game that was open at the time wouldn't learn of them otherwise.
+    /// The rewards that the previous season pass has paid during this call. They are sent with the reply,
+    /// because the player's game doesn't know yet that he has received them.
     /// </summary>
     public static List<GlobalPlayerResult> GetJustSettledRewards(ServerCall call)
     {
@@ -57,7 +57,7 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
         return settledPass.Given;
     }
 
-    /// <summary>The rewards that a season pass paid after its end, for a news item.</summary>
+    /// <summary>The rewards that a season pass paid automatically after its end. A news item tells the player about them.</summary>
     public sealed class SettledPass
     {
         public int Pass, Rewards;

@@ -9,7 +9,7 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
             sponsor.optionB, sponsor.raceComplete) =
         (SponsorState.Choosing, tier, SponsorPlayerData.SPONSOR_UNASSIGNED, 0, 0, -1, -1, false);
 
-    /// <summary>Two offers of the sponsors' tier that the player has reached. They stay the same until he signs one.</summary>
+    /// <summary>Two sponsors' offers, between which the player can choose. They stay the same until he signs one.</summary>
     public SponsorOptionResponse Sponsor_GetOptions()
     {
         if (call.CareerProgress.Series < call.Number("SponsorsUnlockTier")) throw new RefusedException("You haven't unlocked sponsors yet.");

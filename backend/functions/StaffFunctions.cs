@@ -49,12 +49,12 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
         };
     }
 
-    /// <param name="name">The name of the applicant whom the player has chosen, because another one may be in that slot by now.</param>
-    /// <returns>The applicant in this slot; null if he has gone.</returns>
+    /// <param name="name">The name of the applicant whom the player has chosen; another one may be in the slot by now. Null to find any applicant.</param>
+    /// <returns>The applicant in this slot; null if it is empty or holds another applicant than the given one.</returns>
     private Engineer? FindApplicant(int slot, string? name = null)
     {
         var headquarters = call.Headquarters;
-        // Since these applicants came, a project may have added another slot.
+        // Add empty slots if a factory project has provided more of them since these applicants came.
         if (headquarters.Applicants.Length < call.Content.Engineers.GetApplicantSlotCount(call.Bonuses))
             Array.Resize(ref headquarters.Applicants, call.Content.Engineers.GetApplicantSlotCount(call.Bonuses));
         if (slot < 0 || slot >= headquarters.Applicants.Length) throw new RefusedException("There is no such applicant.");

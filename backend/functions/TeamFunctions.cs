@@ -83,7 +83,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
 
     public RaceStatsSerialized Team_SetRaceTeam()
     {
-        // Some events lend the team for the next race.
+        // If the next race belongs to an event that lends teams, use the lent team instead of the player's own.
         var lentTeam = call.Player.Has(RaceEntryFunctions.TicketKey) && call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Mode == GameModes.Event ? EventFunctions.FindLentTeam(call.Player) : null;
         var team = TeamBuilder.BuildPlayerTeam(call, call.Player, lentTeam);
         return new()

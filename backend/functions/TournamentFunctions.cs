@@ -133,7 +133,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     {
         var results = new EndTournamentResults();
         if (FindUnpaidTournament() is var tournament && tournament < 0) return results;
-        // The tournament's last races may still be running.
+        // Wait a while after the tournament's end, because its last races may still be running.
         var end = TournamentSchedule.Start(tournament + 1);
         if (call.Now < end.AddSeconds(call.Number("TournamentCrossoverAfterTime")))
         {

@@ -61,7 +61,8 @@ public sealed record ServiceOptions
 }
 
 /// <summary>
-/// The backend for many games, over HTTP. A request is posted as JSON to the path of its name; the session's ticket is in a header.
+/// The backend for many games, over HTTP. Games post each request as JSON to a path
+/// that is named after the request's type. A header contains the session's ticket.
 /// </summary>
 public sealed class BackendService : IDisposable
 {
@@ -69,7 +70,7 @@ public sealed class BackendService : IDisposable
     private const string BundlesPath = "/bundles/";
     private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(10);
 
-    /// <summary>Options for reading requests: one in which a required value is missing is refused.</summary>
+    /// <summary>JSON options for reading requests. A request that lacks a required value is refused.</summary>
     private static readonly JsonSerializerOptions StrictJsonOptions = new(Json.Options)
     {
         RespectRequiredConstructorParameters = true,
@@ -84,8 +85,8 @@ public sealed class BackendService : IDisposable
     private readonly CallQuota _wrongKeyCounts = new(TimeSpan.FromMinutes(10), int.MaxValue), _eventQuota, _exportQuota = new(TimeSpan.FromMinutes(1), 5);
 
     /// <summary>
-    /// How many calls are processed at once for each player, for each address, and in total. More would only
-    /// block threads: a player's calls wait for his record anyway, and all calls together wait for the processor.
+    /// These limit how many calls are processed at once for each player, for each address, and in total. More calls at once
+    /// would only block threads: a player's calls wait for his record anyway, and all calls together wait for the processor.
     /// </summary>
     private readonly ConcurrencyLimiter _playerConcurrency = new(1), _addressConcurrency = new(Environment.ProcessorCount), _concurrency = new(4 * Environment.ProcessorCount);
 
@@ -236,7 +237,7 @@ public sealed class BackendService : IDisposable
 
         if (IsCall(nameof(IServerFunctions.GDPR_ExportAccount)))
         {
-            // An export may take as long as a hundred other calls, so their number is limited. Games ask again until they have theirs.
+            // Limit the number of account exports, because each may take as long as a hundred other calls. Refused games try again.
             if (_exportQuota.IsUsedUp(from)) return CreateRateLimitReply("Too many want that now. Try again in a minute.", type);
             _exportQuota.Count(from);
         }
@@ -258,8 +259,8 @@ public sealed class BackendService : IDisposable
     }
 
     /// <summary>
-    /// The longest delay after a wrong recovery key, in milliseconds. Each
-    /// further wrong key from an address is delayed longer, up to this.
+    /// The longest time that the reply to a wrong recovery key is delayed, in milliseconds. The
+    /// delay doubles with each wrong key from an address, so that nobody can try out many keys.
     /// </summary>
     private const int MaxWrongKeyDelay = 15_000;
 

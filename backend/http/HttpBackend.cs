@@ -3,9 +3,9 @@ using Career;
 
 namespace Backend;
 
-/// <summary>A game's connection to a <see cref="BackendService"/>. Replies are kept until the next frame takes them.</summary>
+/// <summary>A game's connection to a <see cref="BackendService"/>. Replies wait until the game's next frame, which handles them.</summary>
 /// <param name="address">The service's address, as the service prints it at its start.</param>
-/// <param name="shouldWaitForReplies">Whether the game waits for each reply before it goes on. For fast runs that nobody watches: replies then take no frames, however busy the machine is, and requests stay in order.</param>
+/// <param name="shouldWaitForReplies">Whether the game waits for each reply before it goes on. Used for automatic runs that nobody watches, so that what happens in them doesn't depend on how fast the service replies.</param>
 public sealed class HttpBackend(string address, bool shouldWaitForReplies = false) : IGameBackend
 {
     private readonly ServiceClient _client = new(address, shouldUseLongTimeout: shouldWaitForReplies);
@@ -19,7 +19,8 @@ public sealed class HttpBackend(string address, bool shouldWaitForReplies = fals
     public bool IsReachable => _isReachable;
 
     /// <summary>
-    /// Identifies the service: by the fingerprint of its key if the address has one, because a service can move to another machine.
+    /// Identifies the service. This is the fingerprint of its key, which stays the same if the service moves
+    /// to another machine. If the address contains no fingerprint, it is the host name and port.
     /// </summary>
     public string ServiceId => ServiceAddress.Parse(address) is { Fingerprint: { } key } ? key : new Uri(address).Authority;
 
@@ -57,8 +58,8 @@ public sealed class HttpBackend(string address, bool shouldWaitForReplies = fals
 
     public void Update()
     {
-        // While the connection is lost, the game sends no requests. So send one
-        // here every second, to find out when the service can be reached again.
+        // Send a request every second while the connection is lost, to find out when the service
+        // can be reached again. The game itself sends none until then.
         if (!_isReachable && Environment.TickCount64 - _lastCheckTime > 1000)
         {
             _lastCheckTime = Environment.TickCount64;

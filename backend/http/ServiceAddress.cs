@@ -31,7 +31,10 @@ public static class ServiceAddress
         return (new UriBuilder(uri) { Fragment = "" }.Uri, fingerprint == "" ? null : fingerprint);
     }
 
-    /// <summary>The address of a file on the service. It keeps the fingerprint, so that the download is checked in the same way.</summary>
+    /// <summary>
+    /// The address of a file on the service. It contains the fingerprint of the
+    /// service's key, too, so that a download from another server is refused.
+    /// </summary>
     public static string GetFileAddress(string address, string file)
     {
         var (service, fingerprint) = Parse(address);

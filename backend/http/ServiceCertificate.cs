@@ -7,9 +7,9 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// The certificate of a service. If its file is renewed while the service runs, new connections use
-/// the new one. If players' computers don't trust the certificate, players recognise the service by
-/// its key instead, so the service then keeps that key, even if the file gets another one.
+/// The certificate of a service. If the certificate's file is renewed while the service runs, new connections use the
+/// new certificate. If players' computers don't trust the certificate, their games recognise the service by the
+/// certificate's key instead. The service then keeps the old certificate if the renewed one has another key.
 /// </summary>
 public sealed class ServiceCertificate
 {

@@ -17,7 +17,7 @@ public sealed class ServiceClient : IDisposable
     private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(20), LongTimeout = TimeSpan.FromMinutes(10);
 
     /// <param name="address">The service's address, as the service prints it at its start.</param>
-    /// <param name="shouldUseLongTimeout">Whether to wait up to ten minutes for a reply instead of 20 seconds. For runs that nobody watches.</param>
+    /// <param name="shouldUseLongTimeout">Whether to wait up to ten minutes for a reply instead of 20 seconds. Used for automatic runs that nobody watches.</param>
     /// <exception cref="FormatException">The text isn't a server address.</exception>
     public ServiceClient(string address, bool shouldUseLongTimeout = false)
     {

@@ -31,11 +31,11 @@ public sealed class CallQuota(TimeSpan period, int max)
 }
 
 /// <summary>
-/// Limits the calls from one address in a second. Once half of them are used up, each caller
-/// there gets no more than an equal share of that half. So one flooding computer doesn't lock
-/// out the rest of a school, and a thousand accounts get no more calls than their address.
+/// Limits the calls per second from one address. Once half of the limit is used up, a caller at that address is refused
+/// if he has already had his equal share of that half. So one computer that floods the service with calls doesn't lock out
+/// the rest of a school, and nobody gets more calls than his address allows by creating a thousand accounts.
 /// </summary>
-/// <param name="maxPerCaller">The limit for one caller, however few calls the others need.</param>
+/// <param name="maxPerCaller">The highest number of calls from one caller, even if nobody else at his address calls.</param>
 public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxPerCaller)
 {
     private sealed class AddressCalls
@@ -67,8 +67,8 @@ public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxPerCa
 }
 
 /// <summary>
-/// Limits how many calls of each caller are processed at once. His further calls wait,
-/// but don't hold up other callers. No memory is kept for callers without calls.
+/// Limits how many calls of one caller are processed at once. His other calls wait their turn,
+/// but don't hold up other callers. Callers without unfinished calls take no memory.
 /// </summary>
 public sealed class ConcurrencyLimiter(int maxConcurrentCalls)
 {
@@ -108,7 +108,10 @@ public sealed class ConcurrencyLimiter(int maxConcurrentCalls)
     }
 }
 
-/// <summary>The part of an IP address that identifies a household. With IPv6, a household has countless addresses, but all begin alike.</summary>
+/// <summary>
+/// The part of an IP address that identifies a household. With IPv6, a
+/// household has countless addresses, which all begin with the same bytes.
+/// </summary>
 public static class AddressGroup
 {
     private const int HouseholdBytes = 8;

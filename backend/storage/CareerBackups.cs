@@ -4,8 +4,8 @@ using Microsoft.Data.Sqlite;
 namespace Backend;
 
 /// <summary>
-/// Keeps three backups of the career file beside it, each from another day, and the newest at most an hour old. A backup with
-/// unreadable data never replaces a good one. Small files are also backed up when the storage is opened and closed.
+/// Keeps three backups next to the career file, each from another day. The newest is at most an hour old. A backup with
+/// unreadable data never replaces a good one. A small career file is also backed up when the storage is opened and closed.
 /// </summary>
 public sealed class CareerBackups : IDisposable
 {
@@ -13,7 +13,10 @@ public sealed class CareerBackups : IDisposable
     private const long LargeFileBytes = 64 << 20;
     private static readonly TimeSpan BackupInterval = TimeSpan.FromHours(1);
 
-    /// <summary>The tables and columns that are restored from a backup for one player. His name and devices stay as they are.</summary>
+    /// <summary>
+    /// The tables and columns that are copied from a backup to restore
+    /// one player's career. His name and devices stay as they are.
+    /// </summary>
     private static readonly (string Table, string[] Columns)[] RestoredTables =
     [
         ("data", ["key", "value"]), ("items", ["instance", "item", "class", "bought", "expires", "custom"]), ("statistics", ["name", "version", "value"]),

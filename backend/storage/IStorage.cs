@@ -46,15 +46,18 @@ public interface ISession
     List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values);
 
     /// <summary>
-    /// Prepares a query whose result is needed soon; the returned function gets the result. To save a round trip to the
-    /// database, the query may be sent only with the next one. So don't change its rows before you have the result.
+    /// Prepares a query whose result is needed soon. Call the returned function to get the result. To save a round trip to the
+    /// database, the query may be sent together with a later one, so don't change the rows that it reads until you have the result.
     /// </summary>
     Func<List<T>> QueryDeferred<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values);
 
     /// <summary>How many statements of this transaction have changed something so far.</summary>
     int ChangeCount { get; }
 
-    /// <summary>The storage's own time, because the clocks of the services that share it may differ. It is fetched with the next query.</summary>
+    /// <summary>
+    /// The time of the storage's own clock, because the clocks of the services
+    /// that share the storage may differ. Fetched like a deferred query.
+    /// </summary>
     Func<DateTime> Time();
 
     /// <summary>Locks a player until the transaction ends, so that no other transaction can change him.</summary>

@@ -1,8 +1,8 @@
 namespace Backend;
 
 /// <summary>
-/// Keeps a player's records of other periods than the current one, such as earlier season passes or tournaments. If the
-/// clock was wrong for a while, his progress returns as soon as the clock is right again, and rewards aren't paid twice.
+/// Keeps a player's progress in season passes and tournaments other than the current ones. If the clock was wrong for a
+/// while, the player gets his progress back as soon as the clock is right again, and no reward is paid twice.
 /// </summary>
 public static class PeriodStore
 {
@@ -11,8 +11,8 @@ public static class PeriodStore
     public static Dictionary<int, T> On<T>(PlayerRecord player, string name) => player.Get<Dictionary<int, T>>($"$shelf{name}");
 
     /// <summary>
-    /// Stores the record of the period that was current, and returns
-    /// the stored record of the new one; null if there is none.
+    /// Call when a new season pass or tournament begins. Stores the player's record of the previous
+    /// one, and returns his stored record of the new one; null if there is none.
     /// </summary>
     public static T? SwitchPeriod<T>(PlayerRecord player, string name, int from, T record, int to) where T : class
     {

@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-// The career data that many functions read, both of the calling player and of others.
+// The parts of the career that many server functions read, of the player who calls them or of others.
 public sealed partial class PlayerRecord
 {
     /// <summary>The player's series and championship, and his progress there.</summary>

@@ -41,7 +41,7 @@ public sealed partial class PlayerRecord
     private static readonly string SelectSql = $"SELECT created, last_login, name, avatar, email, tags, data_version, {string.Join(", ", BalanceColumns)} FROM players WHERE id = $1",
         UpdateSql = $"UPDATE players SET last_login = $2, avatar = $3, email = $4, tags = $5, data_version = $6, {string.Join(", ", BalanceColumns.Select((column, i) => $"{column} = ${i + 7}"))} WHERE id = $1";
 
-    /// <summary>Adds a column for each new currency. The balance starts at 0, in existing careers, too.</summary>
+    /// <summary>Adds a column for each currency that is new in this version. Existing players start with a balance of 0.</summary>
     /// <param name="columnQuery">A query for the names of the columns that exist.</param>
     public static bool AddMissingBalanceColumns(ISession database, string columnQuery)
     {
@@ -100,8 +100,8 @@ public sealed partial class PlayerRecord
     public bool Has(string key) => _cachedValues.ContainsKey(key) || Data.ContainsKey(key);
 
     /// <summary>
-    /// The value that is stored under a key. Changes to it are saved with the
-    /// call. If the key doesn't exist, the value starts with the given one.
+    /// The value that is stored under a key. If there is none, <paramref name="createDefault"/>
+    /// creates it. Changes to the value are saved at the end of the server call.
     /// </summary>
     public T Get<T>(string key, Func<T> createDefault) where T : class
     {
@@ -186,7 +186,7 @@ public sealed partial class PlayerRecord
         Currencies.CurrencyID.Select((id, currency) => (id, currency))
             .ToDictionary(entry => entry.id, entry => _balances[entry.currency]);
 
-    // ---- the rest of the row ----
+    // ---- other columns of the player's row ----
 
     public void Rename(string name)
     {

@@ -48,8 +48,8 @@ public sealed class PlayerStatistics(ISession session, string player, DateTime n
     }
 
     /// <summary>
-    /// Deletes the statistics for a new career. Other players' reports of
-    /// his name are kept, and so is his vote, because it has been counted.
+    /// Deletes the player's statistics when he starts a new career. Other players' reports of
+    /// his name are kept, and so is his vote of this week, because it has already been counted.
     /// </summary>
     public void Clear()
     {

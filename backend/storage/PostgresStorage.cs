@@ -234,7 +234,7 @@ public sealed class PostgresStorage : IStorage
             }
         }
 
-        /// <summary>The changes that haven't been sent yet as one batch, and how many of them return rows.</summary>
+        /// <summary>Creates a batch of all changes that haven't been sent yet, and counts how many of them return a result.</summary>
         private NpgsqlBatch CreateBatch(out int resultCount)
         {
             var batch = new NpgsqlBatch(connection);

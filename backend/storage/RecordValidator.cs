@@ -13,7 +13,7 @@ public sealed class UnreadableRecordException(string player, string dataName, Ex
 /// <summary>Checks whether a player's stored data can still be read as its type. The database's own check doesn't notice damaged contents.</summary>
 public static class RecordValidator
 {
-    /// <summary>The types of the data by key. Data under other keys must at least be valid JSON.</summary>
+    /// <summary>The type of the data under each key. Data under keys that aren't listed must at least be valid JSON.</summary>
     private static readonly Dictionary<string, Type> TypesByKey = new()
     {
         ["ChampionshipData"] = typeof(PlayerChampionshipData), ["ChampionshipRaceData"] = typeof(ChampionshipRaceData),

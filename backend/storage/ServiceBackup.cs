@@ -28,7 +28,7 @@ public static class ServiceBackup
             using (var archive = new ZipArchive(new FileStream(newFile, KeyFile.OwnerOnlyOptions), ZipArchiveMode.Create))
             {
                 archive.CreateEntryFromFile(copy, CareerPath);
-                // Only add these types of files: the folder may also contain backups, among them the one that is being written.
+                // Add only the files with keys and certificates, because the folder may also contain backups, even the one that is being written.
                 foreach (var key in Directory.GetFiles(profile).Where(file => Path.GetExtension(file) is ".key" or ".logins" or ".pfx" or ".pem"))
                     archive.CreateEntryFromFile(key, Path.GetFileName(key));
             }

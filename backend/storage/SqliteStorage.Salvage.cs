@@ -19,7 +19,7 @@ public sealed partial class SqliteStorage
         ("devices", false), ("sessions", false), ("replies", false), ("pictures", false), ("event_sources", false), ("events", false),
     ];
 
-    /// <summary>Repairs the file while the storage is in use, in the same way as when the storage is opened.</summary>
+    /// <summary>Repairs a damaged career file while the storage is in use. Calls of players wait until the repair is finished.</summary>
     /// <remarks>If the repair fails, an exception is thrown, and the storage goes on with the damaged file, which has lost nothing.</remarks>
     internal void RepairNow() => RunExclusive(() =>
     {
@@ -66,8 +66,8 @@ public sealed partial class SqliteStorage
         catch
         {
             Close();
-            // Once the damaged file has been moved away, the new file is the only
-            // one. It is kept, and put in place at the next start at the latest.
+            // Delete the new file, unless the damaged one has already been moved away. The new file is
+            // then the only one, and is put in place at the next start at the latest.
             if (!isComplete || File.Exists(_careerFile)) DeleteDatabase(newFile);
             throw;
         }

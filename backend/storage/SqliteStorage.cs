@@ -4,8 +4,8 @@ using Microsoft.Data.Sqlite;
 namespace Backend;
 
 /// <summary>
-/// A storage that keeps all accounts of a profile in one SQLite file. Only one process can open the file. It is
-/// checked and backed up regularly, and a damaged file is kept under another name. Transactions run one at a time.
+/// A storage that keeps all accounts of a profile in one SQLite file. Only one process can open the file. The file is
+/// checked and backed up regularly. If it is damaged, it is kept under another name. Transactions run one at a time.
 /// </summary>
 public sealed partial class SqliteStorage : IStorage, ISession
 {
@@ -67,8 +67,8 @@ public sealed partial class SqliteStorage : IStorage, ISession
         try
         {
             FinishRepair();
-            // Fails with a clear error if the file can't be written, for example because
-            // another user has restored it from a backup and owns it. SQLite wouldn't say why.
+            // Try to open the file for writing first, because SQLite wouldn't say why that fails: for
+            // example, another user may own the file because he has restored it from a backup.
             if (File.Exists(_careerFile)) File.OpenHandle(_careerFile, access: FileAccess.ReadWrite, share: FileShare.ReadWrite).Dispose();
             if (IsCareerFileLost() || !TryOpen(_careerFile)) Notice = Repair();
             _backups.Start();
@@ -132,7 +132,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         }
         catch (SqliteException error) when (IsDamageError(error))
         {
-            // The file is damaged, or isn't a database at all.
+            // If the file is damaged or isn't a database, don't throw, but return false, so that the caller can repair it.
         }
         Close();
         return false;
@@ -170,7 +170,8 @@ public sealed partial class SqliteStorage : IStorage, ISession
         if (version > 2) return false;
         if (version == 0) UpgradeFromFirstVersion();
         foreach (var index in Indexes) Execute(index);
-        // Earlier versions didn't store who owns the folder. It is the first player, because additional windows got their players later.
+        // Earlier versions didn't store which player owns the folder. It is the
+        // oldest one, because players of additional windows were created later.
         Execute("INSERT OR IGNORE INTO meta SELECT 'owner', id FROM players ORDER BY created LIMIT 1");
         Execute("PRAGMA user_version = 3");
         return true;
@@ -178,7 +179,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
 
     private void UpgradeFromFirstVersion()
     {
-        // Earlier versions ignored the case of names only for the letters A to Z.
+        // Add a key by which names are compared without regard to case. Earlier versions did that only for the letters A to Z.
         Execute("ALTER TABLE players ADD COLUMN name_key TEXT");
         Execute("DROP INDEX IF EXISTS players_by_name");
         var usedKeys = new HashSet<string>();
@@ -206,8 +207,6 @@ public sealed partial class SqliteStorage : IStorage, ISession
     ];
 
     public static int GetHours(TimeSpan age) => Math.Max(1, (int)age.TotalHours);
-
-    // ---- work ----
 
     public T Transaction<T>(Func<ISession, T> work)
     {
@@ -244,15 +243,15 @@ public sealed partial class SqliteStorage : IStorage, ISession
         }
         catch
         {
-            // A full disk may have ended the transaction already.
+            // Ignore an error here: if the disk is full, SQLite may have rolled the transaction back already.
             try { PrepareCommand("ROLLBACK", []).ExecuteNonQuery(); } catch (SqliteException) { }
             throw;
         }
     }
 
     /// <summary>
-    /// Waits until a change is safely on the disk, so that no caller gets an answer that a power failure could undo. Flushing
-    /// takes longer than the change itself, so other transactions go on meanwhile, and all callers who wait share one flush.
+    /// Waits until a change is safely on the disk, so that a power failure can't undo it after the caller got his result.
+    /// Flushing to the disk takes longer than the change itself. Transactions that end during a flush share the next one.
     /// </summary>
     private void WaitForDisk(long change)
     {

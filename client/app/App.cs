@@ -201,13 +201,13 @@ public sealed class App : Component
         Game.instance.tutorialManager?.UploadTooltipData();
         notifications.ScheduleNotifications();
         if (Game.IsActiveAndComplete() && Game.instance.raceQueueManager is { isInQueue: true } queue) queue.RemoveFromQueue(true);
-        // During the start, the game has only requested data, so there is no reply to wait for.
+        // Wait for replies, but not if the game is closed during its start, because until then it has only requested data.
         if (!isBootingUp) World.Current.ClosingChecks.Add(PlayFabUtils.Finish);
     }
 
     /// <summary>
-    /// Finishes a race on this machine without the player, so that it counts
-    /// however he leaves the game. After an error the race can't go on.
+    /// Finishes a race that is simulated on this machine without the player, so that it counts even if
+    /// he closes or restarts the game. After an error, the race can't be continued and doesn't count.
     /// </summary>
     private void FinishLocalRace()
     {
@@ -244,11 +244,11 @@ public sealed class App : Component
         // Create a new helper, because the old one would wait for ever for a picture that was requested before the restart.
         facebookHelper = new();
         mProcessPlayfabQueue = true;
-        // Forget the old game's error, so that the new game shows its first error again, and finishes a race that the player leaves.
+        // Forget the old game's error. Otherwise, the new game would neither show its first error nor finish a race that the player leaves.
         mHasShownError = false;
     }
 
-    /// <summary>Call once the asset bundles are loaded. Loads what needs them, but not <see cref="Game"/>.</summary>
+    /// <summary>Call once the asset bundles are loaded. Loads what the app itself needs from them.</summary>
     public void OnPlayFabSync()
     {
         playerProfileManager.OnStart();

@@ -57,7 +57,7 @@ public sealed class PlayingAppState : AppState
     {
         if (!NoInternetConnectionDialogBox.IsOnline)
         {
-            // A lobby shows its own message about a lost connection.
+            // Don't report a lost connection in a lobby, because the lobby shows a message of its own.
             if (Game.IsActive() && Game.instance.stateManager.mCurrentState is { } state && state.IsFrontend()
                 && PlayWithFriends.sInstance is { mIsPlayerInLobby: true }) return;
             NoInternetConnectionDialogBox.ShowIfOffline();

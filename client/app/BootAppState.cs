@@ -119,8 +119,8 @@ public sealed class BootAppState : AppState
         SetPlayfabState(Preferences.GetInt(SHOW_LOGIN_BUTTONS_KEY, 1) == 1 ? PlayfabState.LoginPlayerChoice : PlayfabState.ConnectToPlayFab);
 
     /// <summary>
-    /// Enters a step of the login, and goes on to the next one as long as each ends
-    /// at once. A reply may call this while another step is still being entered.
+    /// Enters a step of the login. If the step ends immediately, enters the next one, and so on.
+    /// A reply may call this method while another step is still being entered.
     /// </summary>
     public void SetPlayfabState(PlayfabState inState)
     {
@@ -210,7 +210,7 @@ public sealed class BootAppState : AppState
         Game.instance.inventoryManager.ValidatePlayerCards();
         Game.instance.popupNotificationQueue.RestoreNewSeriesNotifications();
 
-        // The last race's effects on drivers and parts can only be applied once those are loaded.
+        // Apply the effects of the last race on drivers and parts only now, because drivers and parts have only just been loaded.
         if (Game.instance.player.loginData.data is { } login)
         {
             PostRaceRewards.OnLogin(login);
@@ -284,8 +284,8 @@ public sealed class BootAppState : AppState
     }
 
     /// <summary>
-    /// Whether to ask for a language: the game doesn't have the machine's, and the player
-    /// hasn't chosen one yet. Never without a window, because nobody could answer.
+    /// Whether to ask the player for a language, because the game isn't translated into the machine's language
+    /// and he hasn't chosen another one yet. Never asks without a window, because nobody could answer.
     /// </summary>
     private static bool NeedToSelectLanguage() => Services.Current.HasWindow && !Preferences.Has(PreferenceKeys.SelectedLanguage)
         && !Preferences.Has(PreferenceKeys.Language) && !Localisation.IsValidLanguage(DeviceLanguages.Current);
@@ -370,7 +370,7 @@ public sealed class BootAppState : AppState
             case AssetsLoadState.HQSceneLoad: ui.LoadHQScene(Continue(AssetsLoadState.CarSceneLoad)); break;
             case AssetsLoadState.CarSceneLoad: App.instance.carRenderManager.Load(Continue(AssetsLoadState.LoadFrontScreens)); break;
 
-            // If the screen set is already loaded, LoadScreenSet wouldn't call back.
+            // Continue at once if the screen set is already loaded, because LoadScreenSet wouldn't call back.
             case AssetsLoadState.LoadFrontScreens when ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, true): SetAssetsLoadState(AssetsLoadState.Done); break;
             case AssetsLoadState.LoadFrontScreens: ui.LoadScreenSet(UIScreenSet.Type.Frontend, Continue(AssetsLoadState.Done)); break;
         }
@@ -385,7 +385,8 @@ public sealed class BootAppState : AppState
         switch (mAssetsLoadState)
         {
             case AssetsLoadState.LoadBootScreens when ui.isReady && ui.IsScreenSetLoaded(UIScreenSet.Type.Boot, false) && !ui.isChangingScreen:
-                // Opening this page also uncovers the window, which is still covered if an earlier start was broken off before its first page.
+                // Show the legal notice, but not again after a restart. If the game was restarted before
+                // its first page, a page has to be opened anyway, because that uncovers the window.
                 if (!App.instance.isRestarting || ui.currentScreen == null) ui.ChangeScreen(UIScreenType.LegalScreen);
                 AudioManager.instance.StartMusic();
                 SetAssetsLoadState(AssetsLoadState.LoadLoginScreens);

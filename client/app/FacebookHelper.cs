@@ -30,8 +30,8 @@ public sealed class FacebookHelper
     private static bool ArePhotosOff => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.FBPhotosOff);
 
     /// <summary>
-    /// Finds a player's picture. If it has to be loaded first, <paramref name="onReply"/> is called twice:
-    /// with null at once, and again when it is there. Before the game has started, it only gets null.
+    /// Finds a player's picture. If it has to be loaded first, <paramref name="onReply"/> is called twice: immediately
+    /// with null, and later with the picture. Before the game has started, it is only called with null.
     /// </summary>
     public static void GetUserProfileImage(string id, string address, Action<string, Sprite?> onReply)
     {
@@ -72,8 +72,8 @@ public sealed class FacebookHelper
     }
 
     /// <summary>
-    /// Whether the address is one of the backend's. Pictures are never requested
-    /// from other addresses, whose owners would learn that this player sees the page.
+    /// Whether a picture's address belongs to the backend. Pictures are never requested from other
+    /// addresses, because their owners would learn that this player has opened the page.
     /// </summary>
     private static bool IsBackendAddress(string? address) => address?.StartsWith(ProfilePictures.AddressPrefix, StringComparison.Ordinal) == true;
 
@@ -125,7 +125,7 @@ public sealed class FacebookHelper
         if (Game.instance.stateManager?.currentState is MultiplayerJoinLobbyState || page is nameof(UIScreenType.LobbyScreen) or nameof(UIScreenType.CreateLobbyScreen))
             return Game.instance.facebookFriendsManager.Friends.Exists(friend => friend.PlayfabID == playfabID) ? Priority.Friend : Priority.Race;
         return page is nameof(UIScreenType.LeaderboardScreen) or nameof(UIScreenType.HomeScreen) or nameof(UIScreenType.MastersLeaderboardScreen) or nameof(UIScreenType.GMAOverviewScreen)
-            // Cache pictures during a race, too: teams change places all the time, so their pictures are needed again and again.
+            // Cache pictures during a race, because teams change places all the time, and their pictures are needed again.
             or nameof(UIScreenType.SessionHUD)
             ? Priority.LeaderBoard : Priority.DoNotSave;
     }

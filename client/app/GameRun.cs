@@ -19,7 +19,7 @@ public sealed record RunOptions
     /// <summary>Folder with configuration that is newer than the game: see <see cref="BackendOptions.PublishedFolder"/>.</summary>
     public string? PublishedFolder { get; init; }
 
-    /// <summary>Address of a backend that several games share; null for the game's own.</summary>
+    /// <summary>Address of a backend that several games share; null to use the game's own backend.</summary>
     public string? BackendAddress { get; init; }
 
     /// <summary>Connects the game to a service that runs in the same process; null if there is none.</summary>
@@ -164,7 +164,7 @@ public sealed class GameRun : IDisposable
     public bool RunUntil(string screen, float timeoutSeconds = 120) => World.RunUntil(() => IsOnScreen(screen), (int)(timeoutSeconds * 30));
 
     /// <summary>Takes the player from the home screen straight to the grid, on the recommended tyres.</summary>
-    /// <param name="skipsPages">Whether to continue through the pages before the race, too. Otherwise that is left to the player.</param>
+    /// <param name="skipsPages">Whether to skip the pages before the race as well. Otherwise, the player sees them as usual.</param>
     public void StartRaceAtOnce(QuickRace race, bool skipsPages = true)
     {
         UIManager.instance.Run(RunSteps());

@@ -52,7 +52,7 @@ public sealed class LivePreferences : PreferencesBackend
     public override void ShowRecoverAccount() => UIManager.instance.dialogBoxManager.GetDialog<RecoverAccountDialogBox>()?.Show();
     public override void SetDisplayFacebookPicture(bool on) => DisplayFacebookProfilePicture.SetDisplayFacebookProfilePicture(on);
 
-    /// <summary>Switches the player's visibility to others. Before he becomes visible, a dialog tells him what they will see.</summary>
+    /// <summary>Makes the player visible or invisible to others. Before he becomes visible, a dialog tells him what they will see.</summary>
     public override void ToggleFacebookLogin()
     {
         if (Game.instance.retentionRewards.facebookRewards.canLink) UIManager.instance.dialogBoxManager.GetDialog<FacebookDialogBox>()?.Show(FacebookDialogBox.OpenMode.LinkAccount);

@@ -37,10 +37,10 @@ public sealed class LoadingAssetsState : AppState
         base.OnEnter(inPreviousState);
         mState = GState.Unloading;
         mEnterTime = Clock.RealTime;
-        // No need to wait for the player's own team, because a restart loads it anyway.
+        // Before a restart, don't wait for the player's own team, because the next login loads it anyway.
         if (mGameStateToSet == EGameState.None) mWaitForEventTeamReset = false;
         if (inPreviousState != StateType.Boot) AudioManager.instance.PlayNextMusicTrack();
-        // A restart early in the boot has no loading screen yet, so the current page stays.
+        // Keep the current page if the game restarts so early that it has no loading screen yet.
         if (UI is not { isReady: true } ui) return;
         if (mGameStateToSet is EGameState.MultiplayerResources or EGameState.TutorialLocalSimResourcesState or EGameState.LocalSimResourcesState
             || (mGameStateToSet == EGameState.TutorialStartState && Game.IsActive() && Game.instance.tutorialManager is { sessionTutorialId: 1 }))
@@ -50,12 +50,12 @@ public sealed class LoadingAssetsState : AppState
             ui.ChangeScreen(UIManager.CreateNavigationData(title), UIManager.ScreenTransition.Wipe, 1, UIManager.NavigationType.Normal);
     }
 
-    /// <summary>Whether a new login has to wait for open requests, which must be finished before it reads the player's data.</summary>
+    /// <summary>Whether the next login has to wait for requests without a reply, because they may still change the player's data.</summary>
     private bool IsWaitingForRequests => leadsToLogin && Services.Current.BackendCalls.Open > 0 && Clock.RealTime - mEnterTime < MaxRequestWaitSeconds;
 
     private bool IsGoingHome => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
 
-    /// <summary>Whether the game can go home without a loading page.</summary>
+    /// <summary>Whether the game can return to the home screen without a loading page.</summary>
     private bool IsHomeReady => IsGoingHome && UI is { isReady: true } ui && ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, false);
 
     public override void OnExit(StateType inNextState)
@@ -102,13 +102,13 @@ public sealed class LoadingAssetsState : AppState
             // An event may have lent the player a team, so load his own again.
             MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
             mWaitForEventTeamReset = true;
-            // If that fails, the game restarts: the login reports what is wrong, and tries again.
+            // If the player's team can't be loaded, restart the game: the login then reports the problem and tries again.
             Game.instance.userDataManager.RefreshPlayerDeck(false, OnTeamReset, () => App.instance.RestartGame(false, true));
             TalkingToPlayfabDialogBox.ShowWhile(() => mWaitForEventTeamReset);
         }
         if (UI is not { isLoadingScreens: false, isUnloadingScreens: false } ui || mWaitForEventTeamReset) return;
-        // Wait until the loading page covers the screen. That isn't needed on the way to a race,
-        // where no page is unloaded, nor before the first page, when the screen is covered anyway.
+        // Wait until the loading page covers the screen, before other pages are unloaded. Not needed on the
+        // way to a race, where no page is unloaded, nor before the first page, when the screen is covered anyway.
         if (ui.isScreenFadeActive && ui.currentScreen is not (null or SessionLoadingScreen) && !IsHomeReady) return;
 
         mLoadCircuit = false;
@@ -199,12 +199,12 @@ public sealed class LoadingAssetsState : AppState
         mState = GState.None;
         (mAppStateToSet, mGameStateToSet, mScreenSetToLoad) = (StateType.None, EGameState.None, UIScreenSet.Type.NotSet);
 
-        // The fields were reset first, because the next states may start another transition.
+        // Enter the next states only now that the fields have been reset, because these states may start to load other assets.
         if (appState != StateType.None) App.instance.stateManager.SetState(appState);
         if (gameState == EGameState.None || !Game.IsActive()) return;
         var page = UI?.currentScreen;
         Game.instance.stateManager.SetState(gameState, GameStateManager.StateChangeType.CheckForFadedScreenChange, false);
-        // The player is back on the page that was open before. It has to be entered again: a lobby gets no updates until then.
+        // If the player is back on the page that was open before, enter it again. Otherwise, a lobby would get no updates.
         if (gameState == EGameState.Frontend && page != null && UI is { isChangingScreen: false } ui && ui.currentScreen == page) ui.ChangeScreen(page.screenType, static () => { });
     }
 

@@ -19,7 +19,7 @@ public sealed class ReviewManager
         if (request.IsCompletedSuccessfully) mPlayReviewInfo = request.GetAwaiter().GetResult();
     }
 
-    /// <returns>Whether the player is asked now. If so, the page stays open until he presses again.</returns>
+    /// <returns>Whether the player is asked now. If so, the page stays open until he presses its button again.</returns>
     public bool TryToAskForReview()
     {
         if (!RateUsDialogBox.CanShowRateDialog()) return false;

@@ -4,10 +4,10 @@ using System.Security.Cryptography;
 using Backend;
 using Career;
 
-/// <summary>The command-line options of a service.</summary>
+/// <summary>The command-line options for running the backend as a service.</summary>
 public sealed record ServeOptions
 {
-    /// <summary>The port of the service. It is the same at every start, so that players' addresses stay valid.</summary>
+    /// <summary>The port of the service. It is the same at every start, so that players don't need a new address.</summary>
     public int Port { get; init; } = 7300;
     public string Profile { get; init; } = "";
     public TimeSpan ClockAhead { get; init; }
@@ -30,8 +30,8 @@ public sealed record ServeOptions
 }
 
 /// <summary>
-/// Runs the game's services without a game, until the process is asked to stop; races that
-/// are under way are finished first. Every service is started in <see cref="Start"/>.
+/// Runs the backend and the match server without a game, until the process is asked to
+/// stop. Races that are under way are finished first. All parts are started in <see cref="Start"/>.
 /// </summary>
 public sealed class ServiceRun : IDisposable
 {
@@ -51,7 +51,7 @@ public sealed class ServiceRun : IDisposable
         --published DIR               reads news, events and other configuration from this folder
         """;
 
-    /// <summary>The profile of a service. It isn't the game's, so that both can run on one machine.</summary>
+    /// <summary>The service's profile folder. It isn't the game's, so that both can run on one machine.</summary>
     public static string DefaultProfile => $"{RunOptions.DefaultProfile}-service";
 
     private static readonly TimeSpan Minute = TimeSpan.FromMinutes(1), PollInterval = TimeSpan.FromSeconds(0.25), RetryDelay = TimeSpan.FromSeconds(5);
@@ -70,7 +70,7 @@ public sealed class ServiceRun : IDisposable
         _log = new(_clock);
     }
 
-    /// <returns>The exit code: 3 when it can't start, with a sentence that says why.</returns>
+    /// <returns>The exit code: 3 if the service can't start or the backup fails. The reason is then printed.</returns>
     public static int Run(ServeOptions options)
     {
         using var stopSignals = new SemaphoreSlim(0);
@@ -258,7 +258,7 @@ public sealed class ServiceLog(TimeProvider clock)
 
     public void Info(string text) => Write(Console.Out, Line(text));
 
-    /// <returns>Whether the text could be written. A full disk takes no log either, but the service has to go on.</returns>
+    /// <returns>Whether the text could be written. If not, for example because the disk is full, the service goes on without it.</returns>
     public static bool Write(TextWriter to, string text)
     {
         try

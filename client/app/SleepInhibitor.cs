@@ -48,7 +48,7 @@ public sealed partial class SleepInhibitor(string? busAddress)
         }
         catch (Exception error) when (error is DBusExceptionBase or IOException or ArgumentException or ObjectDisposedException)
         {
-            // This desktop has no screen saver service.
+            // Give up, because this desktop has no service that keeps the screen on.
             connection?.Dispose();
             return null;
         }

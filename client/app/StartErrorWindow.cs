@@ -7,7 +7,7 @@ public static class StorageMessages
     /// <summary>The text for a code of <see cref="BackendErrorCode"/>; null if it has none.</summary>
     public static string? GetText(int code) => code switch
     {
-        // Players can neither free disk space on a shared service nor restart it.
+        // Only say that the service can't save, because players can neither free disk space on a shared service nor restart it.
         BackendErrorCode.StorageFull or BackendErrorCode.StorageDamaged when Services.Current.Backend is HttpBackend => Localisation.Localise(Texts.ServiceCantSave),
         BackendErrorCode.StorageFull => Localisation.Localise(Texts.StorageFull),
         BackendErrorCode.StorageDamaged => Localisation.Localise(Texts.StorageDamaged),
@@ -62,7 +62,7 @@ public sealed class StartErrorWindow : IDisposable
         }
         catch (NoDisplayException)
         {
-            // Without a display, the player has to read the problem on the console.
+            // No window can be opened, because there is no display. The player can read the problem on the console.
         }
     }
 

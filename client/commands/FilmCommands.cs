@@ -44,7 +44,7 @@ public sealed class FilmGameCommand : ICommand
         }
         catch (OperationCanceledException stopRequest)
         {
-            // Close the game as a player would, so that it still sends what is waiting.
+            // Close the game as a player would, so that it still sends the player's last changes to the backend.
             window!.Run();
             failures = script == "-" ? [] : [stopRequest.Message];
         }

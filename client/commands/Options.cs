@@ -56,7 +56,7 @@ public sealed class Options
     /// <summary>Whether the command line sets the size of the window.</summary>
     public bool HasWindowSize { get; private set; }
 
-    /// <summary>Whether films run in real time.</summary>
+    /// <summary>Whether a film, which is a script of clicks, runs in real time.</summary>
     public bool IsLive { get; private set; }
 
     /// <summary>The WAV file in which to record the sound; null for no recording.</summary>
@@ -168,14 +168,15 @@ public sealed class Options
             }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException)
             {
-                // Another program is using the folder. The system will delete it some day.
+                // Leave the folder if another program is using it. The system cleans up temporary folders by itself.
             }
         };
     }
 
     public GameRun StartGame(bool hasWindow = false)
     {
-        // A command without a window must not create the player's own career: it would begin without the introduction.
+        // If the player has no career yet, a command without a window uses a temporary
+        // one. Otherwise the player's own career would begin without the introduction.
         if (!hasWindow && _gameOptions is { BackendAddress: null, PeerProfile: null } && !RunOptions.HasCareer) UseTemporaryCareer();
         return new(_gameOptions with
         {

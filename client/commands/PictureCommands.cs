@@ -48,7 +48,10 @@ public sealed class ContactSheetCommand : ICommand
     }
 }
 
-/// <summary>Saves pictures of the teams that won the last tournament, and prints the folder in which they are.</summary>
+/// <summary>
+/// Saves a picture of the team that won the last tournament, or of all winners
+/// if several had the same score. Prints the folder with the pictures.
+/// </summary>
 public sealed class TournamentWinnersCommand : ICommand
 {
     public string Help => "./play --winners                    saves pictures of the teams that won the last tournament";

@@ -11,7 +11,8 @@ public sealed class PlayCommand : ICommand
     public int? Run(Options options)
     {
         if (options.Arguments is not ([] or [_]) || !options.Arguments.TrueForAll(argument => argument.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal))) return null;
-        // If a player starts a single race before he has a career, use a temporary one, so that his own still begins with the introduction.
+        // If a player starts a single race before he has a career, use a
+        // temporary career, so that his own still begins with the introduction.
         if (options.Race != null && !RunOptions.HasCareer) options.UseTemporaryCareer();
         return RunInWindow(options, () => options.StartGame(hasWindow: true), run => run.World, run =>
         {
@@ -20,7 +21,7 @@ public sealed class PlayCommand : ICommand
         });
     }
 
-    /// <summary>Shows a run in a window until the player closes it. Returns the exit code.</summary>
+    /// <summary>Runs the game or the gallery in a window until the player closes it. Returns the exit code.</summary>
     public static int RunInWindow<TRun>(Options options, Func<TRun> start, Func<TRun, World> world, Action<TRun> onWindowOpened) where TRun : IDisposable
     {
         try
@@ -35,7 +36,7 @@ public sealed class PlayCommand : ICommand
         }
         catch (Exception error) when (error is Backend.StorageException or InvalidDataException or IOException or UnauthorizedAccessException)
         {
-            // A player who started the game by its icon has no terminal, so show the problem in a window, too.
+            // Also show the error in a window, because a player who started the game by its icon sees no terminal.
             ServiceLog.Write(Console.Error, error.Message);
             StartErrorWindow.Show(error);
             return 3;

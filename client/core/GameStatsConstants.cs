@@ -1,4 +1,7 @@
-/// <summary>The career's balance values that differ from those of the simulation. All others are in <c>SimGameStatsConstants</c>.</summary>
+/// <summary>
+/// The career's balancing values that differ from those of the
+/// simulation. All others are in <c>SimGameStatsConstants</c>.
+/// </summary>
 public static class GameStatsConstants
 {
     public static readonly IReadOnlyList<int> minPerformanceBonusForTier = [-50, -25, -20, 1];

@@ -3,7 +3,10 @@ using SkiaSharp;
 /// <summary>The colours for the values of stats.</summary>
 public static partial class GameUtility
 {
-    /// <summary>The colour for a stat from 0 to <paramref name="maximum"/>. The first of the bands is for the highest values.</summary>
+    /// <summary>
+    /// The colour for a stat from 0 to <paramref name="maximum"/>. The colours in <paramref
+    /// name="bands"/> stand for equal parts of that range, the highest values first.
+    /// </summary>
     public static SKColor GetFrontEndStatColor(float stat, float maximum, IReadOnlyList<ColourWithText>? bands = null) =>
         GetStatBand(stat, maximum, bands).colour;
 

@@ -1,6 +1,9 @@
 using System.Text;
 
-/// <summary>Writes texts and numbers into labels. Labels ignore a text that they already show, so that an unchanged refresh costs little.</summary>
+/// <summary>
+/// Writes texts and numbers into labels. Labels ignore a text that they
+/// already show, so calling these methods in every frame costs little.
+/// </summary>
 public static partial class GameUtility
 {
     public static void SetOptionalText(Label? field, string? text)
@@ -39,7 +42,7 @@ public static partial class GameUtility
     /// <summary>Shows the text of a key. If the key is unknown, the key itself is shown.</summary>
     public static void SetOptionalTextLocalise(Label? field, string? key, object? textValues = null) => Localisation.Localise(key, field, textValues);
 
-    // Numbers
+    // Labels that show numbers
 
     public static void SetOptionalTextIntValue(Label? field, long value, NumberMode mode = NumberMode.None, int min_digits = 1) =>
         SetText(field, (value, mode, min_digits), static (text, of) => AppendNumber(text, of.value, of.mode, of.min_digits));
@@ -68,7 +71,7 @@ public static partial class GameUtility
     public static void SetOptionalTextIntValueWithSignPercentage(Label? field, long value) =>
         SetText(field, value, AppendSignedPercentage);
 
-    // Times, positions and dates
+    // Labels that show times, positions and dates
 
     public static void FormatTimeSpan(TimeSpan duration, Label? field) => SetText(field, duration, static (text, of) => FormatTimeSpan(of, text));
     public static void SetOptionalTextTimeSpan(Label? field, TimeSpan duration) => FormatTimeSpan(duration, field);
@@ -104,7 +107,7 @@ public static partial class GameUtility
         text.Append('%');
     }
 
-    // The values are passed as an argument, so that no closure is allocated on each refresh.
+    // Passes the value to "append" as an argument, so that callers can use static lambdas, which allocate no memory.
     private static void SetText<T>(Label? field, T of, Action<StringBuilder, T> append)
     {
         if (!field.IsAlive()) return;

@@ -112,7 +112,7 @@ public static partial class GameUtility
     {
         return (float)(RoundAsDisplayed(newSeconds) - RoundAsDisplayed(oldSeconds));
 
-        // Round like the displayed text: as a float, 5.65 is often a little less, but it is shown as 5.7 all the same.
+        // Converts to decimal before rounding, like the displayed text. As a float, 5.65 can be slightly less and would become 5.6.
         static decimal RoundAsDisplayed(float seconds) => Math.Round((decimal)seconds, 1, MidpointRounding.AwayFromZero);
     }
 

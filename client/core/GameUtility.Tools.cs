@@ -40,7 +40,10 @@ public static partial class GameUtility
     /// <summary>The name of a team, or a placeholder if it has none yet.</summary>
     public static string TeamName(string? name) => string.IsNullOrWhiteSpace(name) ? Localisation.Localise(Texts.NamelessTeam) : name;
 
-    /// <summary>Loads a text file from a bundle: after the login the latest downloaded version, before it the installed one.</summary>
+    /// <summary>
+    /// Loads a text file from a bundle. Before the login this is
+    /// the installed version, afterwards the latest downloaded one.
+    /// </summary>
     public static string? LoadTextAsset(string filename, string bundle) =>
         (Services.Current.AssetBundles is { state: AssetBundleManager.State.Finished } bundles ? bundles.GetAsset<string>(filename, bundle) : null)
         ?? Content.Asset<string>(filename, bundle);

@@ -292,7 +292,8 @@ public static partial class GameUtility
     }
 
     /// <summary>
-    /// Moves the destination node over the source node. If their sizes differ, it also becomes as large as the source, less 5 units.
+    /// Moves the destination node over the source node. If their sizes differ, the
+    /// destination is also resized: 5 units smaller than the source, plus the offsets.
     /// </summary>
     public static void CopyTransform(Node? source, Node? destination, float widthOffset = 0, float heightOffset = 0)
     {

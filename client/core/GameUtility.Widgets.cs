@@ -95,7 +95,7 @@ public static partial class GameUtility
         if (button.IsAlive()) button.Clicked.RemoveAll();
     }
 
-    /// <summary>Removes the listeners that code has added to the controls of a node and below it. Those from the layout stay.</summary>
+    /// <summary>Removes the listeners that code has added to the controls in a node or below it. Listeners from the layout stay.</summary>
     public static void RemoveAllListeners(Node node)
     {
         foreach (var control in node.GetAllBelow<Control>())

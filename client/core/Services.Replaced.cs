@@ -5,8 +5,8 @@ public partial class Services
     private readonly Dictionary<string, Delegate> _replacedSources = [];
 
     /// <summary>
-    /// Where a widget gets its data: from the game, unless this run has replaced the source.
-    /// The gallery replaces it with samples, which doesn't affect a game that runs beside it.
+    /// Returns the function from which a widget gets its data: the given one, which reads the game,
+    /// unless it was replaced for this run. The gallery replaces such functions to show sample data.
     /// </summary>
     public static T Source<T>(T defaultSource, [CallerFilePath] string file = "", [CallerMemberName] string name = "") where T : Delegate =>
         HasCurrent && Current._replacedSources.TryGetValue(file + name, out var replacement) ? (T)replacement : defaultSource;

@@ -24,8 +24,8 @@ public sealed partial class Services(GameClock? clock = null, int? seed = null)
     private SimContext _simulation = new(seed, clock);
 
     /// <summary>
-    /// The objects that the simulation's static classes use: at first the balance data, later also the
-    /// player's current race. Each race gets a new context, so that nothing is left of the last one.
+    /// The objects that the simulation's static classes use: at first the balancing data, later also the
+    /// player's current race. Each race gets a new context, so that nothing is left of the previous race.
     /// </summary>
     public SimContext Simulation
     {
@@ -39,8 +39,8 @@ public sealed partial class Services(GameClock? clock = null, int? seed = null)
     public Random Random => field ??= new(Seed);
 
     /// <summary>
-    /// The random numbers for the starting field, the weather and chance events in races. Don't use them for pages and pictures, which
-    /// need random numbers in every frame: how many frames there are depends on the machine, so the race would no longer be repeatable.
+    /// The random numbers for the starting field, the weather and chance events in races. Don't use them for
+    /// anything that is drawn: the number of frames depends on the machine, so the same seed would no longer repeat the race.
     /// </summary>
     public Random RaceRandom => field ??= new(~Seed);
 }

@@ -11,12 +11,13 @@ public static class VersionUtility
 
     /// <summary>
     /// The version, followed by a checksum of everything that the game and the
-    /// service have in common. They can only play together if it is the same.
+    /// service have in common. A game can only connect to a service with the same version.
     /// </summary>
     public static string GetFullVersion() => File.ReadAllText(ShippedBundles.GetPath("Version.txt"));
 
-    /// <summary>The deployment that a title ID belongs to.</summary>
-    /// <exception cref="InvalidOperationException">The title ID belongs to no deployment.</exception>
+    /// <summary>Whether a title ID stands for the development, staging or production backend.</summary>
+    /// <param name="deployments">The title IDs of these three backends, in this order.</param>
+    /// <exception cref="InvalidOperationException">The title ID is unknown.</exception>
     public static Version GetVersionEnum(string titleId, IReadOnlyList<string> deployments)
     {
         for (var i = 0; i < deployments.Count; i++)

@@ -46,7 +46,10 @@ public sealed class NewsManager
 
     private static DateTime Now => ServerTime.GetCurrentServerTime();
 
-    /// <param name="isForHomeScreen">Whether the player has opened the news himself. Otherwise only new items are shown, once nothing else is open on the home screen.</param>
+    /// <param name="isForHomeScreen">
+    /// Whether to show all news at once, because the player has opened the news himself.
+    /// Otherwise only unread news is shown, as soon as nothing else is open on the home screen.
+    /// </param>
     /// <param name="first">The item to show first; null for the newest.</param>
     public void ShowNews(bool isForHomeScreen, NewsItem? first = null)
     {
@@ -64,7 +67,7 @@ public sealed class NewsManager
         PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply => OnNewsFetchedHomescreen(reply.News), _ => NoNewsToShow(), blocksInput: true);
     }
 
-    /// <summary>Chooses the headline again, because news can run out while the game is open.</summary>
+    /// <summary>Chooses the headline again, because the current one may expire while the game is open.</summary>
     public void RefreshHeadline() => PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply => ChooseHeadline(reply.News), _ => { });
 
     private void ChooseHeadline(List<TitleNewsItem> news)
@@ -77,14 +80,14 @@ public sealed class NewsManager
     private void OnNewsFetched(List<TitleNewsItem> news)
     {
         ChooseHeadline(news);
-        // Ignore a time in the future, which was stored while the device's clock was ahead.
-        // Otherwise, no news would count as new until then.
+        // Ignore the time of the last news that was read if it is in the future, because the device's
+        // clock was ahead then. Otherwise, no news would count as new until that time.
         mLastReadNewsTimestamp = ParseTime(Preferences.GetText(READ_NEWS_PREF)) is { } lastReadTime && lastReadTime <= Now ? lastReadTime : DateTime.MinValue;
         newsItems.Clear();
         ParseTheNews(news, newsItems, false);
         if (newsItems.Count == 0) return;
         if (!Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.News);
-        // A player who is shown news isn't shown a special offer as well.
+        // Don't show a special offer to a player who is shown news.
         Game.instance.popupNotificationQueue.RemoveNotification(Notification.OpenAppBundle);
         if (newsItems.Exists(item => item.ImageURL.Length > 0)) Game.instance.RunRoutine(DownloadImages(false));
     }
@@ -163,7 +166,7 @@ public sealed class NewsManager
     private void ShowAllNews() =>
         UIManager.instance.dialogBoxManager.GetDialog<NewsDialogBox>()?.Show(true, Math.Max(0, allNewsItems.FindIndex(item => item.Item.NewsId == mFirstShownNewsID)));
 
-    /// <returns>The picture; null if it can't be downloaded or the file isn't one.</returns>
+    /// <returns>The picture; null if it can't be downloaded or the file isn't a picture.</returns>
     private static async Task<SKImage?> DownloadImage(Uri address)
     {
         try
@@ -199,7 +202,7 @@ public static class NewsFormatter
     private static Circuit? FindCircuit(string itemReference) => itemReference.Split(':') is ["circuit", var place, var layout] && int.TryParse(place, out var locationID) && int.TryParse(layout, out var layoutID)
         ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(locationID, layoutID) : null;
 
-    /// <summary>A picture that the game draws itself, of a circuit or an icon; null if the name means neither.</summary>
+    /// <summary>A picture that the game draws itself: of a circuit or an icon. Null if the name stands for neither.</summary>
     public static Sprite? CreateImage(string name)
     {
         if (CircuitLooks.OutlineOf(FindCircuit(name)) is { } outline) return new DrawnSprite(200, 140, (canvas, bounds, _) => OutlineArt.Draw(canvas, outline, bounds, true));

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Notifications that wait to be shown on the home screen. When nothing else is open there, the most important one is shown, then the
-/// next, until none is left. This class only counts how many of each type wait; what they say is known to the classes that add them.
+/// Notifications that wait to be shown on the home screen. When nothing else is open there, the most important one is shown, then
+/// the next, until none is left. This class only counts the waiting notifications of each type; other classes know their contents.
 /// </summary>
 public sealed class PopupNotificationQueue
 {
@@ -16,7 +16,7 @@ public sealed class PopupNotificationQueue
         CustomEngineUpgradeFinished, OpenAppBundle, RankUpBundle, PostRaceBundle, RWFAvailable, DailyLogin, ReferralReward, Count,
     }
 
-    /// <summary>Seconds to wait for a backend reply that may add a notification. After that, the others are shown.</summary>
+    /// <summary>Seconds to wait for a backend reply that may add a notification. After that, the queue is shown without it.</summary>
     private const double MaxReplyWaitSeconds = 5;
 
     /// <summary>
@@ -40,7 +40,7 @@ public sealed class PopupNotificationQueue
 
     private static UIManager UI => UIManager.instance;
 
-    /// <summary>Identifies the player and his series: another team on this machine has notifications of its own.</summary>
+    /// <summary>Identifies the player and his series in the settings, because several teams on this machine share the settings.</summary>
     private static string SeriesKey => $"{MultiplayerClient.instance.data.mPlayfabPlayerID}:{Game.instance.player.playerChampionshipData.currentSeriesID}";
 
     // ---- Waiting notifications ----
@@ -232,7 +232,8 @@ public sealed class PopupNotificationQueue
         var info = Localisation.Localise(Texts.RaceResultsInfo);
         if (PostRaceRewards.GetPostRaceRewards() is { GM: not (int)GameModes.PlayWithFriends })
             Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "", () => Open(UIScreenType.PostRaceRewardsScreen), Texts.SeeResults, info, Texts.RaceResultsTitle));
-        // The page with rewards has nothing to show after a race among friends, nor after one that was settled before this start of the game.
+        // Show the result in this dialog if the rewards page would be empty: after a race with
+        // friends, or if the rewards were already paid out before the game was started.
         else if ((PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewards.PendingResult?.RewardsResult) is { } result)
             Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "", PostRaceRewards.ProcessRewards, Texts.Ok,
                 $"{info}\n{FormatDriverResult(result, 0, result.D1P)}\n{FormatDriverResult(result, 1, result.D2P)}{FormatPrizeMoney(result.RewardsDelta)}{FormatFoundMaterials(result.DC)}", Texts.RaceResultsTitle));

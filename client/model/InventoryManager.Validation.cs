@@ -1,6 +1,6 @@
 /// <summary>
-/// Checks the player's cards at every start of the game. Engines and strategies in the team's cars that an
-/// update has locked again are replaced, duplicates are removed, and two copies of an engine become one.
+/// Checks the player's cards at every start of the game. Replaces engines and strategies in the team's cars if an
+/// update of the game has locked them again, removes duplicate cards, and merges two copies of an engine into one.
 /// </summary>
 public sealed partial class InventoryManager
 {
@@ -64,7 +64,7 @@ public sealed partial class InventoryManager
         var removed = new List<string>();
         foreach (var copies in mDrivers.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.ToList()).ToList())
         {
-            // Copies with contract talks under way are kept.
+            // Keep copies of a driver with whom contract talks are under way.
             var left = copies.Count;
             foreach (var copy in copies)
             {

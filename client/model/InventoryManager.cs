@@ -31,7 +31,7 @@ public sealed partial class InventoryManager
     public void Update()
     {
         var (previousUpdate, now) = (mLastTraitUpdate, ServerTime.GetCurrentServerTime());
-        // If the machine's clock was set back, the last update may lie hours in the future.
+        // Ignore the sign of the difference: if the machine's clock was set back, the last update may lie hours in the future.
         if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || (now - previousUpdate).Duration() < TimeSpan.FromMinutes(1)) return;
         mLastTraitUpdate = now;
         foreach (var driver in mDrivers) driver.RefreshTraits();
@@ -62,7 +62,7 @@ public sealed partial class InventoryManager
         mEngines.Clear();
         if (mCurrencies != null) Game.instance.financeManager.ParseVirturalCurrencyInventorySetup(mCurrencies);
 
-        // Duplicates are added, too: ValidatePlayerCards removes them.
+        // Add duplicates, too, because ValidatePlayerCards removes them later.
         foreach (var item in mResult ?? []) Add(item, canAddDuplicates: true);
         (mResult, mCurrencies) = (null, null);
         isReady = true;
@@ -76,8 +76,8 @@ public sealed partial class InventoryManager
     }
 
     /// <summary>
-    /// Updates the membership. The one that lasts longest is kept, but a new one always
-    /// replaces it, because it already includes the remaining time of the others.
+    /// Updates the VIP membership. Of several memberships, the one that lasts longest is kept. A
+    /// new one always replaces it, because it already includes the remaining time of the others.
     /// </summary>
     private void UpdateMembership(ItemInstance token, bool isNew)
     {

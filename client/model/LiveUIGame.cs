@@ -38,7 +38,8 @@ public sealed class LiveUIGame : UIGame
     public override void OpenCurrencyPage(CurrencyType currency)
     {
         var dialogs = UIManager.instance.dialogBoxManager;
-        // Money and tokens open the shop, unless a dialog is open: then they are offered in another dialog above it.
+        // If no dialog is open, go to the shop for money and tokens. Otherwise
+        // stay on the page, and offer them in a second dialog above the first.
         if (currency is CurrencyType.Money or CurrencyType.Tokens && !dialogs.IsDialogOpen())
             StoreScreen.GoTo(currency == CurrencyType.Money ? StoreScreen.StoreSegment.Money : StoreScreen.StoreSegment.Tokens);
         else if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.Overview, 0);

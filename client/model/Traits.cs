@@ -70,8 +70,8 @@ public readonly record struct StatsTraitBonus(StatsTraitBonus.BonusType bonusTyp
     }
 
     /// <summary>
-    /// The names of the bonuses in the content files, in the order of <see cref="BonusType"/>. Easily
-    /// confused: CONTRACT_COST_PCT is <c>ContractCost</c>, CONTRACTCOST is <c>ContractRenewalCost</c>.
+    /// The names of the bonuses in the content files, in the order of <see cref="BonusType"/>. Two of them are
+    /// easily confused: CONTRACT_COST_PCT is <c>ContractCost</c>, CONTRACTCOST is <c>ContractRenewalCost</c>.
     /// </summary>
     private static readonly string[] ContentNames =
     [

@@ -18,7 +18,10 @@ public sealed class CriteriaData
         return data;
     }
 
-    /// <summary>Writes the text to which the path leads. Without a builder, returns the object to which it leads; null if there is none.</summary>
+    /// <summary>
+    /// Follows the path. With a builder, the value is written to it as text. Without
+    /// one, the object at the end of the path is returned; null if there is none.
+    /// </summary>
     public object? GetData(StringBuilder? builder = null, StringVariableParser? values = null)
     {
         object? value = null;
@@ -56,7 +59,7 @@ public static partial class CriteriaEnum
             : throw new NotImplementedException($"{errorSubject} is not implemented: {step}");
     }
 
-    /// <summary>The type of the value to which a path with this last step leads.</summary>
+    /// <summary>The type of the value at the end of a path whose last step is this one.</summary>
     public static Type GetDataType(Criteria step) => step switch
     {
         Criteria.Enum => typeof(Enum),
@@ -68,7 +71,9 @@ public static partial class CriteriaEnum
         _ => CriteriaSteps.RootSteps.GetValueOrDefault(step)?.ResultType ?? throw CreateUnknownTypeError(step),
     };
 
-    /// <summary>Whether this person can be the author of a post that names this step as its author.</summary>
+    /// <summary>
+    /// Whether this person can be the author of a post. The step says what kind of author the post needs, such as a fan.
+    /// </summary>
     public static bool IsPersonValidSender(IPerson? person, Criteria step) =>
         person != null && SenderChecks.TryGetValue(step, out var isValid) && isValid(person);
 

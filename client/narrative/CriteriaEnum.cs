@@ -4,8 +4,8 @@ public static partial class CriteriaEnum
     public const char splitChar = '_';
 
     /// <summary>
-    /// Texts refer to the members by name, and can use their numbers, so neither may change.
-    /// A member without an entry in <see cref="CriteriaSteps"/> throws when it is resolved.
+    /// Texts refer to these steps by their names, and may use their numbers, so neither may change. A
+    /// step without an entry in <see cref="CriteriaSteps"/> throws an exception when a path uses it.
     /// </summary>
     public enum Criteria
     {

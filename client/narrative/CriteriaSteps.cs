@@ -3,8 +3,8 @@ using Career;
 using static CriteriaEnum;
 
 /// <summary>
-/// Defines what each step of a path does: it leads from the current object to another one, or writes a text.
-/// <see cref="Step.ResultType"/> is the type of the result. It is null for steps that only work on one type of object.
+/// Defines what each step of a path does: it leads from one object to another, or writes a text.
+/// <see cref="Step.ResultType"/> is the type of the result. It is null for steps that only exist for one type of object.
 /// </summary>
 public static class CriteriaSteps
 {
@@ -12,10 +12,13 @@ public static class CriteriaSteps
 
     private static TextValues GameValues => Services.Current.TextValues;
 
-    /// <summary>Steps at the beginning of a path, or after an object that has no steps of its own.</summary>
+    /// <summary>The steps with which a path can begin. They can also follow an object that has no steps of its own.</summary>
     public static readonly Dictionary<Criteria, Step> RootSteps = [];
 
-    /// <summary>One table of steps for each type of object, such as persons or teams. The first table whose type fits is used.</summary>
+    /// <summary>
+    /// One table of steps for each type of object, such as persons or
+    /// teams. If several types fit an object, the first table is used.
+    /// </summary>
     public static readonly List<(Type Of, string Fault, Dictionary<Criteria, Step> Steps)> StepTables = [];
 
     static CriteriaSteps()
@@ -129,7 +132,9 @@ public static class CriteriaSteps
         AddText<string>((text, _) => text.Append(GameValues.GuestTeam), Criteria.FETeamPrincipalTeam);
     }
 
-    /// <summary>Writes the ordinal if there is one, and removes it; otherwise the first number.</summary>
+    /// <summary>
+    /// Writes the ordinal number (such as 3rd) if there is one, and then removes it. Otherwise writes the first number.
+    /// </summary>
     private static void WriteNumber(StringBuilder text, StringVariableParser values)
     {
         if (string.IsNullOrEmpty(values.ordinalNumberString)) GameUtility.Append(text, values.intValue1);

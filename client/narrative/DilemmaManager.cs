@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Asks the player questions (dilemmas) between races. The backend decides when, chooses
-/// the question, and calculates the effect of the answer, which is applied here.
+/// Asks the player questions (dilemmas) between races. The backend decides when to ask,
+/// chooses the question, and calculates the effect of the answer. That effect is applied here.
 /// </summary>
 public sealed class DilemmaManager
 {
@@ -25,17 +25,17 @@ public sealed class DilemmaManager
     public bool ShouldShowDilemma() => mData.Races < 1;
     public void SetDilemmaRaces(int races) => mData.Races = races;
 
-    /// <param name="onComplete">Runs when the question has been answered.</param>
+    /// <param name="onComplete">Called when the question has been answered.</param>
     public void ShowDilemma(Action? onComplete = null) => FetchAndShowQuestion(server => server.Dilemmas_GetDilemma(), onComplete);
 
     /// <param name="onNoQuestion">
-    /// Runs if there is no question, because it was answered before the game was closed, or couldn't be loaded.
+    /// Called if there is no question. It may have been answered before the game was closed, or couldn't be loaded.
     /// </param>
     public void ShowTutorialDilemma(Action onNoQuestion) => FetchAndShowQuestion(server => server.Dilemmas_GetTutorialDilemma()!, null, onNoQuestion);
 
     /// <summary>
-    /// Asks the backend for a question and shows it. If there is none, or the call fails,
-    /// the player can race on, and the next question can only come after another race.
+    /// Gets a question from the backend and shows it. If there is none, or the call fails,
+    /// the player can go on, and the next question can only come after another race.
     /// </summary>
     private void FetchAndShowQuestion(Func<IServerFunctions, DilemmaToRun> function, Action? onComplete, Action? onNoQuestion = null)
     {

@@ -3,7 +3,7 @@ using System.Text;
 /// <summary>Fills the placeholders of texts, and finds the person or thing with whose gender a text has to agree.</summary>
 public static class LocalisationUtility
 {
-    /// <summary>Writes a placeholder's text; nothing, with a warning, when it cannot be filled.</summary>
+    /// <summary>Writes the text for a placeholder. If that fails, writes nothing and logs a warning.</summary>
     public static void GetData(string placeholder, StringBuilder builder, StringVariableParser values)
     {
         var length = builder.Length;
@@ -53,7 +53,10 @@ public static class LocalisationUtility
         }
     }
 
-    /// <summary>Splits a placeholder such as #12Place into its index and the rest. The number counts from 1, the index from 0.</summary>
+    /// <summary>
+    /// Splits a placeholder such as #12Place into an index and the rest.
+    /// The index counts from 0, the number in the placeholder from 1.
+    /// </summary>
     public static void GetHashSplitVariables(string text, out int index, out string remainder)
     {
         var digits = 0;

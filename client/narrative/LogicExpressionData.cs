@@ -1,8 +1,9 @@
 using System.Globalization;
 
 /// <summary>
-/// A condition about the state of the game, such as <c>Tier >= 2 &amp;&amp; CurrentCircuit_Enum != "Tondela"</c>. Words are
-/// paths to values; quoted words and numbers are constants. It is parsed once, and can be evaluated any number of times.
+/// A condition about the state of the game, such as <c>Tier >= 2 &amp;&amp; CurrentCircuit_Enum != "Tondela"</c>.
+/// Words without quotes are paths to game values; quoted words and numbers are constants. The text is parsed
+/// once, and can then be evaluated any number of times.
 /// </summary>
 public sealed class LogicExpressionData
 {
@@ -10,7 +11,10 @@ public sealed class LogicExpressionData
 
     private delegate object? Value(StringVariableParser values);
 
-    /// <summary>One comparison, with the paths on each side. A side with only constants has no paths.</summary>
+    /// <summary>
+    /// One comparison, with the paths to the game values that each side
+    /// reads. A side that only consists of constants has no paths.
+    /// </summary>
     public sealed record LogicStatement(
         string expression, CriteriaData[] firstParameter, CriteriaData[] secondParameter, LogicalOperators logicOperator, Predicate<StringVariableParser> GetResult)
     {
@@ -19,8 +23,8 @@ public sealed class LogicExpressionData
     }
 
     /// <summary>
-    /// The operators, in the order of <see cref="LogicalOperators"/>. If two begin alike,
-    /// the longer one has to come first, because the parser takes the first that fits.
+    /// The operators, in the order of <see cref="LogicalOperators"/>. The parser takes the
+    /// first one that fits, so the longer one of two similar operators has to come first.
     /// </summary>
     private static readonly string[] logicalOperatorsStrings = [">=", ">", "==", "!=", "<=", "<"];
 
@@ -31,10 +35,13 @@ public sealed class LogicExpressionData
 
     public string originalExpression { get; private set; } = "";
 
-    /// <summary>The comparisons, in the order of the text.</summary>
+    /// <summary>The comparisons in this condition, in the order in which the text contains them.</summary>
     public LogicStatement[] logicStatements { get; private set; } = [];
 
-    /// <summary>Whether the text could be parsed. If not, this was logged, and <see cref="EvaluateExpression"/> throws.</summary>
+    /// <summary>
+    /// Whether the text could be parsed. If not, the reason was logged,
+    /// and <see cref="EvaluateExpression"/> throws an exception.
+    /// </summary>
     public bool IsValid => _condition != null;
 
     public void ParseExpression(string text)
@@ -93,8 +100,8 @@ public sealed class LogicExpressionData
         }
 
         /// <summary>
-        /// Parses a condition in brackets, or a comparison. An opening bracket can also
-        /// begin a calculation. This is so if an operator follows the closing bracket.
+        /// Parses a comparison, or a condition in brackets. An opening bracket can
+        /// also begin a calculation: then an operator follows the closing bracket.
         /// </summary>
         private Predicate<StringVariableParser> ParseStatement()
         {

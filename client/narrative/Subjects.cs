@@ -6,7 +6,7 @@ public interface ISessionDriver : IPerson
     string compoundKey { get; }
 }
 
-/// <summary>A person whose year of birth is known. Some fans have it in their user names.</summary>
+/// <summary>A person whose year of birth is known, so that posts can mention it. Some fans have it in their user names.</summary>
 public interface IHasBirthYear
 {
     int GetDateOfBirthYear();

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The team's lead engineer, as a person who can write posts, and whom texts can mention.</summary>
+/// <summary>The team's lead engineer, who can write posts and be mentioned in texts.</summary>
 public sealed class TeamEngineer : Person
 {
     public EngineerCreationData profile { get; }

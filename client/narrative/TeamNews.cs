@@ -1,7 +1,7 @@
 using Career;
 using Source = Career.SourceEnum.Source;
 
-/// <summary>Shows posts about events in the team. <c>then</c> runs when the player has closed the post.</summary>
+/// <summary>Shows posts about events in the team. The callback <c>then</c> is called when the player has closed the post.</summary>
 public static class TeamNews
 {
     public static void ShowPost(Source source, DriverInventoryItem? driver, Action? then = null, TweetAccesssoryData? extra = null) =>
@@ -11,7 +11,8 @@ public static class TeamNews
         Game.instance.tweetManager.SendTweet(source, null, then, values: new() { partType = (int)part });
 
     /// <summary>
-    /// Asks the player whether he wants to be notified when work such as building is finished. Call when he has read the post about it.
+    /// Asks the player whether he wants to be notified when building or other
+    /// work is finished. Called after he has read the post about that work.
     /// </summary>
     public static void OfferReminder()
     {

@@ -1,6 +1,6 @@
 /// <summary>
-/// The values of the game that texts and conditions can use. This class returns samples, so that texts
-/// still make sense while no game is running; <see cref="LiveTextValues"/> returns the real values.
+/// The values of the game that texts and conditions can use. This class returns sample values, so that
+/// texts still make sense while no game is running. <see cref="LiveTextValues"/> returns the real values.
 /// </summary>
 public class TextValues
 {
@@ -9,7 +9,7 @@ public class TextValues
     public virtual IPerson? Engineer => SampleValues.Engineer;
     public virtual IChampionshipSubject? Championship => SampleValues.Championship;
 
-    /// <summary>The number of the player's series, from 0.</summary>
+    /// <summary>The player's championship series, counted from 0.</summary>
     public virtual int SeriesID => 2;
 
     // The current race

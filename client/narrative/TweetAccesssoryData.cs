@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The addition below a post, such as the traits that a driver has just got.</summary>
+/// <summary>Something that is shown below a post, such as the traits that a driver has just got.</summary>
 public sealed class TweetAccesssoryData(TweetAccesssoryData.TweetDecoration decoration)
 {
     public enum TweetDecoration

@@ -1,8 +1,8 @@
 using Source = Career.SourceEnum.Source;
 
 /// <summary>
-/// Shows posts about the team one at a time, each by a suitable author. The
-/// caller's action runs when the post is closed, or at once if there is no post.
+/// Shows posts about the team one at a time, each by a suitable author. When the post is
+/// closed, the caller's callback is called. If there is no post, it is called at once.
 /// </summary>
 public sealed class TweetManager
 {
@@ -14,7 +14,7 @@ public sealed class TweetManager
 
     // ---- Sending ----
 
-    /// <param name="values">What the post is about; its sender by default.</param>
+    /// <param name="values">The values for the text of the post. By default, the post is about its sender.</param>
     public void SendTweet(Source tweet_source, IPerson? sender = null, Action? on_close_action = null, bool best = false, TweetAccesssoryData? extraData = null,
         StringVariableParser? values = null) => SendTweet(tweet_source, sender, null, null, on_close_action, extraData, values);
 
@@ -41,7 +41,10 @@ public sealed class TweetManager
         else onClose?.Invoke();
     }
 
-    /// <summary>Picks a post and its author; null if there is none. The first step in <c>who</c> says what kind of author the post has.</summary>
+    /// <summary>
+    /// Chooses a post and its author; null if there is no suitable post.
+    /// The first step in <c>who</c> says what kind of author the post has.
+    /// </summary>
     private TweetQueueEntry? CreateEntry(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
         Action? onClose, TweetAccesssoryData? extraData, StringVariableParser values)
     {

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>All posts that can be shown, by subject.</summary>
+/// <summary>All posts that can be shown, sorted by the event that they are about.</summary>
 public sealed class TweetsDatabase
 {
     /// <summary>A post: who writes it, when it may be written, and its text.</summary>
@@ -18,7 +18,7 @@ public sealed class TweetsDatabase
 
     private readonly List<TweetCacheData> mTweetCache = [];
 
-    /// <param name="table">The columns ID, Source, Who and When.</param>
+    /// <param name="table">A table with the columns ID, Source, Who and When.</param>
     public TweetsDatabase(string table)
     {
         var reader = new SheetReader(table);
@@ -35,7 +35,7 @@ public sealed class TweetsDatabase
 
     public int GetNumberOfTweetsForSource(SourceEnum.Source inSource) => tweets[(int)inSource].tweets.Count;
 
-    /// <summary>A post that the player hasn't read lately and whose condition holds; null if there is none.</summary>
+    /// <summary>Chooses a post that the player hasn't read lately and whose condition is met; null if there is none.</summary>
     public TweetData? GetTweet(SourceEnum.Source inSource, TweetManager tweet_manager, bool allow_reset = true, StringVariableParser? values = null)
     {
         mTweetCache.Clear();
@@ -55,7 +55,10 @@ public sealed class TweetsDatabase
         return GetTweet(inSource, tweet_manager, false, values);
     }
 
-    /// <summary>Whether a post's condition holds. Works without an <see cref="App"/>, too, because pages can be shown without one.</summary>
+    /// <summary>
+    /// Whether a post's condition is met. This also works without an
+    /// <see cref="App"/>, because pages can be shown without one.
+    /// </summary>
     private static bool IsConditionMet(string condition, StringVariableParser? values) =>
         condition.Length < 2 || (App.IsActive() ? App.instance.criteriaManager : new()).Evaluate(condition, values);
 }

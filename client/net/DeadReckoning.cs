@@ -6,13 +6,13 @@ public readonly record struct PredictedPosition(float Time, SimVector3 Position,
 
 /// <summary>
 /// Predicts how a car drives on while no updates come: along the track as fast as
-/// the other cars went there a lap ago, and through the pits if it was called in.
+/// the other cars went there a lap ago, and into the pits if it has been called in.
 /// </summary>
 public sealed class DeadReckoning
 {
     /// <summary>
-    /// The most gates that a car can pass between two updates. If it passes more,
-    /// updates are missing in between, and these two say nothing about its speed.
+    /// The most gates (numbered points of the track) that a car can pass between two updates. If
+    /// it passes more, updates are missing in between, and these two say nothing about its speed.
     /// </summary>
     private const int MaxGatesBetweenUpdates = 40;
 
@@ -28,26 +28,25 @@ public sealed class DeadReckoning
     private const float Acceleration = 15;
 
     /// <summary>
-    /// Seconds for which a car keeps its speed if no other is known, and seconds in which a car beside the racing line returns to it.
+    /// Seconds for which a car keeps its last speed if the usual speed
+    /// isn't known, and seconds in which a car returns to the racing line.
     /// </summary>
     private const float KeptSpeedSeconds = 1, LineReturnSeconds = 0.7f;
 
-    /// <summary>The car's current speed as a share of the speed that the field has in the same place.</summary>
+    /// <summary>The car's current speed as a share of the other cars' usual speed at this point of the track.</summary>
     private float mPaceFactor = 1;
 
     /// <summary>Seconds since the car last stood still.</summary>
     private float mSecondsMoving;
 
-    /// <summary>The predicted way after the last update. Each frame follows it a little further.</summary>
+    /// <summary>The car's predicted path after its last update. Each frame follows it a little further.</summary>
     private IEnumerator<PredictedPosition>? mPredictedPath;
     private PredictedPosition mPrevious;
     private FrequentNetworkState? mStartUpdate;
 
     private static TrackPace Field => MultiplayerGame.instance.pace;
 
-    /// <summary>
-    /// Discards the predicted way, because the update object from which it starts may be reused for another update.
-    /// </summary>
+    /// <summary>Discards the predicted path, because the update object from which it starts may be reused for another update.</summary>
     public void DiscardPath() => mPredictedPath = null;
 
     public void LearnPace(Vehicle car, FrequentNetworkState from, FrequentNetworkState to, float seconds)
@@ -59,7 +58,7 @@ public sealed class DeadReckoning
         if (gatesPassed > MaxGatesBetweenUpdates) return;
 
         var pace = Vector2.Distance(new(from.positionX, from.positionZ), new(to.positionX, to.positionZ)) / seconds;
-        // A car that has just started says nothing about the usual speed, and the safety car has a speed of its own.
+        // Don't learn from a car that has just started, or from the safety car: neither drives at the usual speed.
         mSecondsMoving = pace < StandstillSpeed ? 0 : mSecondsMoving + seconds;
         if (mSecondsMoving < SecondsToUsualSpeed || car is not RacingVehicle) return;
         if (gatesPassed > 0 && Field.At((float)to.previousGateID / gates) is { } usualPace) mPaceFactor = float.Lerp(mPaceFactor, Math.Clamp(pace / usualPace, MinPaceFactor, MaxPaceFactor), 0.3f);
@@ -85,7 +84,7 @@ public sealed class DeadReckoning
     }
 
     /// <param name="pace">The car's speed at that update, in metres a second. It is kept where no better one is known.</param>
-    /// <returns>The car's way after the update. It has no end unless the car comes to a stop.</returns>
+    /// <returns>The car's path after the update. It has no end unless the car comes to a stop.</returns>
     public IEnumerable<PredictedPosition> Predict(Vehicle car, FrequentNetworkState last, float pace)
     {
         var (type, from) = ((PathType)last.currentPathType, new SimVector3(last.positionX, 0, last.positionZ));
@@ -94,7 +93,7 @@ public sealed class DeadReckoning
         var drivingLine = GetDrivingLine(path);
         var points = drivingLine.splinePositions;
         var point = drivingLine.FindClosestPointIDToPosition(from, path.EstimateGateDistance(path.gates[PathUtility.WrapIndex(last.previousGateID, path.gates.Count)], drivingLine.length));
-        // A car that drove beside another one was off the racing line, and returns to it.
+        // If the car isn't on the racing line, for example because it drives beside another car, it returns to the line.
         var sidewaysOffset = SimVector3.Dot(Flatten(from - points[point].position), points[point].right);
         var forwardOffset = SimVector3.Dot(Flatten(from - points[point].position), points[point].forward);
         var (usualPace, speed) = (Field.Mean ?? pace, pace);

@@ -104,18 +104,21 @@ public sealed partial class Services
 {
     public EmbeddedMatchServer? EmbeddedMatchServer { get; set; }
 
-    /// <summary>The match server's key while it is prepared; null before that, and once the server has it.</summary>
+    /// <summary>The match server's key, which is created in the background. Null before that, and again once the server has it.</summary>
     public Task<ServerKey>? MatchServerKey { get; set; }
 
     /// <summary>Whether the game has a window. Time then passes by itself, otherwise with the frames.</summary>
     public bool HasWindow { get; init; }
 
-    /// <summary>Whether frames take real time, so that work on other cores is done within a few of them. Films may run frames faster.</summary>
+    /// <summary>
+    /// Whether frames take real time, so that work on other cores is done
+    /// within a few of them. While a film is recorded, frames may run faster.
+    /// </summary>
     public bool HasRealTimeFrames { get => field || HasWindow; set; }
 
     /// <summary>Whether a new team starts in the second series, with the tutorial completed.</summary>
     public bool ShouldStartInSecondSeries { get; init; }
 
-    /// <summary>Changes how matches run here; for tests and films.</summary>
+    /// <summary>Changes the options of the match server before it starts, for example in tests.</summary>
     public Func<MatchServerOptions, MatchServerOptions>? ConfigureMatchServer { get; set; }
 }

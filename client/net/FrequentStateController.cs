@@ -1,44 +1,45 @@
 using System.Numerics;
 
 /// <summary>
-/// Moves a car on screen by its updates, or by a prediction while they are late. After a wrong prediction, the car
-/// goes on from where it is on screen, and drives faster or slower than the others until it is in time with them, so
-/// that it never jumps. If it is too far off for that, the scene is covered while the car is moved to its right position.
+/// Moves a car on screen according to the updates from the match server, or to a prediction while they are late. After a wrong
+/// prediction, the car goes on from where it is on screen, and drives faster or slower until it is in time with the other cars,
+/// so that it never jumps. If it is too far off for that, the scene is covered while the car is moved to its right position.
 /// </summary>
 public class FrequentStateController : NetworkStateController
 {
     /// <summary>
-    /// <c>PredictionGap</c>: from this many seconds between two updates, the way between them has to be guessed. <c>UpdateInterval</c>: the usual
-    /// seconds between them on a good connection. <c>StandstillSpeed</c>: below this speed in metres a second, a car counts as standing.
+    /// <c>PredictionGap</c>: if two updates are this many seconds apart, the path between them has to
+    /// be guessed. <c>UpdateInterval</c>: the usual seconds between updates on a good connection.
+    /// <c>StandstillSpeed</c>: a car that is slower than this, in metres a second, counts as standing.
     /// </summary>
     private const double PredictionGap = 0.5, UpdateInterval = 0.15, StandstillSpeed = 1;
 
-    /// <summary>The number of sections into which the way between two updates is divided.</summary>
+    /// <summary>The number of sections into which the path between two updates is divided.</summary>
     private const int SectionsBetweenUpdates = 5;
 
     /// <summary>
-    /// <c>MaxSecondsAhead</c>: how many seconds a car may be ahead of the others or behind them. <c>MaxCatchUpRate</c>: the share of
-    /// its speed by which it slows down or speeds up at most to be in time again. <c>MaxTimeLossRate</c>: the largest share
-    /// with which it may begin, if it is already slower on screen. <c>CatchUpAcceleration</c>: how much the share changes per second.
+    /// Limits for a car that has to get in time with the others again. <c>MaxSecondsAhead</c>: how many seconds it may be ahead or behind.
+    /// <c>MaxCatchUpRate</c>: the largest share of its speed by which it speeds up or slows down. <c>MaxTimeLossRate</c>: the largest share
+    /// by which it may be slower at the beginning, if it was already slow on screen. <c>CatchUpAcceleration</c>: how much the share changes per second.
     /// </summary>
     private const double MaxSecondsAhead = 3, MaxCatchUpRate = 0.25, MaxTimeLossRate = 0.8, CatchUpAcceleration = 0.8;
 
     /// <summary>
-    /// <c>MaxLateralOffset</c>: a car that is more than this many metres beside its way has taken another one.
-    /// <c>ReturnSeconds</c>: in about this many seconds, a nearer one comes back. <c>MaxReturnSpeed</c>: how fast
-    /// at most, in metres a second, because a car that was guessed past its pit box is seen rolling back.
+    /// For a car that is shown beside its real path. <c>MaxLateralOffset</c>: if it is further away than this, in metres, it must have
+    /// taken another path. <c>ReturnSeconds</c>: roughly how long it takes to return to its path. <c>MaxReturnSpeed</c>: the highest speed
+    /// of this movement in metres a second, so that a car that was wrongly shown beyond its pit box rolls back instead of jumping.
     /// </summary>
     private const float MaxLateralOffset = 15, ReturnSeconds = 0.5f, MaxReturnSpeed = 15;
 
     private readonly DeadReckoning mDeadReckoning = new();
 
-    /// <summary>How many seconds the car is shown ahead of the others, and how far beside its way.</summary>
+    /// <summary>How many seconds the car is shown ahead of the other cars, and how far beside its real path.</summary>
     private double mSecondsAhead;
     private SimVector3 mLateralOffset;
 
     /// <summary>
-    /// How many seconds the car loses to the others in each second. After a wrong
-    /// guess, this starts with the value that keeps the car's speed on screen.
+    /// How many seconds the car falls behind the others in each second. After a wrong
+    /// prediction, this starts with the value at which the car keeps its speed on screen.
     /// </summary>
     private double mTimeLossRate;
 
@@ -46,12 +47,12 @@ public class FrequentStateController : NetworkStateController
     private SimVector3 mShownPosition;
     private double mPace;
 
-    /// <summary>The moment of the race that was shown last, and the time of the newest update that the car's way already includes.</summary>
+    /// <summary>The moment of the race that was shown last, and the time of the newest update that has been processed.</summary>
     private double mShownTime, mNewestUpdateTime;
 
     /// <summary>
-    /// The time from which it is unknown how the car got to its current position; null if
-    /// it is known. Until the scene is covered, only updates up to this time are shown.
+    /// If it is unknown how the car got from one update to the next: the time of the first of the
+    /// two, otherwise null. Until the scene is covered, only updates up to this time are shown.
     /// </summary>
     private double? mUnknownWaySince;
     private bool mIsPositionGuessed;
@@ -72,10 +73,11 @@ public class FrequentStateController : NetworkStateController
         // Until the scene is covered, the car stays where it is on screen.
         if (mUnknownWaySince == null) ResetCorrection(inVehicle);
         SetPosition(inVehicle, GetStatePosition(GetState(inEntry)), GetState(inEntry).heading, GetStatePath(GetState(inEntry)));
-        // With only the update from the grid, the car stands there on screen, but may have left long ago. Its position is then a guess.
+        // If the only update is the one from the grid, the car is shown standing
+        // there, although it may have left long ago. Its position is then a guess.
         var secondsSinceUpdate = ShownTime - inEntry.serverTime;
         mIsPositionGuessed = secondsSinceUpdate > PredictionGap;
-        // A player who joins a running race learns in a moment where the cars are, so the scene stays covered until then.
+        // If the player joins a running race, keep the scene covered: in a moment, the next updates tell where the cars are.
         if (networkStates.Count == 1 && secondsSinceUpdate is >= 0 and <= PredictionGap && Fade.CoveredShare > 0) Fade.Request(mShownTime);
     }
 
@@ -105,7 +107,7 @@ public class FrequentStateController : NetworkStateController
 
     private void ProcessNewUpdates(Vehicle car)
     {
-        // After a delay on the connection, several updates come at once.
+        // Find the first new update. After a delay on the connection, several arrive at once.
         var first = networkStates.Count;
         while (first > 0 && networkStates[first - 1].serverTime > mNewestUpdateTime) first--;
         mNewestUpdateTime = networkStates[^1].serverTime;
@@ -123,10 +125,10 @@ public class FrequentStateController : NetworkStateController
     private double GetSecondsBefore(int updateIndex) => networkStates[updateIndex].serverTime - networkStates[updateIndex - 1].serverTime;
 
     /// <summary>
-    /// Tries to let the car go on from where it is on screen: finds the time at which it passes
-    /// there, by its first <paramref name="count"/> updates and a prediction of the way after them.
+    /// Tries to let the car go on from where it is on screen: finds the time at which its path passes this
+    /// position. The path consists of the car's first <paramref name="count"/> updates and a prediction from there.
     /// </summary>
-    /// <returns>False if that time or place is too far off.</returns>
+    /// <returns>False if the car is too far from its path, or too far ahead of the other cars or behind them.</returns>
     private bool TryContinue(Vehicle car, int count)
     {
         var shownTime = mShownTime + mSecondsAhead;
@@ -142,7 +144,7 @@ public class FrequentStateController : NetworkStateController
         return mLateralOffset.magnitude < MaxLateralOffset && Math.Abs(mSecondsAhead) < MaxSecondsAhead;
     }
 
-    /// <summary>The way on which the car is shown, through its first <paramref name="count"/> updates.</summary>
+    /// <summary>The path on which the car is shown, through its first <paramref name="count"/> updates.</summary>
     private IEnumerable<(double Time, SimVector3 Place)> GetShownPath(int count)
     {
         yield return (networkStates[0].serverTime, GetStatePosition(GetState(networkStates[0])));
@@ -167,38 +169,38 @@ public class FrequentStateController : NetworkStateController
     }
 
     /// <summary>
-    /// Whether the car was eliminated and put into its garage by this update. It is shown
-    /// there at once, because on a way between the two positions it would fly across the land.
+    /// Whether this update has put an eliminated car into its garage. The car then disappears
+    /// from the track at once, because it would otherwise be seen flying across the land.
     /// </summary>
     private bool WasMovedToGarage(int updateIndex) => updateIndex > 0 && GetState(networkStates[updateIndex]).currentPathType == (int)PathController.PathType.GarageExit
         && GetState(networkStates[updateIndex - 1]).currentPathType is not ((int)PathController.PathType.GarageEntry or (int)PathController.PathType.GarageExit);
 
-    /// <summary>The car's velocity at the time of an update, by the updates before and after it.</summary>
+    /// <summary>The car's velocity at the time of an update, calculated from the updates before and after it.</summary>
     private SimVector3 GetVelocity(int updateIndex)
     {
         var (velocityBefore, velocityAfter) = (GetVelocityTo(updateIndex), GetVelocityTo(updateIndex + 1));
         if (velocityBefore is not { } incomingVelocity || velocityAfter is not { } outgoingVelocity) return velocityBefore ?? velocityAfter ?? default;
         var (last, next) = (GetInterval(networkStates[updateIndex - 1], networkStates[updateIndex]), GetInterval(networkStates[updateIndex], networkStates[updateIndex + 1]));
         var velocity = SimVector3.Lerp(incomingVelocity, outgoingVelocity, last / (last + next));
-        // A car that comes to a stop must not roll on and back.
+        // Limit the velocity, because a car that comes to a stop would otherwise be seen rolling forwards and back.
         return velocity * Math.Min(1, 3 * Math.Min(incomingVelocity.magnitude, outgoingVelocity.magnitude) / Math.Max((float)StandstillSpeed, velocity.magnitude));
     }
 
     private SimVector3? GetVelocityTo(int updateIndex) => updateIndex < 1 || updateIndex >= networkStates.Count || WasMovedToGarage(updateIndex) ? null
         : (GetStatePosition(GetState(networkStates[updateIndex])) - GetStatePosition(GetState(networkStates[updateIndex - 1]))) * (1 / GetInterval(networkStates[updateIndex - 1], networkStates[updateIndex]));
 
-    /// <summary>Predicts the car's way after an update, if it drives on as before.</summary>
+    /// <summary>Predicts the car's path after an update, if it drives on as before.</summary>
     private IEnumerable<(double Time, SimVector3 Place)> PredictPath(Vehicle car, int updateIndex, double duration) =>
         mDeadReckoning.Predict(car, GetState(networkStates[updateIndex]), GetPace(updateIndex)).TakeWhile(point => point.Time < duration).Select(point => (networkStates[updateIndex].serverTime + point.Time, point.Position));
 
     /// <summary>
-    /// Whether the car can be expected to drive on. One that stands does so only at the end of
-    /// its pit stop; otherwise it may be waiting behind its team-mate, or be out of the race.
+    /// Whether the car can be expected to drive on. A car that stands still does so only at the end
+    /// of its pit stop; otherwise it may be waiting behind its team-mate, or be out of the race.
     /// </summary>
     private static bool IsStillDriving(FrequentNetworkState last, float pace) =>
         pace > 0 || last.currentStrategyState == (int)SessionStrategy.Status.WaitingForSetupCompletion;
 
-    /// <summary>The car's speed on its way to this update, in metres a second; 0 if it is unknown.</summary>
+    /// <summary>The car's speed before this update, in metres a second; 0 if it is unknown.</summary>
     private float GetPace(int updateIndex) => GetVelocityTo(updateIndex)?.magnitude ?? 0;
 
     /// <summary>
@@ -207,7 +209,7 @@ public class FrequentStateController : NetworkStateController
     /// </summary>
     private static float GetInterval(NetworkStateEntry from, NetworkStateEntry to) => Math.Max((float)(to.serverTime - from.serverTime), (float)GameTimer.baseSimulationDeltaTime);
 
-    /// <summary>Finds the point on a way that is closest to a position and a time, and when the car is there.</summary>
+    /// <summary>Finds the point of a path that is closest to a position and a time, and when the car is there.</summary>
     private static (double Time, SimVector3 Place) FindNearestPoint(List<(double Time, SimVector3 Place)> way, SimVector3 position, double moment)
     {
         var (nearestTime, nearestPosition, min) = (moment, position, double.MaxValue);
@@ -223,8 +225,8 @@ public class FrequentStateController : NetworkStateController
     }
 
     /// <summary>
-    /// Fills the gap before an update with predicted ones along the road,
-    /// because a straight way to the new position would cut the corners.
+    /// Fills the gap before an update with predicted updates along the road, because
+    /// the car would cut the corners on a straight line to its new position.
     /// </summary>
     /// <returns>False if the car can't have come along the road.</returns>
     private bool FillGapBefore(Vehicle car, int place)
@@ -250,7 +252,7 @@ public class FrequentStateController : NetworkStateController
         return true;
     }
 
-    // ---- On the road ----
+    // ---- Moving the car on screen ----
 
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
     {
@@ -298,7 +300,8 @@ public class FrequentStateController : NetworkStateController
     }
 
     /// <summary>
-    /// The car's place and strategy are taken from the moment at which all cars are shown, even if this one is ahead of it or behind.
+    /// Sets the car's place and strategy as they are at the moment at which all
+    /// cars are shown, even if this car is shown a little earlier or later.
     /// </summary>
     protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent)
     {

@@ -117,7 +117,10 @@ public sealed class MultiplayerGame
             if (state?.IsValid() == true && IsPathOnCircuit(state)) Game.instance.vehicleManager.GetVehicle(state.GetCarID())?.AddNetworkState(new(inServerTime, CopyState(state)));
     }
 
-    /// <summary>Copies a state for a car, which keeps it for a while. The message itself is used again at once.</summary>
+    /// <summary>
+    /// Copies a received state for a car, which keeps the copy for a
+    /// while. The message object itself is reused for the next update.
+    /// </summary>
     private static T CopyState<T>(T inState) where T : NetworkState, new()
     {
         var copy = NetworkStatePool<T>.Get();

@@ -54,14 +54,14 @@ public sealed class MultiplayerNetwork
     }
 
     /// <summary>
-    /// Whether this is the address of the current server. Also true for 0.0.0.0, which stands for
-    /// a server with a host name: that can't be compared, and is looked up again at each start.
+    /// Whether this is the address of the current server. Also true for 0.0.0.0, which stands for a server
+    /// with a host name: names can't be compared with addresses, and are looked up again at each start.
     /// </summary>
     public bool IsCurrentServer(string? address) => IPAddress.TryParse(address, out var parsedAddress) && (parsedAddress.Equals(IPAddress.Any) || parsedAddress.Equals(mPublicAddress));
 
     // ---- The socket ----
 
-    /// <returns>False without a server to talk to.</returns>
+    /// <returns>False if no server has been set.</returns>
     public bool TryStartConnection()
     {
         if (mClient != null) return true;
@@ -100,7 +100,7 @@ public sealed class MultiplayerNetwork
             }
             catch (SocketException)
             {
-                // The server can't be reached at the moment.
+                // The server can't be reached at the moment, so keep listening.
             }
         }
     }
@@ -114,7 +114,7 @@ public sealed class MultiplayerNetwork
             }
             catch (SocketException)
             {
-                // The server can't be reached at the moment.
+                // The server can't be reached at the moment. Try again in the next frame.
             }
     }
 
@@ -200,7 +200,7 @@ public sealed class MultiplayerNetwork
         }
         catch (SocketException error)
         {
-            // This counts as a datagram that got lost on its way: the sender repeats it, and gives up after a while.
+            // Treat this like a datagram that got lost on its way: the sender repeats it, and gives up after a while.
             Debug.Log($"Socket Error Code - {error.SocketErrorCode} - {error.Message}");
         }
         return true;

@@ -56,7 +56,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         var backendHost = Services.Current.Backend is HttpBackend backend && backend.Host != server.ServerDns ? backend.Host : null;
         new Thread(() =>
         {
-            // Many routers don't let players reach a server in their own home by its public name. They find it at the address of the backend.
+            // Also try the address of the backend. Many routers don't let players reach a server in their own home by its public name.
             var addresses = LookUpAddresses(server.ServerDns, server).Concat(backendHost == null ? [] : LookUpAddresses(backendHost, server).Where(IsInHomeNetwork)).Distinct().ToArray();
             lock (this) mFoundAddresses = (run, addresses);
         })
@@ -112,7 +112,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
             receivedMessageHandler = (packet, _) =>
             {
                 var address = addresses[(sentCount - 1) % addresses.Length];
-                // Another server doesn't know the player, so he has to log in there.
+                // If this isn't the server of the last match, the player has to log in, because this server doesn't know him.
                 if (!address.Equals(mLastIPServerUsed)) client.managers.serverLoginManager.SetPlayerToReauth();
                 mLastIPServerUsed = address;
                 Finish(packet.ReadBody<RSPHealthPacket>().response == 0);

@@ -1,4 +1,4 @@
-/// <summary>An order that is being sent to the match server. Times are the server's, in seconds.</summary>
+/// <summary>An order that is being sent to the match server. All times are by the server's clock, in seconds.</summary>
 public sealed class MultiplayerOrderEntry(MultiplayerOrder order)
 {
     private const double WaitingAckTimer = 2;

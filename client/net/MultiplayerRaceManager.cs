@@ -36,8 +36,8 @@ public sealed class MultiplayerRaceManager : MatchStage
                 LogInAgain(() => SetState(State.Running), () =>
                 {
                     SetState(State.Running);
-                    // The server asks for a login again and again, but may be another one by
-                    // now that can't read it. So the backend is asked where the match is.
+                    // The login has failed, perhaps because the match now runs on another server,
+                    // which can't read this game's messages. Ask the backend where the match is.
                     (Game.instance.stateManager.currentState as MatchPhaseState)?.CheckMatch(false);
                 });
                 break;
@@ -124,7 +124,8 @@ public sealed class MultiplayerRaceEndManager : MatchStage
                 var history = BitSerializer.Deserialize(new MSG_Update_RaceHistory(), envelope.message)!;
                 MessagePooling.ReturnNetworkMessage(envelope);
                 Game.instance.raceDataManager.OnTyreHistory(history);
-                // Updates only contain a car's last stop, so a player who was away has missed earlier ones.
+                // Correct the number of pit stops: updates only contain a car's
+                // last stop, so a player who was away has missed earlier ones.
                 foreach (var car in history.vehicleRaceHistory.OfType<VehicleRaceHistory>())
                     if (Game.instance.vehicleManager.GetVehicle(car.vehicleID)?.vehicleData is { } data) data.stops = Math.Max(data.stops, car.tyreHistory.Length - 1);
                 SetStatus(RaceEndStatus.InPostRace);

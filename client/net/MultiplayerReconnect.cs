@@ -70,7 +70,7 @@ public sealed class MultiplayerReconnect
     public void ResetGroupReconnectPlayerFlag(Action? callback) => BackendCalls.Send(
         server => server.Servers_ClearGroupDataSingle(new() { id = MultiplayerClient.instance.data.mPlayfabPlayerID }), _ => callback?.Invoke(), onError: error =>
         {
-            // Continue all the same, because the player would otherwise be stuck on the loading page.
+            // Continue even after an error, because the player would otherwise be stuck on the loading page.
             PlayFabUtils.OnErrorCallback(error);
             callback?.Invoke();
         });

@@ -43,12 +43,12 @@ public sealed class MultiplayerSecurity
     public bool VerifyAuthCode(byte[] inVerificationCode) =>
         mRSA?.VerifyData(mAuthCode, inVerificationCode, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1) == true;
 
-    /// <returns>Null if it fails; the message is then left out.</returns>
+    /// <returns>The encrypted message; null if that fails.</returns>
     public byte[]? EncryptRSA(byte[] inBytes) => RunCipher("Encrypt RSA", () => mRSA?.Encrypt(inBytes, RSAEncryptionPadding.OaepSHA256));
 
     public byte[] EncryptAES(byte[] inBytes) => mAES.EncryptEcb(inBytes, PaddingMode.PKCS7);
 
-    /// <inheritdoc cref="EncryptRSA"/>
+    /// <returns>The decrypted message; null if that fails.</returns>
     public byte[]? DecryptAES(byte[] inBytes) => RunCipher("Decrypt AES", () => mAES.DecryptEcb(inBytes, PaddingMode.PKCS7));
 
     private static byte[]? RunCipher(string operationName, Func<byte[]?> cipher)
@@ -59,7 +59,8 @@ public sealed class MultiplayerSecurity
         }
         catch (CryptographicException error)
         {
-            // After a new login the last packets under the old key are still on their way, and anybody can send rubbish.
+            // Ignore messages that can't be decrypted. After a new login, the last packets
+            // with the old key are still on their way, and anybody can send invalid packets.
             Engine.Log.InfoOnce($"[Multiplayer {operationName}] Error - Packet to Ignore \n{error.Message}");
             return null;
         }

@@ -2,7 +2,9 @@ public enum MPManagerSetupState { Iddle, SetupRace, SetupSend, SetupComplete }
 
 public enum MPManagerSetupStatus { Iddle, SetupRace, WaitingOthersSetup, SetupComplete, WaitGameModeData, InRace, RaceEnded, NoRaceFound, Setup_Error, Timeout }
 
-/// <summary>Sends the player's choice of first tyres, and fetches the grid and the first updates of the race, one after the other.</summary>
+/// <summary>
+/// Sends the player's choice of tyres for the start, and then fetches the starting grid and the first updates of the race.
+/// </summary>
 public sealed class MultiplayerSetupManager : MatchStage
 {
     private readonly MultiplayerMessageLoop mSetupLoop, mPingSetupLoop, mPingPreRaceLoop;
@@ -56,17 +58,19 @@ public sealed class MultiplayerSetupManager : MatchStage
             case MPManagerSetupStatus.SetupRace:
                 setupStage = PingSetupStage.QualifyingResults;
                 mPingSetupLoop.Start();
-                // After a new login it is unknown whether the tyres have arrived, so they are sent again.
+                // Send the tyres again, because after a new login it is unknown whether they have arrived.
                 if (state == MPManagerSetupState.SetupSend) mSetupLoop.Start();
                 break;
             case MPManagerSetupStatus.WaitingOthersSetup:
-                // The choice is copied, because the grid replaces it with other tyres if the server hasn't received it yet.
+                // Remember the player's choice, because the server's data for the starting
+                // grid replaces it with other tyres if the server hasn't received it yet.
                 _tyreChoice = new() { car1TyreOption = GetTyreChoice(0), car2TyreOption = GetTyreChoice(1) };
                 mSetupLoop.Start();
                 break;
             case MPManagerSetupStatus.SetupComplete or MPManagerSetupStatus.WaitGameModeData: mSetupLoop.Stop(); break;
             case MPManagerSetupStatus.InRace or MPManagerSetupStatus.RaceEnded or MPManagerSetupStatus.NoRaceFound:
-                // Tyres that aren't confirmed yet can still reach the server while the cars stand on the grid.
+                // When the race page opens, keep sending tyres that aren't confirmed
+                // yet: they can reach the server while the cars still stand on the grid.
                 if (inStatus != MPManagerSetupStatus.InRace) mSetupLoop.Stop();
                 mPingSetupLoop.Stop();
                 mPingPreRaceLoop.Start();
@@ -78,7 +82,8 @@ public sealed class MultiplayerSetupManager : MatchStage
 
     private void OnTimeoutHandler()
     {
-        // In the race, nothing is missing any more. A lost connection is then noticed by NetworkStatusManager.
+        // Ignore a timeout once the race page is open, because everything has arrived
+        // by then. NetworkStatusManager notices if the connection is lost later.
         if (status != MPManagerSetupStatus.InRace && SetStatus(MPManagerSetupStatus.Timeout)) StopLoops();
     }
 
@@ -90,7 +95,8 @@ public sealed class MultiplayerSetupManager : MatchStage
     };
 
     /// <summary>
-    /// The tyres for one of the player's cars. If he was away when they were chosen, the crew takes those that the page recommends.
+    /// The tyres for one of the player's cars. If he was away when he
+    /// had to choose them, the car gets those that the game recommends.
     /// </summary>
     private static short GetTyreChoice(int car) => (short)(Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car) is not (int)TyreOption.AutoPick and var chosenOption
         ? chosenOption : (int)TyreSet.GetTyreOption(RaceTyrePlanner.RecommendStartCompound(car)));

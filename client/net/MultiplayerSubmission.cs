@@ -16,7 +16,7 @@ public sealed class MultiplayerSubmission
         return true;
     }
 
-    /// <summary>Stops waiting for the submission of the team, and doesn't call back.</summary>
+    /// <summary>Stops waiting for the submission of the team. The callback isn't called.</summary>
     public void Stop() => (mState, mAction) = (State.None, null);
 
     private void SetState(State inState)

@@ -73,7 +73,7 @@ public enum MultiplayerTimeSyncStage { SetupStart, SetupEnd, QualifyingEnd, Grid
 /// <summary>The match's timetable by the server's clock, the same for all its players.</summary>
 public sealed class MultiplayerTimeSync
 {
-    /// <summary>The pages of the setup are skipped if fewer seconds than this are left.</summary>
+    /// <summary>The pages for preparing the cars are skipped if there are fewer seconds than this left for them.</summary>
     private const double minimumTimeForSetup = 5;
 
     private double mSetupStartTimeSynced, mSetupEndTimeSynced, mQualifyingEndTimeSynced, mGridLightsStartTimeSynced, mRaceStartTimeSynced;

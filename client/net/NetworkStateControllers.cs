@@ -1,5 +1,5 @@
-/// <summary>An update of a car, and the time at which it was true, in seconds by the match server's clock.</summary>
-/// <param name="isGuess">Whether the update wasn't received, but guessed to fill a gap.</param>
+/// <summary>The state of a car, and the time at which the car was in this state, in seconds by the match server's clock.</summary>
+/// <param name="isGuess">Whether this state wasn't received, but guessed to fill a gap between two updates.</param>
 public sealed record NetworkStateEntry(double serverTime, NetworkState networkState, bool isGuess = false);
 
 /// <summary>
@@ -27,14 +27,15 @@ public abstract class NetworkStateController
     public void ReceiveNetworkState(NetworkStateEntry inEntry)
     {
         var playbackTime = Math.Min(Math.Min(LastShownUpdateTime, LastIncludedUpdateTime), Math.Min(ShownTime, GetCurrentClientTimeStamp()));
-        // One more is kept than needed, because a car that falls behind the others is shown at a slightly earlier moment in the next step.
+        // Keep one update more than needed, because a car that falls behind
+        // the others is shown at a slightly earlier moment in the next step.
         while (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[2].serverTime < playbackTime)
         {
             mNetworkStates[0].networkState.ReturnToPool();
             mNetworkStates.RemoveAt(0);
         }
 
-        // Packets can arrive out of order or twice. Drop an update that is too late to be shown, or that would change a predicted way.
+        // Packets can arrive out of order or twice. Drop an update that is too late to be shown, or that would change a predicted path.
         var place = mNetworkStates.FindIndex(entry => entry.serverTime >= inEntry.serverTime);
         if (place < 0) mNetworkStates.Add(inEntry);
         else if (inEntry.serverTime > playbackTime && inEntry.serverTime < mNetworkStates[place].serverTime
@@ -66,8 +67,8 @@ public abstract class NetworkStateController
     protected virtual double LastShownUpdateTime => double.MaxValue;
 
     /// <summary>
-    /// The time of the newest update that the car's way already includes. From there,
-    /// the car still has to find its way to newer ones, so older ones are kept.
+    /// The time of the newest update that has been processed. Newer updates are kept
+    /// in any case, because the path of the car still has to be joined to them.
     /// </summary>
     protected virtual double LastIncludedUpdateTime => double.MaxValue;
 
@@ -91,7 +92,7 @@ public abstract class NetworkStateController
         return null;
     }
 
-    /// <summary>Shows a car by a single update, because there is no earlier one or the race isn't running.</summary>
+    /// <summary>Puts a car where a single update says, because there is no earlier update or the race isn't running.</summary>
     protected virtual void SetState(Vehicle inVehicle, NetworkStateEntry inEntry) { }
     protected abstract void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01);
 
@@ -115,8 +116,8 @@ public sealed class RegularStateController : NetworkStateController
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
     {
         var (data, from, to) = (inVehicle.vehicleData, GetState(inPrevious), GetState(inMostRecent));
-        // Take tyres and condition from the newest update, so that the crew's work is seen while the car stands in its pit box.
-        // With the delay of the other values, the car would be long gone. Only on its way to the box, the car keeps the old ones.
+        // Take tyres and condition from the newest update, so that the player sees the crew's work while the car is still
+        // in its pit box: the other values are shown with a delay. On its way to the box, the car keeps its old tyres.
         if (inVehicle.pathController.currentPathType != PathController.PathType.PitboxEntry || inVehicle.pathController.IsAtPitBox())
         {
             var newestState = GetState(networkStates[^1]);

@@ -71,7 +71,8 @@ public sealed class NetworkStatusManager
         if (!mOperations.TryGetValue(id, out var ping)) return;
         var secondsInQueue = Math.Clamp(SecondsInQueue, 0, Now - ping.sentTime);
         ping = mOperations[id] = ping with { receivedTime = Now - secondsInQueue };
-        // If a reply took longer than usual, it is unknown whether the delay was on the way there or back, so half of it counts as doubt.
+        // The reply also contains the server's time. If the reply took longer than usual, it is unknown
+        // whether it was delayed on the way there or back, so this time may be wrong by half of the delay.
         var latency = ping.latencyMS!.Value;
         MultiplayerTime.instance.Synchronise(serverTime + latency / 2 + secondsInQueue * 1000, (latency - GetLatencies(double.PositiveInfinity).Min()) / 2);
     }
@@ -114,8 +115,8 @@ public sealed class NetworkStatusManager
         if (isLost || isSlow) Debug.Log($"[Poor Connection] {secondsSincePacket:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
         if (!UIManager.InstanceExists) return;
         var dialogs = UIManager.instance.dialogBoxManager;
-        // If the race ran in another game on this machine that was closed, there is
-        // another notice. This one would wrongly say that the computer drives on.
+        // This message says that the computer drives the player's cars until he is back. That would be wrong if
+        // the race ran in another game on this machine that was closed. In this case, another message appears.
         var isPeerGameClosed = Services.Current is { IsOnline: false, Backend: PeerBackend };
         if ((isLost || isSlow) && !isPeerGameClosed) dialogs.GetDialog<ConnectionStatusDialogBox>()?.Show(isLost);
         else dialogs.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();

@@ -6,7 +6,8 @@ public sealed class ServerLoginManager : MatchStage
     private const int maxRetriesReconnecting = 2, maxRetriesLogin = 10;
 
     /// <summary>
-    /// Seconds for which further requests of the server to log in again are ignored after one was followed, because they may be forged.
+    /// After the game has logged in again because the server asked for it, it
+    /// ignores further such requests for this many seconds. They may be forged.
     /// </summary>
     private const double MinSecondsBetweenRelogins = 10;
 
@@ -149,7 +150,7 @@ public sealed class ServerLoginManager : MatchStage
         End(mServerAuthErrorHandler, status);
     }
 
-    /// <summary>The login ends before <paramref name="then"/> is called, because that may start the next one.</summary>
+    /// <summary>Ends the login before it calls <paramref name="then"/>, because the callback may start the next login.</summary>
     private void End<T>(Action<T>? then, T status)
     {
         Stop();

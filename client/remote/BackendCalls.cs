@@ -61,7 +61,10 @@ public static class BackendCalls
         TallyhornManager.OnVirtualCurrencyPurchaseEvent(reason, currency, balance, true);
     }
 
-    /// <summary>Updates the balances and records the change after a function that can earn as well as cost something.</summary>
+    /// <summary>
+    /// Updates the player's money and tokens after a server function
+    /// that may pay as well as charge him, and records the change.
+    /// </summary>
     /// <param name="function">The function's name, under which the change is recorded.</param>
     /// <param name="money">The new balance; null if it hasn't changed.</param>
     public static void UpdateBalances(string function, int? money, int? tokens)

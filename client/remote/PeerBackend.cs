@@ -28,15 +28,15 @@ public sealed class PeerBackendHost : IDisposable
             }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException or System.Net.Sockets.SocketException)
             {
-                // The port is in use, Windows has reserved it since it started, or the file
-                // can't be written. If the second try fails, too, no other game can join.
+                // The previous port can't be used: another program has it, or Windows has reserved it. Try
+                // any free port. If that fails, too, or the file can't be written, no other game can join.
                 service?.Dispose();
             }
         }
         return null;
     }
 
-    /// <returns>The address in the file; null if that game has never been open to others.</returns>
+    /// <returns>The address in the file; null if the game that the file belongs to has never been open to others.</returns>
     public static string? Read(string file)
     {
         try

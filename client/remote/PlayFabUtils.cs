@@ -25,9 +25,9 @@ public static class PlayFabUtils
         public string? mStoredAppVersion, mStoredAppFullVersion;
 
         /// <summary>
-        /// Requests that change the player's data. Each is sent only when the one before has been answered, because on a bad
-        /// connection they could overtake each other, and a reply that had to be repeated would report an outdated state.
-        /// Logins wait, too: the changes before them would otherwise be made to the career that the player opens.
+        /// Requests that have to reach the backend in order, because they change the player's data. Each is sent when the
+        /// previous one has been answered: on a bad connection, a later one could otherwise arrive first. Logins wait here
+        /// as well. Otherwise the changes before a login would be made to the career that the login opens.
         /// </summary>
         public readonly Queue<Action> OrderedRequests = [];
 
@@ -90,8 +90,8 @@ public static class PlayFabUtils
         where TReply : class
     {
         TalkingToPlayfabDialogBox.ShowWhile(() => blocksInput);
-        // A purchase can be repeated, because its ID makes sure that it is made only once. So can requests
-        // whose errors the caller doesn't handle: the player needn't be told that they wait for the connection.
+        // If the connection fails, repeat purchases: their ID makes sure that the player pays only once. Also
+        // repeat requests whose errors the caller doesn't handle, so that the player sees no error while they wait.
         SendToBackend(request, IsOnHomeScreens, reply =>
         {
             blocksInput = false;
@@ -174,7 +174,7 @@ public static class PlayFabUtils
     /// Sends the next request that waits for its turn. Sends all of them if the backend keeps the order
     /// itself, or if the game has been closing for a second, because it doesn't wait much longer for replies.
     /// </summary>
-    /// <param name="all">Whether to send all of them in any case.</param>
+    /// <param name="all">Whether to send all waiting requests in any case.</param>
     private static void SendNextOrderedRequest(bool all = false)
     {
         var sendsAll = all || Backend.IsOrderedAndReliable || World.Current.Quitting && Clock.RealTime - State.FlushedAt > 1;
@@ -205,10 +205,12 @@ public static class PlayFabUtils
     }
 
     /// <summary>
-    /// Sends all waiting calls without minding the limit on requests, for instance because the game is closing. Those of low priority are dropped.
+    /// Sends all waiting calls at once, despite the limit on requests, for
+    /// instance because the game is closing. Calls of low priority are dropped.
     /// </summary>
     /// <param name="inOrder">
-    /// Whether each change still waits for the reply to the one before. If there is no time for that, a later change may overtake an earlier one.
+    /// Whether each change still waits for the reply to the previous one. If there is
+    /// no time for that, pass false; a later change may then overtake an earlier one.
     /// </param>
     public static void FlushQueuedRequests(bool inOrder = true)
     {
@@ -219,7 +221,7 @@ public static class PlayFabUtils
         State.mRequestTimeLogs.Clear();
     }
 
-    /// <summary>Sends the remaining requests when the game closes. Call in every frame until that is true.</summary>
+    /// <summary>Sends the remaining requests when the game closes. Call in every frame until it returns true.</summary>
     /// <returns>Whether all replies have arrived.</returns>
     public static bool Finish()
     {
@@ -238,7 +240,7 @@ public static class PlayFabUtils
         State.mRequestTimeLogs.Clear();
     }
 
-    /// <summary>Ends the session. Requests that are still open get no reply.</summary>
+    /// <summary>Ends the player's session at the backend. Requests without a reply never get one.</summary>
     public static void ForgetSession()
     {
         ClearQueuedRequests();
@@ -370,7 +372,7 @@ internal static class DeviceKey
 
     public static string CreateKey() => Convert.ToHexString(System.Security.Cryptography.RandomNumberGenerator.GetBytes(16));
 
-    /// <summary>Call before an account is created with the key.</summary>
+    /// <summary>Stores the key in its file. Call before an account is created with the key.</summary>
     public static void Write(string key)
     {
         if (FilePath is { } file && Read() != key) KeyFile.Write(file, System.Text.Encoding.ASCII.GetBytes(key));

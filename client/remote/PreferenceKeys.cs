@@ -1,4 +1,4 @@
-/// <summary>The keys of all settings and markers that are stored on this machine.</summary>
+/// <summary>The keys of all settings and other values that are stored on this machine.</summary>
 public static class PreferenceKeys
 {
     public const string ShowLoginButtons = "SHOW_LOGIN_BUTTONS", DeviceID = "DeviceID", Language = "Language", SelectedLanguage = "SelectedLanguage";

@@ -5,7 +5,10 @@ public static partial class ServerTime
     /// <summary>Whether the backend's time is known, and no new request for it is open.</summary>
     public static bool isReady => Services.Current.IsServerTimeKnown;
 
-    /// <summary>The machine's clock minus the time for which it has run. It changes when the clock is set, and when the machine was asleep.</summary>
+    /// <summary>
+    /// The machine's clock minus the time for which the game has run. This
+    /// only changes when the clock is set, or when the machine was asleep.
+    /// </summary>
     private static DateTime Set => Now - Services.Current.Clock.Elapsed;
 
     /// <summary>Measures the difference between the backend's clock and this machine's.</summary>

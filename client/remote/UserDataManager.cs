@@ -33,7 +33,7 @@ public sealed partial class UserDataManager : RemoteCache
     public int? tutorialCheckpoint { get; private set; }
     public bool hasPreviouslyLinkedFacebook { get; set; }
 
-    /// <summary>Whether other players can see who the player is.</summary>
+    /// <summary>Whether the player's name and profile picture are shown to players he has raced with.</summary>
     public bool isLinkedToFriends { get; set; }
     public long adRefreshTimePlayfab { get; private set; } = -1;
     public StoreData? storeData { get; private set; }
@@ -119,8 +119,8 @@ public sealed partial class UserDataManager : RemoteCache
     }
 
     /// <summary>
-    /// Reads a value of the player's data, such as what he owns. If there is none, he is new and gets an
-    /// empty one. If the value can't be read, this throws, so that he doesn't have to start from scratch.
+    /// Reads a value of the player's data, such as what he owns. A new player doesn't have the value yet and gets
+    /// an empty one. If there is a value that can't be read, this throws, so that an empty one doesn't replace it.
     /// </summary>
     private T GetDataOrNew<T>(string key) where T : new() => HasCachedKey(key) ? GetData<T>(key) : new T();
 

@@ -114,7 +114,9 @@ public sealed class CarRenderManager
         if (mIsWaitingToShow) Enable();
     }
 
-    /// <summary>Loads the catalogue if the asset bundles are ready. It can be used before the studio is loaded.</summary>
+    /// <summary>
+    /// Loads the catalogue if the asset bundles are ready. The catalogue can be used before the studio has been loaded.
+    /// </summary>
     private void LoadData()
     {
         var bundles = AssetBundleManager.instance;
@@ -134,7 +136,7 @@ public sealed class CarRenderManager
         else mIsWaitingToShow = true;
     }
 
-    /// <summary>Shows the player's car live behind a page.</summary>
+    /// <summary>Shows the player's car in 3D behind the open page.</summary>
     public void ShowPlayersCar()
     {
         Enable();
@@ -228,7 +230,7 @@ public sealed class CarRenderManager
         && Game.instance.sponsorManager.GetSponsorByID(signed.sponsorID) is { } objective ? TrackSigns.Sponsor(objective.logoID) : null;
 
     /// <summary>Design and colours of a livery. If the livery is unknown, the car is plain grey and a warning is logged once.</summary>
-    /// <param name="inNumber">A team's first car bears a 1, its second one a 2.</param>
+    /// <param name="inNumber">The number on the car: 1 for a team's first car, 2 for its second one.</param>
     public CarPaint GetPaint(LiveryPropertiesEntry? inLivery, int inNumber = 1, string? inSponsor = null)
     {
         var entry = inLivery == null ? null : liveryDatabase.GetLiveryFileData(inLivery);
@@ -313,6 +315,8 @@ public sealed class CarRenderManager
 
 public sealed partial class Services
 {
-    /// <summary>For tests and tools that show cars without the application.</summary>
+    /// <summary>
+    /// The manager for tests and tools that show cars without an <see cref="App"/>. Created when it is first needed.
+    /// </summary>
     public CarRenderManager? CarRenderer { get; set; }
 }

@@ -100,7 +100,7 @@ public static class CatalogueExtensions
         public Texture? WheelTrimTex { get => TexturesByLivery.GetOrCreateValue(livery).WheelTrim; set => TexturesByLivery.GetOrCreateValue(livery).WheelTrim = value; }
         public bool isTexturesLoaded => livery.Texture != null;
 
-        /// <summary>The team colours that replace the livery's own; null if it keeps those.</summary>
+        /// <summary>The team colours that replace the livery's own colours; null if they aren't replaced.</summary>
         public TeamColor? Colours { get => TexturesByLivery.GetOrCreateValue(livery).Colours; private set => TexturesByLivery.GetOrCreateValue(livery).Colours = value; }
 
         /// <summary>Creates a livery with the same design for another car, in a team's colours.</summary>

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>Measures how a race's camera moves on screen, from one frame to the next.</summary>
+/// <summary>Measures how the camera of a race moves from one frame to the next.</summary>
 public sealed class CameraMotion
 {
     private readonly List<MeshRenderer> _walls;
@@ -20,7 +20,7 @@ public sealed class CameraMotion
     /// <summary>How far the camera has turned within the last second, in degrees.</summary>
     public float DegreesInLastSecond { get; private set; }
 
-    /// <summary>How fast the camera has turned one way and at once back, in degrees per second; 0 if it hasn't.</summary>
+    /// <summary>How fast the camera has turned one way and immediately back, in degrees per second; 0 if it hasn't.</summary>
     public float YawJitter { get; private set; }
 
     /// <summary>How far the camera has moved relative to its car since the last frame, in metres.</summary>
@@ -28,10 +28,10 @@ public sealed class CameraMotion
     public bool IsCarInView { get; private set; }
     public bool IsCarHidden { get; private set; }
 
-    /// <summary>Call when the next frame belongs to another shot.</summary>
+    /// <summary>Call when the camera changes to another shot, so that the jump between the two isn't measured.</summary>
     public void Reset() => _previousShot = null;
 
-    /// <returns>Whether the camera goes on with the same shot of a car, so that its movement can be judged.</returns>
+    /// <returns>Whether the camera still shows the same shot of a car as in the last frame, so that its movement can be judged.</returns>
     public bool Update(float seconds, double time)
     {
         var controller = SessionCameraController.instance;
@@ -62,7 +62,7 @@ public sealed class CameraMotion
         IsCarInView = camera.ToViewport(car.modelPosition) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 };
         IsCarHidden = IsBehindWall(carPosition with { Y = 0.9f }, cameraPosition);
         (_cameraPosition, _carPosition, _cameraRotation, _previousYaw, _previousShot) = (cameraPosition, carPosition, rotation, yaw, shot);
-        // The camera isn't judged while it moves to another car, because it may be as fast as it wants then.
+        // Doesn't judge the camera while it moves to another car, because it may move at any speed then.
         return isSameShot && !controller.isTransitioning;
     }
 

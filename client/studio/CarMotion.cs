@@ -16,43 +16,48 @@ public sealed class CarMotion(VisualVehicle car)
     public Vector2 Heading { get; private set; }
     public bool IsInPits => car.vehicle.pathController.currentPathType != PathController.PathType.Track;
 
-    /// <summary>In metres per second.</summary>
+    /// <summary>The car's speed, in metres per second.</summary>
     public float Speed { get; private set; }
 
-    /// <summary>How the car has moved since the last frame, in metres.</summary>
+    /// <summary>The car's movement since the last frame, in metres.</summary>
     public Vector2 Movement { get; private set; }
 
     /// <summary>How far the car has turned since the last frame, in radians.</summary>
     public float TurnRadians { get; private set; }
 
-    /// <summary>How much faster the car is than in the last frame, in metres per second.</summary>
+    /// <summary>How much faster the car is than in the last frame, in metres per second; negative if it is slower.</summary>
     public float SpeedGain { get; private set; }
 
-    /// <summary>How many metres the car is further from its expected position than steering, braking or accelerating could explain.</summary>
+    /// <summary>
+    /// How far the car is from its expected position, in metres, beyond what steering, braking or accelerating could explain.
+    /// </summary>
     public float UnexplainedMovement { get; private set; }
 
-    /// <summary>How many metres the car has swerved one way and at once back, without a bend that demands it; 0 if it hasn't.</summary>
+    /// <summary>
+    /// How far the car has swerved one way and immediately back, in metres,
+    /// without a bend in the track that demands it; 0 if it hasn't.
+    /// </summary>
     public float SwerveJitter { get; private set; }
 
-    /// <summary>How fast the car's nose has turned one way and at once back, in radians per second; 0 if it hasn't.</summary>
+    /// <summary>How fast the car's nose has turned one way and immediately back, in radians per second; 0 if it hasn't.</summary>
     public float TurnJitter { get; private set; }
 
     /// <summary>The angle between the car's nose and its direction of travel, in radians.</summary>
     public float SlipAngle => Movement == default ? 0 : MathF.Abs(Angle(Heading, Movement));
 
-    /// <summary>Call while the car isn't on screen, because it can be anywhere when it appears again.</summary>
+    /// <summary>Call while the car isn't on screen. It can then appear anywhere without this counting as a movement.</summary>
     public void Reset() => _frameCount = 0;
 
     /// <returns>Whether the car has been on screen for long enough to judge its movement.</returns>
     public bool Update(TrackProfile road, float seconds, double time)
     {
-        // A car that is knocked out of the race is put into its garage at once, which is no movement to judge.
+        // Ignores cars that have been knocked out of the race, because they are put into their garage from one frame to the next.
         if (!car.IsModelVisible || car.vehicle.pathController.currentPathType == PathController.PathType.GarageExit)
         {
             Reset();
             return false;
         }
-        // Without a window, a car has no shape, so a usual size is assumed.
+        // Assumes a usual size if there is no window, because cars have no shape then.
         var (bodyTransform, mesh) = (_body.SmoothedTransform, _body.DetailLevels?[0].Mesh);
         var (heading, centre) = (new Vector2(bodyTransform.M31, bodyTransform.M33), Vector3.Transform(mesh?.Centre ?? default, bodyTransform));
         _halfSize = (mesh == null ? UsualHalfSize : new Vector2(mesh.Max.X - mesh.Min.X, mesh.Max.Z - mesh.Min.Z) / 2) * heading.Length();
@@ -71,12 +76,12 @@ public sealed class CarMotion(VisualVehicle car)
         return ++_frameCount > 3;
     }
 
-    /// <summary>How far a movement goes sideways, seen in the direction of the previous one.</summary>
+    /// <summary>Returns how far a movement goes sideways, compared with the direction of the previous movement.</summary>
     private static float GetSidewaysMovement(Vector2 direction, Vector2 last) => (direction.X * last.Y - direction.Y * last.X) / last.Length();
 
     /// <summary>
-    /// How far the racing line itself goes sideways over this distance, or
-    /// the pit lane for a car in the pits. A car may swerve by as much.
+    /// Returns how far the racing line or, in the pits, the pit lane
+    /// bends sideways over this distance. A car may swerve by as much.
     /// </summary>
     private float GetBendOfLine(TrackProfile road, float distance)
     {
@@ -96,7 +101,7 @@ public sealed class CarMotion(VisualVehicle car)
 
     private static float Angle(Vector2 from, Vector2 to) => MathF.Atan2(to.X * from.Y - to.Y * from.X, Vector2.Dot(from, to));
 
-    /// <summary>How far the outlines of two cars overlap, in metres; negative if they don't.</summary>
+    /// <summary>Returns how far the outlines of two cars overlap, in metres; negative if they don't.</summary>
     public static float GetOverlap(CarMotion one, CarMotion other)
     {
         var offset = other.At - one.At;
@@ -111,8 +116,8 @@ public sealed class CarMotion(VisualVehicle car)
     private float GetHalfExtent(Vector2 axis) => _halfSize.Y * MathF.Abs(Vector2.Dot(axis, Heading)) + _halfSize.X * MathF.Abs(Vector2.Dot(axis, new(Heading.Y, -Heading.X)));
 
     /// <summary>
-    /// How far the car's outer side is beyond the edge of the road, in metres; 0
-    /// or less if it isn't. Where the pit lane branches off, the road has no edge.
+    /// Returns how far the car's outer side is beyond the edge of the road, in metres; 0
+    /// or less if it isn't. Doesn't check the side on which the pit lane branches off.
     /// </summary>
     public float GetDistanceBesideRoad(TrackProfile road)
     {

@@ -3,14 +3,17 @@ using Career;
 using Source = Career.SourceEnum.Source;
 
 /// <summary>
-/// Prints all posts and questions of a career, so that a developer can read them in one go. Events happen
-/// at random, as often as for an average player; the game chooses who writes what, and whether it is true.
+/// Plays a career's events without the races, and prints all posts and questions that they cause, so
+/// that a developer can read them in one go. Events happen at random, as often as for an average player.
 /// </summary>
 public static class CareerTextPrinter
 {
     private const int RacesUntilRepeat = 20, RacesBetweenQuestions = 5, Projects = 13;
 
-    /// <summary>How often each kind of event happens in a hundred races.</summary>
+    /// <summary>
+    /// How often each group of events happens in a hundred races. <c>From</c>
+    /// and <c>To</c> are the first and the last event of the group.
+    /// </summary>
     private static readonly (Source From, Source To, int Times)[] News =
     [
         (Source.PartBuilding, Source.PartBuilding, 30), (Source.PartFinished, Source.PartFinished, 30), (Source.DriverHired, Source.DriverHired, 10),
@@ -19,7 +22,7 @@ public static class CareerTextPrinter
         (Source.TraitHappy, Source.TraitOpentoOffers, 12), (Source.ChampionshipPromotion, Source.ChampionshipPromotion, 7), (Source.TierPromotion, Source.TierPromotion, 3),
     ];
 
-    /// <returns>How many texts were repeated within twenty races.</returns>
+    /// <returns>How many texts appeared again within twenty races.</returns>
     public static int Read(World world, int races)
     {
         var lastRaceOfText = new Dictionary<string, int>();

@@ -7,7 +7,10 @@ public static class ContactSheet
 
     public sealed record Page(string Name, SKImage Image, IReadOnlyList<string> Faults);
 
-    /// <summary>The names of all screens, then of the dialogs, of variants of pages, and of pages that can't be reached in the game.</summary>
+    /// <summary>
+    /// The names of everything that is drawn: all screens, all dialogs,
+    /// variants of some pages, and pages that can't be reached in the game.
+    /// </summary>
     public static IEnumerable<string> PageNames => UIScenes.PageTypes.Select(type => type.ToString())
         .Concat(UIScenes.DialogClasses.Keys.Order(StringComparer.Ordinal)).Concat(SampleFinish.PageVariants)
         .Concat(UIScenes.PagesWithoutType);
@@ -28,7 +31,7 @@ public static class ContactSheet
 
     public static IEnumerable<string> FindUnreadableTexts(string name) => LegibilityChecker.FindUnreadableTexts(PageRoot).Distinct().Select(text => $"{name}: \"{text}\" is hard to read on its background");
 
-    /// <summary>The faults of the open screen or dialog: fields that were never set, and texts that don't fit.</summary>
+    /// <summary>Returns the faults of the open screen or dialog: fields that were never set, and texts that don't fit.</summary>
     public static List<string> FindFaults(string name)
     {
         var faults = new List<string>();

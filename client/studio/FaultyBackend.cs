@@ -1,14 +1,14 @@
 using Backend;
 using Career;
 
-/// <summary>The game's connection to the backend, which can be made bad on purpose.</summary>
+/// <summary>The game's connection to the backend, with faults that can be switched on for tests: lost or slow calls and replies.</summary>
 public sealed class FaultyBackend : IGameBackend
 {
     public enum ConnectionFault
     {
         None,
 
-        /// <summary>Calls don't reach the backend, and fail.</summary>
+        /// <summary>Calls don't reach the backend, so they fail.</summary>
         Silent,
 
         /// <summary>Calls take longer than usual.</summary>
@@ -32,13 +32,16 @@ public sealed class FaultyBackend : IGameBackend
 
     public static FaultyBackend Current => Services.Current.Backend as FaultyBackend ?? (FaultyBackend)(Services.Current.Backend = new FaultyBackend(Services.Current.Backend!));
 
-    /// <summary>The backend server in this process: that of this game, or of the first game in its <see cref="GameGroup"/>.</summary>
+    /// <summary>
+    /// The backend server in this process. If games play together in a
+    /// <see cref="GameGroup"/>, all use the server of the first game.
+    /// </summary>
     public static GameServer Server => Services.Current.SharedServer ?? ((EmbeddedBackend)(Services.Current.Backend is FaultyBackend backend ? backend._backend : Services.Current.Backend!)).Server;
 
     /// <summary>The match server in this process; null until it is open.</summary>
     public static MatchServer.Hub? MatchServerHub => Services.Current.SharedMatchServer ?? Services.Current.EmbeddedMatchServer?.Hub;
 
-    /// <param name="seconds">Seconds until a reply comes, or until the game gives up waiting for it.</param>
+    /// <param name="seconds">Seconds until a reply arrives or, if calls get lost, until the game gives up waiting for it.</param>
     public static void Break(ConnectionFault fault = ConnectionFault.Silent, float seconds = 0) =>
         (Current._currentFault, Current._delaySeconds, Current._isConnectionLost) = (fault, seconds, fault == ConnectionFault.Silent && seconds == 0);
 
@@ -53,8 +56,8 @@ public sealed class FaultyBackend : IGameBackend
     public bool IsReachable => !_isConnectionLost && _backend.IsReachable;
 
     /// <summary>
-    /// The first event is raised when the game makes a call, the second one when
-    /// the backend has carried the call out, whether or not its reply arrives.
+    /// <c>RequestSent</c> is raised when the game sends a request, <c>RequestCompleted</c>
+    /// when the backend has carried it out, even if the reply gets lost.
     /// </summary>
     public event Action<object>? RequestSent, RequestCompleted;
 
@@ -63,7 +66,7 @@ public sealed class FaultyBackend : IGameBackend
         RequestSent?.Invoke(request);
         switch (_currentFault != ConnectionFault.Patchy ? _currentFault : _random.Next(3) == 0 ? ConnectionFault.Silent : ConnectionFault.None)
         {
-            // Without a connection, calls don't wait, but fail at once.
+            // If calls get lost and no delay is set, they fail at once, as without a connection.
             case ConnectionFault.Silent when _delaySeconds == 0: MainThread.Post(Fail); break;
             case ConnectionFault.Silent: Delay(Fail); break;
             case ConnectionFault.Late: Delay(() => Pass(onReply, onError)); break;

@@ -2,7 +2,8 @@ using System.Net;
 using System.Net.Sockets;
 
 /// <summary>
-/// A bad connection to a match server, which loses, delays, doubles and reorders datagrams. Its time passes only in <see cref="Step"/>.
+/// Simulates a bad connection to a match server: it loses, delays, duplicates
+/// and reorders datagrams. Time only passes when <see cref="Step"/> is called.
 /// </summary>
 public sealed class FaultyNetwork : IDisposable
 {
@@ -22,7 +23,7 @@ public sealed class FaultyNetwork : IDisposable
     public FaultyNetwork(IPAddress server)
     {
         _server = new(server, Port);
-        // Uses the address next to the server's. Each run chooses its server's address at random, so the next one is free, too.
+        // Uses the address after the server's. It is free, because each run of the game chooses its server's address at random.
         var bytes = server.GetAddressBytes();
         Address = new([127, bytes[1], bytes[2], (byte)(bytes[3] % 254 + 1)]);
         _listeningSocket = Open(new(Address, Port));
@@ -32,27 +33,27 @@ public sealed class FaultyNetwork : IDisposable
     public int LostCount { get; private set; }
     public double LossShare { get; set; } = 0.05;
 
-    /// <summary>Whether nothing is lost or delayed. Then nothing is doubled or reordered, either.</summary>
+    /// <summary>Whether the connection has no faults: nothing is lost, delayed, duplicated or reordered.</summary>
     private bool IsFaultless => LossShare == 0 && DelaySeconds == 0;
 
-    /// <summary>Whether the connection was bad a moment ago, so that some lost messages may not have been repeated yet.</summary>
+    /// <summary>
+    /// Whether the connection was bad within the last ten seconds, so that some lost messages may not have been sent again yet.
+    /// </summary>
     public bool IsUnstable => _now - _lastFaultTime < RecoverySeconds;
 
-    /// <summary>Whether all datagrams are held back. They arrive in a bunch afterwards.</summary>
+    /// <summary>Whether all datagrams are held back. When this ends, they all arrive at once.</summary>
     public bool IsHoldingDatagrams { get; set; }
 
     /// <summary>How long a datagram is delayed each way, in seconds.</summary>
     public double DelaySeconds { get; set; } = 0.15;
 
     /// <summary>
-    /// Sends the datagrams to another server address from now on. Call
-    /// when the server was restarted, because it has a new address then.
+    /// Sends the datagrams to another server address from now on. Call after a restart of the server, which gives it a new address.
     /// </summary>
     public void SetServerAddress(IPAddress server) => _server = new(server, Port);
 
     /// <summary>
-    /// From now on, the server sees each player at another port, as after a
-    /// restart of the player's router. What it sends to the old ports is lost.
+    /// Gives each player a new port, as if his router had been restarted. What the server still sends to the old ports is lost.
     /// </summary>
     public void ChangePlayerPorts()
     {
@@ -63,7 +64,7 @@ public sealed class FaultyNetwork : IDisposable
     private static Socket Open(IPEndPoint endPoint)
     {
         var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { Blocking = false, ReceiveBufferSize = 1 << 20 };
-        // A service on this machine may use the port at all addresses. It only shares it with sockets that set this option, too.
+        // Allows other sockets to use the same port, because a service on this machine may already listen to it at all addresses.
         socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
         socket.Bind(endPoint);
         return socket;

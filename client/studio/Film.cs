@@ -3,17 +3,18 @@ using Backend;
 using Career;
 
 /// <summary>
-/// Plays the game by a script, and saves a picture after each step. Each line of the script is one of the <see cref="Steps"/>; # starts
-/// a comment. If the script is <c>-</c>, a developer types the steps on the console: each gets a reply, and a wrong one doesn't end the film.
+/// Plays the game as a script says, and saves a picture after each step. Each line of the script is
+/// one of the <see cref="Steps"/>; # starts a comment. If the script is <c>-</c>, a developer types
+/// the steps on the console. Each typed step gets a reply, and a wrong one doesn't end the film.
 /// </summary>
-/// <param name="first">The game in which the film begins; others may join it.</param>
-/// <param name="window">The window that draws races; without one, pictures only show the interface.</param>
+/// <param name="first">The game in which the film begins. A step of the script can start more games, which join it.</param>
+/// <param name="window">The window that draws races. Without one, the pictures show only the interface.</param>
 public sealed class Film(World first, Action<string> open, string folder, GameWindow? window = null, GameRun? run = null)
 {
     public Film(InterfaceRun run, string folder) : this(run.World, run.Open, folder) { }
     public Film(GameRun run, string folder, GameWindow? window = null) : this(run.World, OpenPage, folder, window, run) { }
 
-    // Each step runs on the thread of its game, so this is the world of that game.
+    // The world of the game that runs the current step, because each game has its own thread.
     private static World world => World.Current;
 
     private const int Timeout = 300, MaxPlayFrames = 30 * 3600 * 10, TierCount = 7;
@@ -23,10 +24,10 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
 
     private InvariantChecker? Checker => _checkers.GetValueOrDefault(world);
 
-    /// <summary>The game, and those that joined it.</summary>
+    /// <summary>The first game, and the games that have joined it.</summary>
     public GameGroup Games { get; } = new(first);
 
-    /// <returns>The script's lines whose expectation wasn't met.</returns>
+    /// <returns>A message for the step that failed; empty if all steps succeeded. The film ends at the first failure.</returns>
     public List<string> Play(string script)
     {
         Directory.CreateDirectory(folder);
@@ -62,7 +63,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             lines.CompleteAdding();
         })
         { IsBackground = true, Name = "Typed lines" }.Start();
-        // In real time, the game goes on while nothing is typed, because other players take part. Otherwise, it waits for the next line.
+        // With a window, the game runs on while the developer types nothing,
+        // because other players take part. Without one, it waits for the next line.
         var isLive = Services.Current.HasWindow;
         while (!lines.IsCompleted)
             if (lines.TryTake(out var line, isLive ? 0 : 100)) yield return line;
@@ -80,22 +82,23 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         window.SavePng(file);
     }
 
-    /// <returns>Why the step can't be done or, after the step "watch", what is wrong in the game now; null if nothing is.</returns>
+    /// <returns>The reason why the step failed, or a fault that a watched game has now; null if there is neither.</returns>
     public string? Step(string step)
     {
         var (game, command) = ParseGameNumber(step);
         return Games.In(game, () =>
         {
             var failure = TryStep(command);
-            // These steps close messages unread, so the player needn't have been told what he has received.
+            // Forgets what the player has received, because these steps close
+            // messages before the checker can see that the game has shown it.
             if (command is "alone" or "read" or "home" || command.StartsWith("home or ", StringComparison.Ordinal)) Checker?.UnshownGains.Clear();
             return failure;
         }) ?? CheckGames();
     }
 
     /// <summary>
-    /// Checks every game that is watched, because what one player does can
-    /// break something for the others. Returns the first fault, or null.
+    /// Checks every game that the step "watch" has been used for, because one player's action can
+    /// cause a fault in another player's game. Returns the first fault; null if there is none.
     /// </summary>
     private string? CheckGames()
     {
@@ -104,7 +107,10 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         return null;
     }
 
-    /// <summary>Does a step. It fails, instead of ending the program, if a page or a number is mistyped, or if there is no career yet.</summary>
+    /// <summary>
+    /// Runs a step. If the script names a page or number that doesn't exist,
+    /// or there is no career yet, the step fails, but the program goes on.
+    /// </summary>
     private string? TryStep(string step)
     {
         try
@@ -133,14 +139,16 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         return $"These are the steps:\n{string.Join('\n', Steps.Select(knownStep => $"{knownStep.Pattern,-24}{knownStep.Help}"))}";
     }
 
-    /// <param name="Pattern">What to type. Words in capitals stand for values; the last one takes the rest of the line.</param>
-    /// <param name="Run">Does the step with the words that were typed. Returns why that isn't possible; null if it was done.</param>
+    /// <param name="Pattern">
+    /// What to write in the script. Words in capitals stand for values. The last value takes the rest of the line.
+    /// </param>
+    /// <param name="Run">Runs the step with the words of the script's line. Returns the reason if the step fails; otherwise null.</param>
     private sealed record KnownStep(string Pattern, string Help, Func<string[], string?> Run)
     {
         public KnownStep(string pattern, string help, Action<string[]> action) : this(pattern, help, typedWords => { action(typedWords); return null; }) { }
     }
 
-    /// <summary>All steps that a script can use. If a line matches several of them, the first one is played.</summary>
+    /// <summary>All steps that a script can use. If a line matches several of them, the first one is run.</summary>
     private KnownStep[] Steps => field ??=
     [
         new("open PAGE", "opens a screen directly", a => open(a[1])),
@@ -161,7 +169,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         {
             var findLostControl = Checker == null ? null : Invariants.CreateResizeCheck(world);
             var (width, height) = (Number(a[1], 320, 7680), Number(a[2], 200, 4320));
-            // With each picture, a window sets the world to its own size, so the window itself has to be resized.
+            // If there is a window, resizes the window itself, because it gives the world its own size before each picture.
             if (window != null && world.HasWindow) window.Resize(width, height);
             else world.Resize(width, height);
             world.RunFrames(12);
@@ -276,7 +284,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         return null;
     }
 
-    /// <summary>Goes on with the career on another machine. This game learns of it from its next call to the backend, and restarts.</summary>
+    /// <summary>Opens the career on another machine. This game notices it at its next call to the backend, and restarts.</summary>
     private string? ContinueElsewhere()
     {
         const string machine = "elsewhere";
@@ -307,14 +315,14 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         IEnumerable<DateTime> ends = target switch
         {
             "day" => [Calendar.DayStart(Calendar.DayIndex(clock.UtcNow) + 1)],
-            // Leaves out the money that can be collected every few hours, because it would always come first.
+            // Leaves out the money that can be collected every few hours, because its time would always come first.
             "work" => notifications.PlannedReminders.Where(entry => entry.Id != AppNotifications.MONEY_TO_COLLET_3_HOURS).Select(entry => entry.Reminder.Due),
             ['/', ..] => ScreenInspector.FindNode(target)?.Get<UITextCountdown>() is { } countdown ? [countdown.targetTime] : [],
             _ => ScreenInspector.GetCountdowns(includesClosedPages: !ScreenInspector.GetCountdowns().Any()).Select(countdown => countdown.targetTime),
         };
         var left = ends.Select(end => end - clock.UtcNow).Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
         var end = clock.UtcNow + left;
-        // Moves the clock a week at a time. A game that is open for weeks calls the backend in between, and so stays logged in.
+        // Moves the clock by one week at a time, and lets the game call the backend in between. Otherwise, its login would expire.
         for (var week = TimeSpan.FromDays(7); end - clock.UtcNow > week; world.RunFrames(20 * 30)) clock.Move(week);
         if (end - clock.UtcNow is var timeLeft && timeLeft > TimeSpan.FromSeconds(4)) clock.Move(timeLeft - TimeSpan.FromSeconds(4));
         world.RunFrames(8 * 30);
@@ -351,7 +359,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         if (FindQuestion() is { } question)
         {
             world.RunUntil(() => world.Click(question.continueButton!.Node), MaxDisabledFrames);
-            // If that match has ended meanwhile, or has to end without the player, he stays on the home screen.
+            // The player stays on the home screen if the match has ended, or has to end without him.
             if (!world.RunUntil(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true || UIManager.instance.currentScreen is PostRaceRewardsScreen, 120 * 30)
                 && UIManager.instance.currentScreen is not HomeScreen)
                 return $"does not continue; the screen shows {Seen()}";
@@ -366,7 +374,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     {
         while (true)
         {
-            // The home screen has to be open first: the game restarts after some time away, and some messages are pages of their own.
+            // Goes to the home screen first, because the game may have restarted
+            // after some time in the background, or may show a message as a page.
             if (!ContinueToHome(world)) return $"not on the home screen; the screen shows {Seen()}";
             var manager = UIManager.instance.dialogBoxManager;
             if (!world.RunUntil(() => manager.openDialogs is [.., not TalkingToPlayfabDialogBox] || UIManager.instance.isChangingScreen, 90)) return null;
@@ -376,8 +385,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             world.RunFrames(45);
             var (name, dialogText) = (dialog.GetType().Name, GetText(dialog));
             SavePicture(Path.Combine(folder, $"{++_stepNumber:000}-{name}.png"));
-            // A dialog may only open once with the same text. The exceptions are offers,
-            // which take turns, and daily presents, which start again after the last one.
+            // Fails if a dialog opens a second time with the same text. Offers may come again, and so may daily presents on another day.
             if (name != nameof(OpenAppBundleDialogBox) && !_readDialogs.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? Calendar.DayIndex(Services.Current.Clock.UtcNow) : dialogText)}"))) return $"{name} came twice: {dialogText}";
 
             if (dialog is DailyLoginDialogBox loginDialog && Array.Find(loginDialog.days, day => day.today.Active) is { } today)
@@ -386,7 +394,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
                 world.RunUntil(() => !today.today.Active, 300);
             }
             Close(world, dialog);
-            // The dialog may open again at once with another text. While it pays out, only its numbers change.
+            // Waits until the dialog closes or shows another text. While the
+            // dialog pays out a reward, its numbers change, but it isn't finished.
             if (!world.RunUntil(() => !manager.openDialogs.Contains(dialog) || !dialog.Node.Active || dialog.continueButton is not { Interactable: false } && GetText(dialog) != dialogText, 600)) return $"{name} does not close";
         }
 
@@ -416,9 +425,9 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             if (screen is HomeScreen || ui.currentScreenName == page) return true;
             if (++frame % 30 != 0) return false;
             if (reader.FollowLesson()) return false;
-            // The page only goes on once the dialog that covers it is closed.
+            // Closes the dialog that covers the page, because the page doesn't continue until then.
             ui.dialogBoxManager?.openDialogs.LastOrDefault()?.OnAndroidBackButton();
-            // One worn part has to be chosen before the page goes on.
+            // Selects a worn part, because this page doesn't continue without one.
             if (screen is PartsDecayScreen parts)
             {
                 if (parts.continueButton.Interactable) parts.continueButton.Click();
@@ -429,7 +438,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         }, 60_000);
     }
 
-    /// <summary>Closes messages until none has come for two seconds, because their number depends on the day.</summary>
+    /// <summary>Closes messages until none has appeared for two seconds. Their number differs from day to day.</summary>
     internal static bool CloseNews(World world)
     {
         var (frame, quietFrames) = (0, 0);
@@ -458,7 +467,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
 
     internal static void GoToTier(int tier, Action<ServerCall>? furtherChange = null) => ChangeCareer(call =>
     {
-        // Clears the results of the tier, because a player who is moved down would already have completed all of its classes.
+        // Clears the results, because otherwise a player who moves down would already have completed all classes of the lower tier.
         call.CareerProgress.Results.Clear();
         call.CareerProgress.ChampionshipPoints.Clear();
         NewAccount.StartInSeries(call, tier - 1);
@@ -483,7 +492,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         game.tutorialManager.sessionTutorialId = race;
         if (race > 0)
         {
-            // The backend refuses these races to a player who has finished the first steps.
+            // Marks the tutorial as unfinished, because the backend refuses these races to a player who has finished it.
             FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Set(TutorialManager.TUTORIALS_FINISHED_FLAG, false));
             game.player.playerChampionshipData.raceIndex = 2 * (race - 1);
             game.tutorialManager.LoadTutorialRace();
@@ -506,7 +515,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             case RaceFlag.Yellow: director.SetState(SafetyCarDirector.State.DebrisOnTrack); break;
             case RaceFlag.VirtualSafetyCar: director.SetState(SafetyCarDirector.State.VirtualSafetyCar_Active); break;
             case RaceFlag.SafetyCar:
-                // Ends a phase with debris on the track first, because it could otherwise end the safety car phase.
+                // Ends a phase with debris on the track first, because its end could also end the safety car phase.
                 director.SetState(SafetyCarDirector.State.InActive);
                 race.sessionManager.SetDesiredFlag(flag);
                 safetyCar.SendOut();
@@ -515,7 +524,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             default: race.sessionManager.SetDesiredFlag(flag); break;
         }
 
-        // Shows the green flag when the safety car returns to the pits by itself, because race control doesn't do so here.
+        // Shows the green flag when the safety car returns to the pits. Race
+        // control doesn't do so for a safety car that was sent out here.
         IEnumerator<Wait> EndWithSafetyCar()
         {
             do yield return Wait.NextFrame;
@@ -538,8 +548,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     }
 
     /// <summary>
-    /// How many frames a control may stay disabled before pressing it counts as failed.
-    /// The buttons into a race are disabled for the last two seconds before a start.
+    /// For how many frames a step waits for a disabled control before it fails. The buttons
+    /// that lead into a race are disabled for the last two seconds before its start.
     /// </summary>
     private const int MaxDisabledFrames = 90;
 
@@ -558,7 +568,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     {
         Node? target = null;
         bool IsClickable(Node? node) => node != null && world.CanClick(node) && !IsDisabled(node);
-        // The same text may be on a page and on the dialog that covers it.
+        // If the control can't be clicked, looks for another one with the same
+        // text, because a page and the dialog that covers it may both have one.
         if (!world.RunUntil(() => IsClickable(target = FindControl(query)), MaxDisabledFrames) && FindByText(query).FirstOrDefault(IsClickable) is { } other) target = other;
         if (target == null) return FindLabels(query).Any() ? $"that is a text: click \"{query}\"" : NotFoundMessage;
         if (!IsClickable(target)) return IsDisabled(target) ? Closed : "something covers this control; use \"press\" to click it anyway";
@@ -585,13 +596,15 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     private static IEnumerable<Label> FindLabels(string text) => ScreenInspector.Roots.Reverse().SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false))
         .Where(label => ScreenInspector.IsVisible(label.Node) && string.Equals(label.VisibleText, text, StringComparison.Ordinal));
 
-    /// <summary>The controls on which a text in quotes stands, or the text itself where there is no control.</summary>
+    /// <summary>
+    /// Finds the controls that show a text, which is given in quotes. If the text isn't on a control, finds the text itself.
+    /// </summary>
     private static IEnumerable<Node> FindByText(string query) =>
         query.StartsWith('"') ? FindLabels(Unquote(query)).Select(label => label.Node.GetAbove<Control>()?.Node ?? label.Node) : [];
 
     /// <summary>
-    /// Finds a control by its path, by the text on it (in quotes), or by the name of
-    /// its field in the open lesson, dialog, screen or bar; null if there is none.
+    /// Finds a control by its path, by its text in quotes, or by the name of its field
+    /// in the open lesson, dialog, screen or bar. Returns null if there is none.
     /// </summary>
     internal static Node? FindControl(string query)
     {

@@ -1,11 +1,12 @@
 /// <summary>
-/// Moves the game's clock with the frames instead of in real time, so
-/// that a film that waits for a race takes only as long as its frames.
+/// Moves the game's clock by the length of each frame instead of in real time, so
+/// that a film that waits for a race takes only as long as drawing its frames.
 /// </summary>
 public sealed class FilmClock : Component
 {
     /// <param name="startsAtFullTenSeconds">
-    /// Whether to begin at a full ten seconds, so that a film always begins at the same time, however long the game took to open.
+    /// Whether to start the clock at a multiple of ten seconds, so that a film
+    /// always begins at the same second, however long the game took to open.
     /// </param>
     public static void Start(bool startsAtFullTenSeconds = false)
     {
@@ -18,7 +19,7 @@ public sealed class FilmClock : Component
     protected override void OnFrame() => Services.Current.Clock.Move(TimeSpan.FromSeconds(Clock.RealDelta));
 }
 
-/// <summary>Runs the frames in real time, for films in which other players take part.</summary>
+/// <summary>Makes the frames run in real time, for films in which other players take part.</summary>
 public sealed class RealTimePacer
 {
     private readonly System.Diagnostics.Stopwatch _stopwatch = System.Diagnostics.Stopwatch.StartNew();

@@ -30,7 +30,10 @@ public sealed class FrameBenchmark : IDisposable
         FilmClock.Start();
     }
 
-    /// <param name="selectedTests">Circuits, "home" or "pages"; everything if none is named.</param>
+    /// <param name="selectedTests">
+    /// What to measure: the numbers of circuits, "home" for pages with 3D graphics, or
+    /// "pages" for the opening of pages. If the list is empty, measures everything.
+    /// </param>
     /// <returns>0 if nearly all frames were fast enough and none took very long; otherwise 1.</returns>
     public static int Run(List<string> selectedTests)
     {
@@ -67,7 +70,7 @@ public sealed class FrameBenchmark : IDisposable
         bool Measure(string name)
         {
             var times = new FrameTimes();
-            // Doesn't measure the first frames, because what a page draws only once belongs to its opening.
+            // Skips the first frames, because they also draw what a page needs only once.
             for (var i = 0; i < 5; i++) _window.Step(1 / 30f);
             for (var i = 0; i < 30; i++) times.Step(_window);
             return PrintTimes(name, times);
@@ -80,7 +83,10 @@ public sealed class FrameBenchmark : IDisposable
         Film.CloseNews(_run.World);
     }
 
-    /// <summary>Opens each page twice, because the second time it already has everything that it needs.</summary>
+    /// <summary>
+    /// Measures how long pages take to open. Opens each page twice,
+    /// because everything that it needs is already loaded the second time.
+    /// </summary>
     private bool MeasureOpenings()
     {
         Open(UIScreenType.HomeScreen);
@@ -123,7 +129,7 @@ public sealed class FrameBenchmark : IDisposable
 
         void Measure(int frames)
         {
-            // Doesn't measure the first frames, because everything has to be drawn again after frames that weren't drawn.
+            // Skips the first frames, because everything has to be drawn anew after frames that weren't drawn.
             for (var i = 0; i < 3; i++) _window.Step(1 / 30f);
             for (var i = 0; i < frames; i++) times.Step(_window);
         }

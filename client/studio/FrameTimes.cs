@@ -1,8 +1,8 @@
 using System.Diagnostics;
 
 /// <summary>
-/// Measures how long frames take. On a busy machine, the processor time
-/// says more: "alone" is what a frame would take with all cores to itself.
+/// Measures how long frames take. The values after "alone" in the output estimate how long they
+/// would take on a machine that does nothing else. On a busy machine, they are more reliable.
 /// </summary>
 public sealed class FrameTimes
 {
@@ -11,10 +11,12 @@ public sealed class FrameTimes
     private readonly List<double> _frameTimes = [], _timesOnIdleMachine = [];
     private string _reason = "";
 
-    /// <summary>Whether 95 % of the frames took less than a thirtieth of a second, and none took more than a tenth.</summary>
+    /// <summary>Whether 95 % of the frames took less than 1/30 of a second, and none took more than 1/10.</summary>
     public bool AreFast => At(_frameTimes, .95) < UsualLimit && At(_frameTimes, 1) < LongestAllowed;
 
-    /// <param name="playerAction">An action of the player whose time counts as part of this frame; null if he does nothing.</param>
+    /// <param name="playerAction">
+    /// An action of the player, such as opening a page, that is measured together with this frame; null if there is none.
+    /// </param>
     public void Step(GameWindow window, Action? playerAction = null)
     {
         var (start, threadTime, processorTime) = (Stopwatch.GetTimestamp(), GetThreadTime(), Environment.CpuUsage.TotalTime.TotalMilliseconds);

@@ -3,8 +3,9 @@ using System.Runtime.ExceptionServices;
 using Backend;
 
 /// <summary>
-/// Whole games in one process that play with each other, each on its own thread. Only one of them runs at a time: before each frame of
-/// the game that acts, all others run one frame, too. So no game's time runs ahead, and the same steps always have the same result.
+/// Several complete games in one process that play with each other, each on its own thread. Only
+/// one of them runs at a time. Before each frame of the active game, all other games run one
+/// frame as well, so that their clocks agree and the same steps always have the same result.
 /// </summary>
 public sealed class GameGroup : IDisposable
 {
@@ -22,7 +23,7 @@ public sealed class GameGroup : IDisposable
     private int _activeGame = 1;
     private bool _isStepping;
 
-    /// <param name="first">The game whose backend and match server all others use. It runs on the current thread.</param>
+    /// <param name="first">The first game. All others use its backend and match server. It runs on the current thread.</param>
     public GameGroup(World first)
     {
         StepOthersWith(first);
@@ -39,7 +40,7 @@ public sealed class GameGroup : IDisposable
 
     public int Count => _games.Count;
 
-    /// <summary>The connection between all games and the match server. It is good until its settings are changed.</summary>
+    /// <summary>The connection between all games and the match server. It has no faults until a film sets some.</summary>
     public FaultyNetwork Network
     {
         get
@@ -49,12 +50,14 @@ public sealed class GameGroup : IDisposable
         }
     }
 
-    /// <summary>Whether nothing gets through between the games and the match server.</summary>
+    /// <summary>Whether no datagram gets through between the games and the match server.</summary>
     public bool IsCutOff => _network is { IsHoldingDatagrams: true } or { LossShare: 1 };
 
     public bool IsConnectionUnstable => _network is { IsUnstable: true };
 
-    /// <summary>Does something on the thread of one game. The other games run one frame for each of its frames, and otherwise stand still.</summary>
+    /// <summary>
+    /// Runs a function on the thread of one game. For each frame that this game runs in it, the other games run one frame as well.
+    /// </summary>
     /// <param name="game">The game's number, counted from 1.</param>
     public T In<T>(int game, Func<T> function)
     {
@@ -106,7 +109,7 @@ public sealed class GameGroup : IDisposable
             _activeGame = own;
             _games[own - 1].PendingActions.Add(() => isDone = true);
         });
-        // While this game waits, it has to run its frames when the other one asks for them.
+        // While this game waits, it runs the actions that the other game sends it, such as its next frame.
         while (!isDone) _games[own - 1].PendingActions.Take()();
         if (error != null) ExceptionDispatchInfo.Throw(error);
     }
@@ -122,7 +125,7 @@ public sealed class GameGroup : IDisposable
             foreach (var step in game.PendingActions.GetConsumingEnumerable()) step();
         })
         { IsBackground = true, Name = $"Game {Count}" }.Start();
-        // How many frames a start takes depends on the machine, so the other games stand still meanwhile.
+        // Stops the other games while the new one starts, because the number of frames that this takes depends on the machine.
         _isStepping = true;
         try
         {
@@ -200,9 +203,12 @@ public sealed class GameGroup : IDisposable
 
 public sealed partial class Services
 {
-    /// <summary>Set in a game that has joined a <see cref="GameGroup"/>: the backend of its first game, which stores this game's career, too.</summary>
+    /// <summary>
+    /// The backend of the first game in a <see cref="GameGroup"/>. It also
+    /// stores the careers of the games that join. Null in the first game.
+    /// </summary>
     public GameServer? SharedServer { get; set; }
 
-    /// <summary>Set in a game that has joined a <see cref="GameGroup"/>: the match server of its first game.</summary>
+    /// <summary>The match server of the first game in a <see cref="GameGroup"/>; null in the first game itself.</summary>
     public MatchServer.Hub? SharedMatchServer { get; set; }
 }

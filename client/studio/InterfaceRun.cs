@@ -1,4 +1,4 @@
-/// <summary>The interface without a game behind it: every screen and dialog can be opened with sample data.</summary>
+/// <summary>Runs the interface without the rest of the game. Every screen and dialog can be opened with sample data.</summary>
 public sealed class InterfaceRun : IDisposable
 {
     public readonly World World;
@@ -26,13 +26,13 @@ public sealed class InterfaceRun : IDisposable
         Game.instance.stateManager.SetState(EGameState.Frontend, GameStateManager.StateChangeType.NoScreenChange);
     }
 
-    /// <summary>Opens a screen or dialog by its class's name and lets it settle.</summary>
+    /// <summary>Opens a screen or dialog by the name of its class, and waits until its animations have ended.</summary>
     public void Open(string name)
     {
         var kind = name.IndexOf(':') is >= 0 and var colon ? name[colon..] : "";
         if (Enum.TryParse<UIScreenType>(name[..^kind.Length], out var type))
         {
-            // Goes through the home screen, so that there is a page to go back to, and a page that is already open is entered again.
+            // Opens the home screen first, so that the back button has a target, and so that a page that is already open is entered again.
             var current = UIManager.instance.currentScreen;
             if ((current == null || current.screenType == type) && type != UIScreenType.HomeScreen) Open(nameof(UIScreenType.HomeScreen));
             SampleGrid.Prepare(World, type);
@@ -84,7 +84,7 @@ public sealed class InterfaceRun : IDisposable
         protected override void OnFrame()
         {
             PlayFabUtils.Backend.Update();
-            // When a purchase changes the player's money or tokens, <c>UIGame.Wallet</c> is updated as well.
+            // Also updates <c>UIGame.Wallet</c> when a purchase changes the player's money or tokens.
             foreach (var currency in new[] { Career.CurrencyType.Money, Career.CurrencyType.Tokens })
             {
                 var now = Game.instance.financeManager.Get(currency);

@@ -1,4 +1,4 @@
-/// <summary>Finds jitter: a value that changes one way and, at once, back again.</summary>
+/// <summary>Finds jitter: a value that changes in one direction and immediately back.</summary>
 /// <param name="minChange">The smallest change that a player notices; smaller ones are ignored.</param>
 public sealed class JitterDetector(float minChange)
 {
@@ -7,7 +7,7 @@ public sealed class JitterDetector(float minChange)
     private float _lastChange;
     private double _lastChangeTime = double.MinValue;
 
-    /// <returns>By how much the value has just changed back; 0 if it hasn't.</returns>
+    /// <returns>By how much the value has just changed back; 0 if there was no jitter.</returns>
     public float Update(float change, double time)
     {
         if (MathF.Abs(change) < minChange) return 0;

@@ -2,29 +2,32 @@ using System.Numerics;
 using System.Runtime.InteropServices;
 using SkiaSharp;
 
-/// <summary>Finds texts that hardly stand out from their background, by drawing their area once with them and once without.</summary>
+/// <summary>
+/// Finds texts that hardly stand out from their background. Draws the area of
+/// each text once with the text and once without it, and compares the two.
+/// </summary>
 public sealed class LegibilityChecker
 {
     /// <summary>The contrast below which a text counts as unreadable.</summary>
     private const float MinContrast = 3;
 
     /// <summary>
-    /// The brightest and the darkest colour that a scene can have behind texts. Behind a race's displays these
-    /// are clouds and white lines, or the night; behind the team's own pages, the evening sun on the floor.
+    /// The brightest and the darkest colour that a 3D scene can have behind texts. In a race, these are the clouds and
+    /// white lines by day, and the night. On pages that show the team, they are the evening sun on the floor, and the dark.
     /// </summary>
     private static readonly SKColor[] Track = [Theme.Hex("E4E2DC"), Theme.Dark0], StageColours = [Theme.Sky[3], Theme.Dark0];
 
-    /// <summary>Texts that could be read once, so that no later run has to check them again.</summary>
+    /// <summary>Texts that were readable in an earlier run of the game, so that later runs needn't check them again.</summary>
     [ThreadStatic] private static HashSet<(string Path, SKColor Colour, bool On, DeviceLanguage Language)>? _readableTexts;
 
     private readonly HashSet<(Node, SKColor, bool)> _checkedTexts = [];
     private readonly List<Label> _unreadableLabels = [];
 
-    /// <summary>Checks the texts on screen that it hasn't checked before, because drawing takes time.</summary>
-    /// <returns>A text that nobody can read; null if there is none.</returns>
+    /// <summary>Checks only those texts on screen that weren't checked before, because drawing them again takes time.</summary>
+    /// <returns>An unreadable text with its page and path; null if there is none.</returns>
     public string? FindUnreadableText()
     {
-        // In a small window letters are so thin that none of their pixels has their colour.
+        // Checks nothing in a small window, because letters are so thin there that none of their pixels has their colour.
         if (World.Current.Height < 720 || World.Current.IsFrameHeld || UIManager.instance is not { isScreenFadeActive: false, isChangingScreen: false }) return null;
         var readableTexts = _readableTexts ??= [];
         var front = UIManager.instance.dialogBoxManager?.openDialogs.LastOrDefault()?.Node;
@@ -41,13 +44,19 @@ public sealed class LegibilityChecker
         return _unreadableLabels is [var unreadableLabel, ..] ? $"{UIManager.instance.currentScreenName} {ScreenInspector.GetPath(unreadableLabel.Node)} \"{unreadableLabel.VisibleText}\"" : null;
     }
 
-    /// <summary>Call after a fault was reported, so that the same texts aren't reported again.</summary>
+    /// <summary>Call after an unreadable text was reported, so that it isn't reported again.</summary>
     public void IgnoreReportedTexts() => _checkedTexts.UnionWith(_unreadableLabels.Select(GetStyle));
 
-    /// <summary>Identifies a text, its colour and its background, which is another one on a toggle that is on.</summary>
+    /// <summary>
+    /// Identifies a text by its label, its colour, and whether it is on a
+    /// toggle that is on, because such a toggle has another background.
+    /// </summary>
     private static (Node Node, SKColor Colour, bool On) GetStyle(Label label) => (label.Node, label.Color, label.Node.GetAbove<Control>() is Toggle { On: true });
 
-    /// <summary>Identifies a text and its style for all runs. In another language, the text may be longer than its background.</summary>
+    /// <summary>
+    /// Identifies a text and its style in every run of the game. Includes the
+    /// language, because the text may be longer than its background in another one.
+    /// </summary>
     private static (string, SKColor, bool, DeviceLanguage) GetStyleForAllRuns(Label label) => (ScreenInspector.GetPath(label.Node), label.Color, GetStyle(label).On, Localisation.currentLanguage);
 
     public static IEnumerable<string> FindUnreadableTexts(Node root)
@@ -56,20 +65,23 @@ public sealed class LegibilityChecker
         return MeasureContrasts(labels).Zip(labels).Where(measured => measured.First < MinContrast).Select(measured => measured.Second.VisibleText);
     }
 
-    /// <returns>Two texts that overlap; null if there are none. The same text may be there twice, in two colours.</returns>
+    /// <returns>
+    /// Two texts that overlap; null if there are none. Two equal texts
+    /// may overlap, because some are drawn twice in different colours.
+    /// </returns>
     public static string? FindOverlap(Node root)
     {
-        // A tooltip that explains the page covers it, so only its texts count.
+        // Checks only the tooltip that explains the page, if it is open, because it covers all other texts.
         var front = root.GetAllBelow<FullScreenTooltip>(shouldIncludeInactive: false).FirstOrDefault()?.Node ?? root;
         var texts = front.GetAllBelow<Label>(shouldIncludeInactive: false).Where(label => label.VisibleText.Length > 0 && ShouldBeReadable(label)).Select(label => (label, Place: GetLetterArea(label), Layer: label.Node.GetAbove<Canvas>())).Where(text => !text.Place.IsEmpty).ToList();
         for (var i = 0; i < texts.Count; i++)
             for (var j = i + 1; j < texts.Count; j++)
-                // What opens over a page has its own layer and background, so its texts may lie over those of the page.
+                // Ignores texts in different layers, because what opens over a page has its own background.
                 if (texts[i].Layer == texts[j].Layer && texts[i].label.Text != texts[j].label.Text && SKRectI.Intersect(texts[i].Place, texts[j].Place) is { Width: > 4, Height: > 4 }) return $"\"{texts[i].label.VisibleText}\" and \"{texts[j].label.VisibleText}\" lie over each other at {ScreenInspector.GetPath(texts[i].label.Node)} and {ScreenInspector.GetPath(texts[j].label.Node)}";
         return null;
     }
 
-    /// <summary>The area of a text's letters, without the free space around them, in pixels.</summary>
+    /// <summary>Returns the area that a text's letters cover, in pixels, without the free space around them.</summary>
     private static SKRectI GetLetterArea(Label label)
     {
         var (rect, bounds) = (label.Node.Rect, GetBounds(label.Node));
@@ -81,8 +93,8 @@ public sealed class LegibilityChecker
     }
 
     /// <summary>
-    /// Whether a text has to be readable now. Texts of disabled controls may be faint,
-    /// and so may those that are appearing or disappearing, or that only separate words.
+    /// Whether a text has to be readable now. Texts of disabled controls may be faint. So
+    /// may texts that are appearing or disappearing, and those that only separate words.
     /// </summary>
     private static bool ShouldBeReadable(Label label)
     {
@@ -92,7 +104,9 @@ public sealed class LegibilityChecker
         return true;
     }
 
-    /// <summary>Whether most of a text is visible. Of one that a list cuts off, only the edges of some letters may be left.</summary>
+    /// <summary>
+    /// Whether most of a text is visible. If the edge of a list cuts off a text, perhaps only parts of its letters are left.
+    /// </summary>
     private static bool IsMostlyVisible(Label label) => GetBounds(label).Height * 2 > GetBounds(label.Node).Height;
 
     /// <returns>The contrast of each text with its background, from 1 to 21; null if something covers the text.</returns>
@@ -102,7 +116,7 @@ public sealed class LegibilityChecker
         var (background, page, scenePicture, places) = (UIManager.instance.background, UIManager.instance.currentScreen, ScenePicture, labels.ConvertAll(GetBounds));
         var sceneColours = scenePicture == null ? Track : StageColours;
         if (scenePicture != null) background.SetBackground(UIBackground.Type.Scene);
-        // Painting pictures takes longest, so those that no text overlaps are hidden.
+        // Hides pictures that no text overlaps, because painting them takes the most time.
         var hidden = ScreenInspector.Roots.SelectMany(root => root.GetAllBelow<CachedGraphic>(shouldIncludeInactive: false)).Select(graphic => graphic.Node)
             .Where(picture => picture.Children.Count == 0 && GetBounds(picture) is var bounds && !places.Exists(place => place.IntersectsWith(bounds)))
             .Concat(scenePicture == null ? [] : [scenePicture]).Distinct().Select(node => (node.Rect, node.Rect.Fade)).ToList();
@@ -126,7 +140,10 @@ public sealed class LegibilityChecker
         return contrasts;
     }
 
-    /// <summary>The picture that stands in for the team's car or factory when there is no window; null on pages without one.</summary>
+    /// <summary>
+    /// The picture that replaces the 3D view of the team's car or factory
+    /// when there is no window; null on pages without such a view.
+    /// </summary>
     private static Node? ScenePicture => UIManager.instance.currentScreen switch
     {
         HomeScreen home => home.carImage.Node,
@@ -141,11 +158,14 @@ public sealed class LegibilityChecker
         foreach (var (with, without) in FindLetterPixels(imageWithTexts, imageWithoutTexts, place))
             contrasts.Add(without.Alpha == 255 ? Theme.GetContrast(with, without) : sceneColours.Min(background => Theme.GetContrast(Blend(background, with), Blend(background, without))));
         contrasts.Sort();
-        // Takes one of the highest values, because most pixels of small letters are only half covered.
+        // Uses a contrast near the highest one, because most pixels of small letters are only partly covered by them.
         return contrasts.Count > 0 ? contrasts[contrasts.Count * 9 / 10] : null;
     }
 
-    /// <summary>Whether nothing covers a text that was drawn in white. Under a tooltip or a menu it would be far from white.</summary>
+    /// <summary>
+    /// Whether a text is in front of everything else. The text was drawn in
+    /// white, so if a tooltip or menu covers it, its area is much darker.
+    /// </summary>
     private static bool IsInFront(SKBitmap imageWithWhiteTexts, SKBitmap imageWithoutTexts, SKRectI place)
     {
         const int minRed = 200;
@@ -171,8 +191,8 @@ public sealed class LegibilityChecker
     }
 
     /// <summary>
-    /// The visible area of a text, in pixels. It ends at the edge of a list
-    /// that contains the text, because another text may be behind that edge.
+    /// Returns the visible area of a text, in pixels. If a list contains the text,
+    /// the area ends at the edge of the list, because another text may follow there.
     /// </summary>
     private static SKRectI GetBounds(Label label)
     {
@@ -190,7 +210,7 @@ public sealed class LegibilityChecker
         return new((int)corners[1].X, height - (int)corners[1].Y, (int)corners[3].X, height - (int)corners[3].Y);
     }
 
-    /// <param name="labels">Texts that are drawn in <paramref name="colour"/>.</param>
+    /// <param name="labels">The texts to draw in <paramref name="colour"/>; the others keep their own colours.</param>
     private static SKBitmap Draw(List<SKRectI> places, List<Label>? labels = null, SKColor colour = default)
     {
         foreach (var label in labels ?? []) label.Color = colour;

@@ -1,5 +1,5 @@
 /// <summary>
-/// Records the sound of a run in a WAV file, and prints what commentary and radio say, with the time in the file at which they say it.
+/// Records the game's sound in a WAV file. Also prints what the commentator and the team radio say, with the time in the recording.
 /// </summary>
 public sealed class Listener : Component
 {

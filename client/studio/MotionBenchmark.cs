@@ -1,7 +1,10 @@
 using System.Reflection;
 using Career;
 
-/// <summary>Checks how cars and camera move on screen in whole races. Nothing is drawn, and frames don't wait for real time.</summary>
+/// <summary>
+/// Drives whole races, and checks whether cars and camera move naturally
+/// on screen. Nothing is drawn, and frames don't wait for real time.
+/// </summary>
 public sealed class MotionBenchmark
 {
     private const int Laps = 6;
@@ -14,7 +17,8 @@ public sealed class MotionBenchmark
     private static readonly string[] FrameRates = ["60fps", "20fps", UnevenFrameRate];
 
     /// <param name="arguments">
-    /// Selects races: "alone" or "match", "dry" or "wet", a frame rate, and circuits for races alone. What isn't named isn't limited.
+    /// Which races to check: "alone" (on this machine) or "match" (online), "dry" or "wet", a frame rate, and
+    /// the circuits for races alone. If a choice is missing, all its values are checked, but only one circuit.
     /// </param>
     /// <returns>0 if no movement exceeds its limit; otherwise 1.</returns>
     public static int Run(List<string> arguments, int seed)
@@ -80,7 +84,7 @@ public sealed class MotionBenchmark
             window.Step(seconds);
             if (!IsRacing) break;
             motion.Update(seconds);
-            // The player's cars stop in different laps, so that both stops are checked.
+            // Calls the player's two cars into the pits in different laps, so that both stops are checked.
             if (pitStopCount < 2 && race.LeaderLap > pitStopCount + 1)
                 race.PlayersCars().ElementAt(pitStopCount++).Orders!.Pit(kind.IsWet ? Compound.Wet : Compound.Medium, repair: true, fuelLaps: null);
             if (hasShownFlag || race.LeaderLap < Laps - 2) continue;
@@ -89,7 +93,7 @@ public sealed class MotionBenchmark
         }
     }
 
-    /// <summary>Gives online matches dry or wet weather, whatever the climate of their circuit.</summary>
+    /// <summary>Makes all online matches dry or wet, whatever the climate of their circuit.</summary>
     public class Weather : DispatchProxy
     {
         private IMatchBackend _backend = null!;

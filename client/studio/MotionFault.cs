@@ -1,7 +1,8 @@
 /// <summary>
-/// A kind of unnatural movement of cars or camera: how much of it there was in a race, how much is allowed, and where it was worst.
+/// Counts one kind of unnatural movement of cars or camera in a race.
+/// Knows how much of it is allowed, and in which situation it was worst.
 /// </summary>
-/// <param name="limit">How much is allowed per race.</param>
+/// <param name="limit">The amount that is allowed per race.</param>
 public sealed class MotionFault(string name, string unit, float limit)
 {
     private float _worstSize;
@@ -11,10 +12,10 @@ public sealed class MotionFault(string name, string unit, float limit)
     public float Amount { get; private set; }
     public bool IsOverLimit => IsOverLimitTimes(1);
 
-    /// <param name="share">How many times the limit of a race is allowed.</param>
+    /// <param name="share">The factor by which the limit is multiplied.</param>
     public bool IsOverLimitTimes(float share) => Amount > limit * share;
 
-    /// <param name="size">How bad this case is. The worst one is reported.</param>
+    /// <param name="size">How bad this single movement is. Only the worst one is described in the report.</param>
     public void Add(float amount, float size, string sizeUnit, string where)
     {
         Amount += amount;
@@ -22,7 +23,7 @@ public sealed class MotionFault(string name, string unit, float limit)
         (_worstSize, _worstCase) = (size, $"{size:0.0##} {sizeUnit}, {where}");
     }
 
-    /// <returns>Whether the limit is exceeded; true only once.</returns>
+    /// <returns>Whether the limit is exceeded. Returns true only the first time.</returns>
     public bool ShouldReport(float share)
     {
         if (_isReported || !IsOverLimitTimes(share)) return false;

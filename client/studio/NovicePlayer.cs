@@ -1,19 +1,20 @@
 /// <summary>
-/// A player who has read nothing and presses what the game offers most plainly: what a lesson points at, the amber button, the next
-/// race. In a race he calls in cars with worn tyres. He reports every page that he sees for the first time, with the time in the game.
+/// Plays the game like a new player who has read no instructions. He clicks what the game suggests most clearly:
+/// what a lesson points at, the amber main button, or the next race. In a race, he calls cars with worn tyres
+/// into the pits. He reports every page that he sees for the first time, with the time that he has played.
 /// </summary>
 public sealed class NovicePlayer(World world, Action<string> onNewPage)
 {
     /// <summary>
-    /// In frames: how long he reads a page before he presses anything, how long
-    /// he waits before he tries any control, and how long before he gives up.
+    /// For how many frames the player reads a page before he clicks anything,
+    /// waits before he tries any control, and waits before he gives up.
     /// </summary>
     private const int ReadingFrames = 45, FramesUntilGuessing = 5 * 30, FramesUntilGivingUp = 60 * 30;
 
     private const float WornTyreCondition = .3f;
 
     /// <summary>
-    /// Real time since the page last changed. He doesn't give up within a minute,
+    /// The real time since the page last changed. The player doesn't give up within a minute,
     /// because frames can pass faster than other threads prepare what the game needs.
     /// </summary>
     private readonly System.Diagnostics.Stopwatch _timeSinceChange = new();
@@ -22,7 +23,7 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
     private string _currentPage = "";
     private int _frame, _lastChangeFrame;
 
-    /// <returns>Where he got stuck or a text was cut off; null once <paramref name="condition"/> is true.</returns>
+    /// <returns>On which page the player got stuck, or which text was cut off; null once <paramref name="condition"/> is true.</returns>
     public string? PlayUntil(Func<bool> condition, int frames)
     {
         for (var end = _frame + frames; _frame < end; _frame++)
@@ -44,15 +45,15 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
         return $"still on {_currentPage}";
     }
 
-    /// <summary>The open lesson, or the open question of a lesson, which says what to press; null if there is none.</summary>
+    /// <summary>The open lesson of the tutorial, or its open question, which says what to click; null if there is none.</summary>
     public static Component? Lesson => Game.IsActive() && Game.instance.tutorialManager is { } tutorial
         ? tutorial.currentTutorial ?? (Component?)tutorial.tutorialHolder?.GetCurrentScreen()?.openQuestion
         : null;
 
-    /// <returns>Whether a lesson covers the page, which can't be pressed meanwhile.</returns>
+    /// <returns>Whether a lesson covers the page, so that nothing else can be clicked.</returns>
     public bool FollowLesson() => Lesson is { } lesson && (FollowLessonStep(lesson.Node) || lesson.Node.GetAllBelow<Button>(shouldIncludeInactive: false).Any());
 
-    /// <summary>Whether the guided first steps are over, and the player is on the home screen without an open dialog.</summary>
+    /// <summary>Whether the player has finished the tutorial, and is on the home screen without an open dialog.</summary>
     public static bool IsTutorialOver => UIManager.instance is { currentScreen: HomeScreen } ui && ui.dialogBoxManager?.IsDialogOpen() == false
         && Game.instance.tutorialManager is { isPartsLessonDue: true, tutorialFirstCoreLoop: false, currentTutorial: null };
 
@@ -78,18 +79,18 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
         if (dialog != null)
         {
             if (!ChooseFirstOption(dialog.Node) && !ClickMainButton(dialog.Node)) dialog.OnBackButton();
-            // He can't afford the offer, so it has to be closed, too. Otherwise it would stay open for ever.
+            // Also closes the offer that the player can't afford; otherwise it would stay open for ever.
             if (dialog is CurrencyDialog && ui.dialogBoxManager?.openDialogs is [.., OfferDialogBox offer]) offer.OnBackButton();
             return true;
         }
         if (screen is SessionHUD race) return Array.Exists(race.sessionDriverWidgets, CallIntoPits);
         if (screen is HomeScreen home) return Click(home.CareerRaceButton.Node);
         if (ClickMainButton(screen.Node) || ui.navigationBars is { } bars && ClickMainButton(bars.Node)) return true;
-        // A page that can't be left will go on by itself, so he waits.
+        // If the player can't leave the page, he waits, because it will continue by itself.
         if (_frame - _lastChangeFrame < FramesUntilGuessing || ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is not { } top
             || !world.CanClick(top.homeButton.Node) && !world.CanClick(top.backButton.Node)) return false;
 
-        // He presses the largest control. If that didn't help, he goes home.
+        // Clicks the largest control. If that has already been tried on this page, goes to the home screen.
         if (_triedPages.Add(_currentPage) && screen.Node.GetAllBelow<Control>(shouldIncludeInactive: false).Where(control => control is { Interactable: true } and not Scrollbar).MaxBy(GetArea) is { } largest && Click(largest.Node)) return true;
         _triedPages.Remove(_currentPage);
         return Click(top.homeButton.Node);

@@ -2,17 +2,17 @@ using System.Numerics;
 using SkiaSharp;
 using TimeOfDay = VLTShared.Daylight.TimeOfDay;
 
-/// <summary>A race of the game itself, without the display over it: for pictures of circuits, cars and light.</summary>
+/// <summary>Runs a real race of the game without its display, to take pictures of circuits, cars and light.</summary>
 public sealed class PhotographedRace : IDisposable
 {
     private readonly DirectoryInfo _profile = Directory.CreateTempSubdirectory("undercut");
     private readonly GameRun _run;
     private readonly GameWindow _window;
 
-    /// <summary>A camera for views that no camera of the game has.</summary>
+    /// <summary>The camera for views that the game's own cameras don't have.</summary>
     private Camera? _ownCamera;
 
-    /// <param name="light">The time of day; null for the circuit's own.</param>
+    /// <param name="light">The time of day; null for the usual one of the circuit.</param>
     public PhotographedRace(QuickRace race, int width, int height, TimeOfDay? light = null)
     {
         _run = new GameRun(new() { Profile = _profile.FullName, Seed = 1, Width = width, Height = height });
@@ -45,7 +45,7 @@ public sealed class PhotographedRace : IDisposable
         for (var i = 0; i < seconds * 30; i++) _run.World.RunFrame();
     }
 
-    /// <summary>Goes on to a moment of the race, and puts the camera where that looks best.</summary>
+    /// <summary>Runs the race until a moment such as the start or a pit stop, and moves the camera to the best position for it.</summary>
     public void GoToMoment(string moment)
     {
         if (_ownCamera != null) _ownCamera.Enabled = false;
@@ -87,21 +87,21 @@ public sealed class PhotographedRace : IDisposable
         }
     }
 
-    /// <summary>Puts the camera at the front of a stand, looking past the crowd to the grid.</summary>
+    /// <summary>Puts the camera at the front of a grandstand, so that it looks over the crowd to the starting grid.</summary>
     private void LookFromStand()
     {
         var grid = Track.GetPositionAlongLap(-45, 0, 0);
         var stands = Game.instance.sessionManager.circuit!.Node.GetAllBelow<InstancedRenderer>().First(renderer => renderer.Node.Name == "Crowd").Instances;
-        // Chooses a stand behind the last cars, because from others the bridge over the finish line would be in the way.
+        // Chooses a grandstand behind the last cars, because from the others the bridge over the finish line would hide the grid.
         var stand = stands.MinBy(one => Vector3.Distance(one.Position, Track.GetPositionAlongLap(-95, -Track.Venue.Pits.Sign * 18, 0)));
         var (one, other) = (stand.Transform(new(15, 5.6f, -1.4f)), stand.Transform(new(-15, 5.6f, -1.4f)));
         var from = Vector3.Distance(one, grid) > Vector3.Distance(other, grid) ? one : other;
         PointCamera(from, grid);
-        // Removes the camera's focus, because otherwise everything between camera and grid would be hidden.
+        // Removes the camera's focus point, because everything between the camera and that point would be hidden.
         _ownCamera!.FocusPoint = null;
     }
 
-    /// <summary>Puts the camera inside the first real corner, looking back at the row of cars.</summary>
+    /// <summary>Puts the camera on the inside of the first sharp corner, so that it looks back at the approaching cars.</summary>
     private void LookIntoCorner()
     {
         var corner = Enumerable.Range(50, Track.Count - 50).FirstOrDefault(i => MathF.Abs(Track.Curvature[i]) > .009f) + 6;

@@ -28,7 +28,7 @@ public sealed class RaceBenchmark
                 using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
                 {
                     Console.WriteLine($"{circuit}, {weather}: ms a frame");
-                    // Moves the game's clock with the frames, because frames that aren't drawn pass faster than real time.
+                    // Moves the game's clock by the length of each frame, because frames that aren't drawn pass faster than real time.
                     FilmClock.Start();
                     isFast &= new RaceBenchmark(run, window).Race(QuickRace.At(circuit, Laps, weather));
                 }
@@ -37,12 +37,12 @@ public sealed class RaceBenchmark
         return isFast ? 0 : 1;
     }
 
-    /// <returns>Whether frames were fast enough.</returns>
+    /// <returns>Whether the frames of this race were fast enough.</returns>
     private bool Race(QuickRace race)
     {
         RunFor(() => IsOnScreen(nameof(UIScreenType.HomeScreen)));
         _run.StartRaceAtOnce(race);
-        // The pages before the race are drawn, too, because they prepare what the race has to draw.
+        // Also draws the pages before the race, because they prepare what the race has to draw.
         for (var i = 0; i < 9000 && !IsOnScreen(nameof(UIScreenType.SessionHUD)); i++) _window.Step(1 / 30f);
         Measure("first frames", 10);
         Measure("start", 240);

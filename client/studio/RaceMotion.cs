@@ -1,4 +1,4 @@
-/// <summary>Checks each frame of a race, and counts movements that no car and no camera should make.</summary>
+/// <summary>Checks each frame of a race, and counts the unnatural movements of cars and camera.</summary>
 public sealed class RaceMotion
 {
     private const float Degree = MathF.PI / 180;
@@ -7,14 +7,14 @@ public sealed class RaceMotion
     private const float UsualRaceSeconds = 180;
 
     /// <summary>
-    /// The factor by which <see cref="News"/> raises the limits. They were set for 60 frames
-    /// per second; at 30, cars make room for each other only half as often.
+    /// The factor by which <see cref="News"/> raises the limits. They were set for races at
+    /// 60 frames per second. At 30 frames, cars make room for each other only half as often.
     /// </summary>
     private const float LimitFactor = 2;
 
     /// <summary>
-    /// For how many seconds from the start the camera isn't checked, because it
-    /// introduces the cars then or, without a window, is still being set up.
+    /// For how many seconds after the start the camera isn't checked. During
+    /// this time, it introduces the cars or, without a window, isn't set up yet.
     /// </summary>
     private const float UncheckedSeconds = 3;
 
@@ -33,18 +33,22 @@ public sealed class RaceMotion
     public IReadOnlyList<MotionFault> Faults => [_carsBesideRoad, _overlapsOnTrack, _overlapsInPits, _slidingCars, _turnsOnTheSpot, _sidewaysJitter, _turnJitter, _suddenSpeedChanges, _carJumps, _fastCameraTurns, _cameraJitter, _suddenCameraTurns, _cameraJumps, _carOutOfView, _carBehindWall];
 
     /// <summary>
-    /// The faults that have just exceeded their limits, with an allowance for low frame rates. A
-    /// short race is allowed as much as a usual one. Overlaps in the pits don't count: the simulation
-    /// keeps no distance there, so when half the field stops at once, cars drive through each other.
+    /// The faults that have exceeded their limits since the last call. The limits are raised for
+    /// low frame rates and for long races. Overlaps in the pits are ignored, because the simulation
+    /// keeps no distance there: when many cars stop at once, they drive through each other.
     /// </summary>
     public IEnumerable<MotionFault> News => Faults.Where(fault => fault != _overlapsInPits && fault.ShouldReport(LimitFactor * Math.Max(1, (float)_time / UsualRaceSeconds)));
 
     /// <summary>Call after each frame.</summary>
     /// <param name="seconds">Seconds since the last frame.</param>
-    /// <param name="arePositionsGuessed">Whether no updates arrive, so that the cars' positions are guessed: they may be anywhere, but still mustn't leap.</param>
+    /// <param name="arePositionsGuessed">
+    /// Whether the match server sends no updates, so that the cars' positions
+    /// are guessed. Such cars may be anywhere, but still mustn't jump.
+    /// </param>
     public void Update(float seconds, bool arePositionsGuessed = false)
     {
-        // A match covers its picture while it corrects the cars' positions. When the picture is back, everything is somewhere else.
+        // Doesn't compare the positions before and after a correction. During
+        // it, a match covers its picture, and all cars move to other positions.
         if (!IsSeen || MultiplayerGame.instance.resyncFade.CoveredShare > 0)
         {
             foreach (var car in _cars) car.Reset();
@@ -68,7 +72,9 @@ public sealed class RaceMotion
         if (_camera.Update(seconds, _time) && _time > UncheckedSeconds) CheckMotion(_camera, seconds);
     }
 
-    /// <summary>Whether the race runs and is on screen. Some dialogs pause it, others cover it, and it stops when the player leaves it.</summary>
+    /// <summary>
+    /// Whether the race is running and visible. It isn't while a dialog pauses or covers it, or after the player has left it.
+    /// </summary>
     private static bool IsSeen => App.instance.stateManager.IsCurrentState(AppState.StateType.Playing) && Game.instance.stateManager is { isChangingState: false, currentState: IRaceState or TutorialSessionState } && !LocalSimRaceState.IsRaceCovered
         && RaceDisplay.ViewDeltaTime > 0 && SessionCameraController.instance.GetCamera().Enabled;
 

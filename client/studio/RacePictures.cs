@@ -1,7 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>Takes pictures of races and cars without the interface. They need a display; a virtual one will do.</summary>
+/// <summary>Takes pictures of races and cars without the interface. This needs a display, but a virtual one is enough.</summary>
 public static class RacePictures
 {
     public const string HelpText = """
@@ -20,7 +20,7 @@ public static class RacePictures
 
     public static bool IsPictureName(string name) => name is "cars" or "circuits" || name.StartsWith("livery:", StringComparison.Ordinal) || name.StartsWith("race:", StringComparison.Ordinal);
 
-    /// <summary>A world without the interface, which would lie over the picture.</summary>
+    /// <summary>Starts a game world without the interface, because that would cover the picture.</summary>
     private static World Start(int width = 1280, int height = 720)
     {
         var clock = new GameClock();
@@ -56,7 +56,7 @@ public static class RacePictures
         Cars(window, file);
     }
 
-    /// <param name="options">A moment, a weather, a time of day and a layout, in any order.</param>
+    /// <param name="options">A moment of the race, a weather, a time of day and a track layout, in any order. Each may be missing.</param>
     private static void Race(string circuit, string[] options, string file, int width, int height)
     {
         var moment = options.FirstOrDefault(option => !Enum.TryParse<QuickRaceWeather>(option, true, out _) && !Enum.TryParse<Daylight.TimeOfDay>(option, true, out _) && !option.StartsWith("layout"));
@@ -87,7 +87,8 @@ public static class RacePictures
                 canvas.DrawBitmap(picture, new SKRect(x, y, x + width, y + height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
                 if (k == 0) TrackSigns.DrawFittedText(canvas, $"{(int)venues[i]} {venues[i]}", SKColors.White, new(x + 8, y + 8, x + 130, y + 26));
             }
-            // Saves the picture after each circuit, because all of them take minutes, and the first ones can be looked at meanwhile.
+            // Saves the picture after each circuit, because all circuits together
+            // take minutes, and a developer can look at the first ones earlier.
             InterfaceRun.Save(SKImage.FromBitmap(sheet), file);
         }
     }

@@ -1,13 +1,18 @@
 using Backend;
 using Career;
 
-/// <summary>Sets the sample player's career to a point at which pages have much to show: third tier, class C, half-way to promotion.</summary>
+/// <summary>
+/// Sets the sample player's career to a point at which pages have much
+/// to show: the third tier, class C, halfway to the next promotion.
+/// </summary>
 public static class SampleCareer
 {
     private const int Championship = 6;
     private const int Money = 12_480, Tokens = 340;
 
-    /// <summary>Marks today's news as read and today's present as collected, because their dialogs would open before every page.</summary>
+    /// <summary>
+    /// Marks today's news as read and today's present as collected, because their dialogs would otherwise open before every page.
+    /// </summary>
     public static void MarkNewsAsRead(ServerCall call)
     {
         Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{call.Now:O}");
@@ -15,7 +20,7 @@ public static class SampleCareer
         (call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").LastDay, call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").Index) = (call.Day, 1);
     }
 
-    /// <summary>Sets up the career in the backend's own data, so that the game can be played on from there.</summary>
+    /// <summary>Sets up the career in the backend's own data, so that a developer can play on from this point.</summary>
     public static void SetUpCareer(ServerCall call)
     {
         MarkNewsAsRead(call);
@@ -37,7 +42,7 @@ public static class SampleCareer
         (seasonPass.totalValue, seasonPass.freeClaims) = (64, [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })]);
         if (SampleFactory.IsBusy) SampleFactory.SetUpFactory(call);
 
-        // Drivers who suit this series, with a better one left to negotiate with.
+        // Gives the team good drivers for this series, but not the best one, so that the player can still negotiate with him.
         var best = player.Items.Where(item => ItemClassCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Driver)
             .OrderByDescending(item => call.Content.Driver(item.ItemId)!.GetOverallStat()).Select(item => item.ItemId).ToList();
         for (var car = 0; car < 2; car++)
@@ -52,21 +57,24 @@ public static class SampleCareer
         for (var car = 0; car < 2; car++) call.Deck.Strategies[car].ItemId = allowedStrategies[car].ItemId;
     }
 
-    /// <summary>Sets whether the player is about to be promoted, in game and backend, as after the race that brings it.</summary>
+    /// <summary>
+    /// Sets whether the player is about to be promoted, in the game and
+    /// in the backend, as a race does that brings the required points.
+    /// </summary>
     public static void Promote(SampleGame game, bool promoted)
     {
         Game.instance.player.playerChampionshipData.data!.Promoted = promoted;
         game.ChangeAccount(call => call.CareerProgress.Promoted = promoted);
     }
 
-    /// <summary>Opens a page with all that it needs, such as the driver whom it is about.</summary>
+    /// <summary>Opens a page, and gives it the sample data that it needs, such as the driver whom it shows.</summary>
     public static void Prepare(UIScreenType type)
     {
         if (SampleFactory.IsBusy) SampleFactory.Prepare(type);
         SampleShop.SetUpTournament();
         Game.instance.tutorialManager.OnTooltipSeen(GMAIntroduction.Number);
         Game.instance.tutorialManager.OnTooltipSeen(ProjectsIntroduction.Number);
-        // An event that lends teams, whatever day it is, so that both pages for events have something to show.
+        // Starts an event that lends teams to the players, whatever day it is, so that both pages for events have something to show.
         Game.instance.eventManager.SetSchedule(new() { state = EventData.State.Running, daysUntilEnd = 4, raceIndex = 2, data = new() { id = 2, enabled = true } });
         if (type == UIScreenType.CarUnlockedScreen) Game.instance.playerRank.DebugVehicleUnlocked();
         if (type == UIScreenType.ContractNegotiationScreen) ContractNegotiationScreen.OpenWithDriver(FindBestCandidate());
@@ -92,7 +100,7 @@ public static class SampleCareer
         return drivers.MaxBy(driver => driver.GetOverallStat())!;
     }
 
-    /// <returns>Whether it was a dialog of the career.</returns>
+    /// <returns>Whether this method knows the dialog and has opened it. It only knows those about the career.</returns>
     public static bool Show(UIDialogBox dialog)
     {
         var game = Game.instance;

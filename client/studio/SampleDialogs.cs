@@ -93,7 +93,8 @@ public static class SampleDialogs
                 break;
             case FriendsInvitePlayersDialogBox friends:
                 friends.Show();
-                // Waits for the backend's reply, because it contains no friends, and would replace the sample ones.
+                // Waits for the backend's reply before it shows the sample friends,
+                // because the reply contains no friends and would replace them.
                 World.Current.RunFrames(6);
                 friends.ShowFriends(SampleMessages.Friends);
                 break;

@@ -1,10 +1,10 @@
 using Backend;
 using Career;
 
-/// <summary>Sample data for a busy factory: people at work, a building under construction, a project running.</summary>
+/// <summary>Sample data for a busy factory: staff at work, a building under construction, and a running project.</summary>
 public static class SampleFactory
 {
-    /// <summary>Whether people work in the sample factory. They do in pictures of screens; films begin with an empty factory.</summary>
+    /// <summary>Whether staff work in the sample factory. They do in pictures of screens, but films begin with an empty factory.</summary>
     [field: ThreadStatic] public static bool IsBusy { get; set; }
 
     public static void SetUpFactory(ServerCall call)
@@ -15,7 +15,7 @@ public static class SampleFactory
         headquarters.ProjectInProgress = new() { ProjectID = 31, EndTime = call.NowMs + 407_000, StaffAllocated = 24 };
         if (headquarters.Engineer is { } engineer) (engineer.ovr, engineer.performance, engineer.reliability, engineer.pitstop, engineer.contractRaces) = (64, 4, 9, 11, 6);
 
-        // The parts are worn from two races, and a department has just finished a better one.
+        // Wears the parts as two races do, and lets one department finish a better part.
         var parts = call.Parts;
         int[] levels = [6, 5, 4, 5, 4, 3];
         foreach (var (part, i) in parts.CarParts.Car1.Concat(parts.CarParts.Car2).Select((part, i) => (part, i)))
@@ -42,7 +42,9 @@ public static class SampleFactory
         (part.level, part.maxPerformance, part.performance, part.reliability, part.isSpecPart) = (level, row.Perf, row.Perf, row.Rel, false);
     }
 
-    /// <summary>Gives a page what it needs: a sponsor that is ready to pay, or an engine that the player builds himself.</summary>
+    /// <summary>
+    /// Sets up the sample data that a page needs: a sponsor who is ready to pay, or an engine that the player builds himself.
+    /// </summary>
     public static void Prepare(UIScreenType type)
     {
         var game = Game.instance;
@@ -57,7 +59,7 @@ public static class SampleFactory
         Game.instance.tutorialManager.OnTooltipSeen(CustomEngineIntroduction.Number);
     }
 
-    /// <summary>Gives the player an engine of his own in the middle of its week.</summary>
+    /// <summary>Gives the player an engine of his own that he has been developing for some days.</summary>
     public static void GiveOwnEngine() => Game.instance.customEngineManager.SetCustomEngine(new()
     {
         Name = "Halcyon", Mark = 3, Colour1 = 3, Colour2 = 1, Colours = [0, 1, 2, 3, 5, 8],

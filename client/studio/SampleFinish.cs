@@ -1,13 +1,13 @@
 using Career;
 using Type = UIScreenType;
 
-/// <summary>Sample results and rewards of a race that has just ended, for the pages after the flag.</summary>
+/// <summary>Sample results and rewards of a finished race, for the pages that follow it.</summary>
 public static class SampleFinish
 {
     private static readonly Type[] Pages = [Type.RacePodiumScreen, Type.PostRaceRewardsScreen, Type.PostRaceMaterialsScreen, Type.PostRaceSessionScreen];
     private const int MaxFrames = 60_000;
 
-    /// <summary>Suffixes for a page's name. They show the page after another kind of race, or with another result.</summary>
+    /// <summary>Suffixes that can be added to a page's name, to show the page after another kind of race or with another result.</summary>
     public const string Event = ":Event", Tournament = ":Tournament", TopTier = ":TopTier", Midfield = ":Midfield";
 
     public static readonly string[] PageVariants = [.. new[] { Event, Tournament, TopTier }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind), nameof(Type.RacePodiumScreen) + Midfield];
@@ -27,7 +27,7 @@ public static class SampleFinish
         if (kind.Length > 0) ChangeRaceKind(Game.instance, PostRaceRewards.GetPostRaceRewards()!, kind);
     }
 
-    /// <summary>Drives the race to the flag, and sets its results.</summary>
+    /// <summary>Drives the race to its end, and sets the results.</summary>
     public static void DriveRace(World world)
     {
         var game = Game.instance;
@@ -37,7 +37,7 @@ public static class SampleFinish
         if (results.driverResults.Count == 0) results.SetResults(game.sessionManager.standings);
     }
 
-    /// <summary>Drives the whole race at once, through the same steps as the game.</summary>
+    /// <summary>Drives the whole race without drawing it, through the same steps as the game.</summary>
     private static void Race(Game game)
     {
         var (session, host) = (game.sessionManager, game.localSimManager);
@@ -61,7 +61,7 @@ public static class SampleFinish
         host.GenerateTyreHistory();
         session.UpdateStandings();
 
-        // The player's cars get better places than they reached, so that every line of the pages has something to say.
+        // Gives the player's cars better places than they reached, so that every line of the pages has something to show.
         PlaceOwnCars(session, First, Second);
     }
 

@@ -2,8 +2,8 @@ using Backend;
 using Career;
 
 /// <summary>
-/// A game with an account of its own behind it, without window and boot sequence: for tests, and for pictures of screens
-/// that show a real team.
+/// A game with its own account and backend, but without a window and without the
+/// usual start. Used for tests, and for pictures of screens that show a real team.
 /// </summary>
 public sealed class SampleGame : IDisposable
 {
@@ -60,7 +60,7 @@ public sealed class SampleGame : IDisposable
         return login!;
     }
 
-    /// <summary>Lets the backend reply to all calls, also to those that the game makes because of the replies.</summary>
+    /// <summary>Lets the backend reply to all calls, including those that the game makes after a reply.</summary>
     public void ProcessCalls()
     {
         for (var frame = 0; frame < 30; frame++)

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Sample data for races with friends, and for posts, questions and lessons.</summary>
+/// <summary>Sample data for races with friends, and for posts, questions and the tutorial's lessons.</summary>
 public static class SampleMessages
 {
     private static LogoLook CreateLogo(string colours, string field, string charge, string division = "plain") =>

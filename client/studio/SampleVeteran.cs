@@ -1,7 +1,9 @@
 using Backend;
 using Career;
 
-/// <summary>Takes a career to its very end, where everything has reached its last step. Pages must still make sense then.</summary>
+/// <summary>
+/// Takes a career to its very end: everything is unlocked and at its highest level. This shows whether pages still make sense then.
+/// </summary>
 public static class SampleVeteran
 {
     private const int HighAmount = 1_000_000_000;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Sample data of a game, for pictures, films and the gallery. Everything that a screen needs is set here.</summary>
+/// <summary>Sample data for everything that a screen shows, used for pictures, films and the gallery.</summary>
 public static class Samples
 {
     public static void Fill()

@@ -4,7 +4,10 @@ using System.Globalization;
 /// <summary>Tests that a new player can finish the introduction although the game is killed again and again.</summary>
 public static class SurvivalTest
 {
-    /// <summary>Kills this process as a power cut would, but only once at each moment, so that the next start gets further.</summary>
+    /// <summary>
+    /// Kills this process, as a power cut would. Does so only once at each
+    /// moment of the introduction, so that the next start gets further.
+    /// </summary>
     public static void KillProcessOnce(string folder, string moment)
     {
         var list = Path.Combine(folder, "killed.txt");
@@ -15,7 +18,9 @@ public static class SurvivalTest
         Process.GetCurrentProcess().Kill();
     }
 
-    /// <summary>Plays the introduction and kills the game once at each of its moments. Each start runs in a process of its own.</summary>
+    /// <summary>
+    /// Plays the introduction, and kills the game once at each of its moments. Then starts the game again in a new process.
+    /// </summary>
     public static int Run(string folder)
     {
         Directory.CreateDirectory(folder);

@@ -1,4 +1,7 @@
-/// <summary>The introduction to a page: a longer text, read paragraph by paragraph, that opens on the player's first visit.</summary>
+/// <summary>
+/// The introduction to a page: a longer text that the player reads paragraph
+/// by paragraph. It opens when he visits the page for the first time.
+/// </summary>
 public class FullScreenTooltip : Tooltip
 {
     [NotBuilt("Introductions that end by themselves have none.")] public Button? continueButton;
@@ -53,7 +56,7 @@ public class FullScreenTooltip : Tooltip
     }
 }
 
-/// <summary>A long text that scrolls on paragraph by paragraph.</summary>
+/// <summary>A long text that scrolls from one paragraph to the next.</summary>
 public sealed class TutorialStagedScroll : UIStagedScroll
 {
     private const float MinReadingSeconds = 5, BottomThreshold = .05f;
@@ -88,7 +91,7 @@ public sealed class TutorialStagedScroll : UIStagedScroll
         }
     }
 
-    /// <summary>Marks the text as read when the player has scrolled to its end himself. Ignores this in the first seconds.</summary>
+    /// <summary>Marks the text as read when the player has scrolled to its end himself, but not in the first seconds.</summary>
     protected override void OnFrame()
     {
         base.OnFrame();

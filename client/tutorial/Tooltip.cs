@@ -1,9 +1,9 @@
-/// <summary>A hint that is offered until the player has closed it once.</summary>
+/// <summary>A hint that is shown on each visit to its page until the player has closed it once.</summary>
 public abstract class Tooltip : UIElement
 {
     public int mID;
 
-    /// <summary>How many seconds after the page has opened the hint is shown; 0 shows it at once.</summary>
+    /// <summary>How many seconds after its page has opened the hint is shown. 0 means at once.</summary>
     public float showDelay;
     public bool delayUseSimulationTime;
     private float mTimer;
@@ -34,6 +34,6 @@ public abstract class Tooltip : UIElement
 
     public virtual void Hide() => StopRoutines();
 
-    /// <summary>If the page closes before the delay has passed, the hint isn't shown any more.</summary>
+    /// <summary>Cancels the delayed hint if its page closes before the delay has passed.</summary>
     protected override void OnDeactivate() => mReadyForActivation &= Node.Parent!.Active;
 }

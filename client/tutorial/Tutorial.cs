@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>An element of the tutorial, identified by the ID of its row in the list of steps.</summary>
+/// <summary>A part of the tutorial on screen. Its ID is that of its row in the list of tutorial steps.</summary>
 public abstract class Tutorial : UIElement
 {
     /// <summary>The step's name, for debugging only.</summary>

@@ -13,14 +13,14 @@ public static class TutorialControls
         .Where(type => !type.IsAbstract && (type.IsSubclassOf(typeof(UIScreen)) || type.IsSubclassOf(typeof(UIDialogBox)) || type == typeof(UINavigationBars)))
         .ToDictionary(type => type.Name);
 
-    /// <summary>Adds a step's markers to the controls that its row names.</summary>
+    /// <summary>Marks the controls that a step points at, which are named in the step's row.</summary>
     public static void Mark(TutorialStepRow row)
     {
         if (row.Highlight.Length > 0) Mark<TutorialMaskTarget>(row.Id, row.Highlight);
         if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } marker && row.Presses) FindButton(marker);
     }
 
-    /// <summary>Adds markers to the controls for a driver's question in a race.</summary>
+    /// <summary>Marks what a driver's question in a race is about, and the control that the player should press.</summary>
     public static void Mark(TutorialDilemma.SessionDilemma kind, string control, string subject)
     {
         Mark<DilemmaMaskTarget>((int)kind, subject);

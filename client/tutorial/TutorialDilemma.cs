@@ -1,5 +1,5 @@
 /// <summary>
-/// A driver's question in a guided race: he asks for fresh tyres, and everything
+/// A driver's question in a tutorial race: he asks for fresh tyres, and everything
 /// except the button for a pit stop is darkened. The button works as usual.
 /// </summary>
 public class TutorialDilemma : UIElement
@@ -79,8 +79,8 @@ public class TutorialDilemma : UIElement
 }
 
 /// <summary>
-/// Marks the control that a driver's question is about. It gets a frame, while
-/// the button to press is marked by <see cref="DilemmaButtonMaskTarget"/>.
+/// Marks the control that a driver's question is about, so that it gets a frame.
+/// The button to press is marked by <see cref="DilemmaButtonMaskTarget"/>.
 /// </summary>
 public sealed class DilemmaMaskTarget : TutorialMaskTarget;
 

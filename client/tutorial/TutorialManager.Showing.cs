@@ -51,7 +51,7 @@ public sealed partial class TutorialManager
     {
         while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, IsObsolete: true }) SetTutorialSeen(row.Id);
         if (UIManager.instance.isChangingScreen || Game.instance.stateManager.isChangingState || currentTutorial != null || holder.GetCurrentScreen() is not { } screen) return;
-        // The player may be on his way into a race, which can begin with a dialog that waits for the backend.
+        // Skips no other steps while a dialog is open, because the player may be entering a race, which can begin with a dialog.
         if (UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         var missedSteps = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { IsSkippedOnLaterPage: true }).ToList();
         if (missedSteps.Count == 0 || missedSteps.Exists(row => screen.ContainsTutorial(row.Id))) return;

@@ -54,7 +54,7 @@ public sealed partial class TutorialManager
     /// <summary>Whether any steps are left.</summary>
     public bool tutorialsActive => mNextTutorial != null;
 
-    /// <summary>Whether the tutorial still guides the player all the time: from the choice of his first car until free play.</summary>
+    /// <summary>Whether the player must still follow the tutorial: from the choice of his first car until free play.</summary>
     public bool tutorialFirstCoreLoop => tutorialsActive && sessionTutorialId < SANDBOX_STATE;
 
     /// <summary>Whether the player is in free play while the last steps are still to come.</summary>
@@ -75,7 +75,7 @@ public sealed partial class TutorialManager
     public int nextTutorialId => mNextTutorial ?? 0;
     public int? nextTutorialIdNullable => mNextTutorial;
 
-    /// <summary>The people whom the player has received in earlier steps, so that the texts of later ones can name them.</summary>
+    /// <summary>The driver and the strategy that the player received in earlier steps. The texts of later steps name them.</summary>
     public readonly StringVariableParser receivedPeople = new();
 
     /// <summary>The step that is on screen; null if there is none.</summary>

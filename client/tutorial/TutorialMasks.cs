@@ -10,7 +10,7 @@ public class TutorialMaskTarget : Component
 }
 
 /// <summary>
-/// Marks a control that the player has to press in a step. Without a button or toggle, pressing it only runs the step's own actions.
+/// Marks a control that the player has to press in a step. If the control has no button or toggle, a press only runs the step's actions.
 /// </summary>
 public class TutorialButtonMaskTarget : TutorialMaskTarget
 {
@@ -35,7 +35,7 @@ public class TutorialMask : UIElement
 {
     public enum MaskSource { CurrentScreen, NavBars, DialogBoxes }
 
-    /// <summary>The extra width and height of the frame round its target. 5 is subtracted from both values.</summary>
+    /// <summary>How much wider and higher the frame is than its target. 5 is subtracted from both values before they are used.</summary>
     public float widthPadding = 17, heightPadding = 17;
 
     public Node[] highlightTransforms;
@@ -93,7 +93,7 @@ public class TutorialMask : UIElement
     public virtual void Show()
     {
         SetActive(true);
-        // The target may be on a page that has only just opened and hasn't been laid out yet.
+        // Lays out the target first, because its page may have only just opened.
         if (Source.IsAlive()) Source.Rect.UpdateLayout();
         if (mTarget is { scrollToMove: { } scroll }) scroll.SetTarget(mTarget.alternateScrollTarget ?? mTarget.targetTransform);
         UpdateFrame();

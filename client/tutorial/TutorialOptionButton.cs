@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>One of the answers that a step offers.</summary>
+/// <summary>One of the answers that a step of the tutorial offers.</summary>
 public sealed class TutorialOptionButton : UIElement
 {
     public Toggle toggle;

@@ -87,7 +87,7 @@ public class TutorialSessionButtonBlocker : Component
         if (Game.IsActive()) Manager.OnTutorialStepCompleted -= OnStepCompleted;
     }
 
-    /// <summary>Unlocks the control while a step points at this marker. Called when the marker is added, which may be later than the lock.</summary>
+    /// <summary>Unlocks the control while a step points at it. Call when a marker is added to a control that may already be locked.</summary>
     public void UnlockWhileMarked(TutorialButtonMaskTarget inMarker)
     {
         inMarker.OnMaskEnabled += () => SetActive(true);

@@ -50,11 +50,11 @@ public sealed class TutorialScreen : Component
     /// <summary>The driver's question that waits for an answer; null if there is none.</summary>
     public TutorialDilemma? openQuestion => mTutorialDilemmas.Find(dilemma => dilemma.IsEnabled());
 
-    /// <summary>Whether a part of the tutorial is on screen. A guided race is paused during that time.</summary>
+    /// <summary>Whether a part of the tutorial is on screen. Tutorial races are paused during that time.</summary>
     public bool IsAnythingOn() => mTutorialSteps.Exists(step => step.isOn) || fullScreenTooltip is { Node.IsSwitchedOn: true }
         || engineerTip is { Node.IsSwitchedOn: true } || openQuestion != null;
 
-    // ---- On and off ----
+    // ---- Showing and hiding ----
 
     public void ProcessCommand(TutorialCommand inCommand, bool inForce)
     {
@@ -102,11 +102,11 @@ public sealed class TutorialScreen : Component
 
     public void DisableTutorialArrows() => GameUtility.SetActive(tutorialArrows, false);
 
-    // ---- Worn tyres in a guided race ----
+    // ---- Drivers' questions about worn tyres ----
 
     protected override void OnFrame()
     {
-        // There is no game while it is being restarted.
+        // Does nothing while the game restarts, because its objects don't exist then.
         if (!Game.IsActive() || Game.instance.tutorialManager == null || !UIManager.instance.isReady) return;
         fullScreenTooltip?.OnUpdate();
         engineerTip?.OnUpdate();
@@ -130,7 +130,7 @@ public sealed class TutorialScreen : Component
         else mDilemmaTimer = 0;
     }
 
-    /// <summary>Shows a driver's question if his tyres have been low for a while. The first car's question comes before the second's.</summary>
+    /// <summary>Shows a driver's question if his tyres have been worn for two seconds. The first driver asks before the second.</summary>
     private void UpdateTyreQuestions(UISessionDriverWidget first, UISessionDriverWidget second)
     {
         var low = Manager.sessionTutorialId == TutorialManager.RACE_1 && FindDilemma(TutorialDilemma.SessionDilemma.Driver2TyresLow) is { TimesShown: 0 };

@@ -60,7 +60,7 @@ public sealed class TutorialScreenHolder : Component
         foreach (var screen in mTutorialScreens) screen.SetActive(false);
     }
 
-    // ---- Finding ----
+    // ---- Finding steps and pages ----
 
     public TutorialScreen? GetDialogBoxHolder() => mTutorialScreens.Find(screen => screen.Node.Name == DialogBoxes);
     public Tutorial? GetTutorialByID(int inID) => FindScreenOfStep(inID)?.GetTutorial(inID);

@@ -30,7 +30,7 @@ public class TutorialStep : Tutorial
     protected bool mCanMoveToNextShutdownState = true;
     private int currentShutdownStep = -1;
 
-    /// <summary>The option that the player chose, or -1. It is sent to the backend with the checkpoint.</summary>
+    /// <summary>The answer that the player chose; -1 until he has chosen one. Sent to the backend when the step is completed.</summary>
     public int optionChoiceId { get; set; } = -1;
 
     public TutorialData tutorialData => mTutorialData;
@@ -40,7 +40,7 @@ public class TutorialStep : Tutorial
 
     protected static TutorialManager Manager => Game.instance.tutorialManager;
 
-    // ---- Showing ----
+    // ---- Showing the step ----
 
     public override void Show(TutorialData inData)
     {
@@ -81,7 +81,7 @@ public class TutorialStep : Tutorial
             || progress.currentSeriesID >= (int)sandboxStateRequirement && !progress.shouldShowSeriesSelect;
     }
 
-    // ---- Done ----
+    // ---- Completing the step ----
 
     protected static bool IsOnline => PlayFabUtils.Backend.IsReachable;
 
@@ -208,11 +208,11 @@ public class TutorialStep : Tutorial
         }
     }
 
-    // ---- The checkpoint ----
+    // ---- Reporting the step to the backend ----
 
     /// <summary>
-    /// Reports the completed step to the backend, once in each run of the game. If the backend refuses
-    /// it, the player goes on all the same; if there is no answer, he can complete the step again.
+    /// Reports the completed step to the backend, once in each run of the game. The tutorial also goes on if
+    /// the backend refuses the report. If there is no reply, the player has to complete the step again.
     /// </summary>
     private void Report()
     {
@@ -270,7 +270,7 @@ public class TutorialStep : Tutorial
         if (response.MoneyData.MN != 0) Game.instance.financeManager.SetMoney(response.MoneyData.MN, true);
     }
 
-    // ---- A question from the paddock ----
+    // ---- Pausing the step for a question ----
 
     private void PauseForQuestion()
     {
@@ -282,8 +282,8 @@ public class TutorialStep : Tutorial
     }
 
     /// <summary>
-    /// Waits until the player has closed the question and the post that follows
-    /// it. If one of them doesn't open within some seconds, it is skipped.
+    /// Waits until the player has closed the question and the social media post that
+    /// follows it. If one of them doesn't open within some seconds, it is skipped.
     /// </summary>
     private IEnumerator<Wait> WaitForAnswer()
     {

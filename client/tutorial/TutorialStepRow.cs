@@ -70,7 +70,7 @@ public sealed class TutorialStepRow : TutorialData
     /// <summary>Whether a panel that points at nothing is on the right instead of in the middle.</summary>
     public bool Aside;
 
-    /// <summary>How many races the player has to complete before the step is shown; guided races don't count.</summary>
+    /// <summary>How many races the player has to complete before the step is shown; tutorial races don't count.</summary>
     public int AfterRaces;
 
     /// <summary>Whether the step also shows the principal of the rival team.</summary>
@@ -81,7 +81,7 @@ public sealed class TutorialStepRow : TutorialData
     public string ChangeTo = "";
     public string[] OptionTexts = [];
 
-    /// <summary>For each answer, the tyres that it recommends for the next race.</summary>
+    /// <summary>For each answer that the player can choose, the tyres that the tutorial then recommends for the next race.</summary>
     public TyreSet.Compound[] OptionTyres = [];
     public int AnimationStage;
     public TutorialManager.TutorialSessionEventTriggered SessionEvent;

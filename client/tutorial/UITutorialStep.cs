@@ -53,7 +53,7 @@ public class UITutorialStep : TutorialStep
     private static bool HasOrderedPart => Game.instance.partsManager.partsData is { } parts && (parts.Building.Exists(part => part != null) || parts.CarParts.Car1.Concat(parts.CarParts.Car2).Any(part => part.level > 0));
     private static bool HasLevelledDepartment => Game.instance.partsManager.partsData?.PartBuilder.Exists(department => department.Level > 0) == true;
 
-    // ---- How it is built ----
+    // ---- Creating the panel ----
 
     /// <summary>Sets up the step from its row in the list. The panel is only created when it is first needed.</summary>
     public void Setup(TutorialStepRow row)
@@ -126,7 +126,7 @@ public class UITutorialStep : TutorialStep
             canvas.Fill(arrow, UIColors.instance.tutorialInfoHighlightColor);
         };
         personName.IsPlainText = true;
-        // Team names are put into texts in which these characters are markup.
+        // Team names can't contain < and >, because these characters are markup in the texts that show the name.
         teamName.FilterCharacter = static (_, _, letter) => letter is '<' or '>' || char.IsControl(letter) ? '\0' : letter;
         gotItButton.Clicked.AddPermanent(OnTutorialComplete);
         buttonMask.OnPressed = OnFakeButton;
@@ -154,7 +154,7 @@ public class UITutorialStep : TutorialStep
         RunLayout(new Ui(Node));
     }
 
-    // ---- Showing ----
+    // ---- Showing the step ----
 
     public override bool CanShow(int inID)
     {
@@ -303,7 +303,7 @@ public class UITutorialStep : TutorialStep
         var head = Person - Low + 8;    // how far the speaker's head reaches above the panel
         var left = Math.Clamp(bounds.MidX - Width * .62f, PageMargin, canvas.X - Width - PageMargin);
         var top = Math.Clamp(bounds.MidY - height / 2, PageMargin + head, canvas.Y - height - PageMargin);
-        // The panel can be nearer to a choice around the control than to the control itself, because the arrow has room inside the choice.
+        // If the control is inside a larger choice, the panel may be nearer to it, because the arrow has room inside the choice.
         if (free.Top - (free == bounds ? GapToControl : GapToChoice) - height - head > 0) PlacePanel(left, Math.Max(head, free.Top - GapToControl - height), bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Top - GapToControl - height - head > 0) PlacePanel(left, bounds.Top - GapToControl - height, bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Bottom + GapToControl + head + height + PageMargin < canvas.Y) PlacePanel(left, bounds.Bottom + GapToControl + head, bounds.MidX, bounds.Bottom + GapToControl / 2, 180);
@@ -368,7 +368,7 @@ public class UITutorialStep : TutorialStep
     private void CheckName()
     {
         if (!mNameField.IsSwitchedOn || mIsClosing) return;
-        // The name is the only thing to type here, so keep the focus on its field after a press beside it.
+        // Keeps the keyboard focus on the name's field when the player presses elsewhere, because there is nothing else to type.
         Input.FocusedControl ??= teamName;
         if (teamName.Text == mCachedTeamName) return;
         mCachedTeamName = teamName.Text;
@@ -406,7 +406,7 @@ public class UITutorialStep : TutorialStep
         OnTutorialComplete();
     }
 
-    // ---- Done ----
+    // ---- Completing the step ----
 
     private void OnFakeButton()
     {

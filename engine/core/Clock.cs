@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// The time in the game's world, in seconds. It advances once per
-/// frame. For the time of day, the game has a clock of its own.
+/// The time since the game was started, in seconds. It advances once
+/// per frame. It isn't the time of day, for which the game has another clock.
 /// </summary>
 public static class Clock
 {

@@ -54,7 +54,7 @@ public abstract class Component
 
     public void StopRoutines() => World.Current.Loop.StopRoutines(this);
 
-    /// <summary>Runs this component's frame once more, right now.</summary>
+    /// <summary>Calls this component's <c>OnFrame</c> immediately, in addition to the call in each frame.</summary>
     public void RunFrameNow()
     {
         if (!_isRunning) return;

@@ -29,7 +29,7 @@ public static class Content
     /// </summary>
     public static void AddSprites(string atlas, Func<string, Sprite?> createSprite) => Table.SpriteFactories[atlas] = createSprite;
 
-    /// <summary>Finds the sprites for the tag "sprite name" in labels.</summary>
+    /// <summary>The function that finds the sprite for a "sprite" tag in a label's text, by the sprite's name.</summary>
     public static Func<string, Sprite?>? InlineSpriteFinder { get => Table.InlineSpriteFinder; set => Table.InlineSpriteFinder = value; }
 
     internal static Sprite GetInlineSprite(string name) => Table.GetInlineSprite(name);

@@ -38,8 +38,8 @@ internal sealed class FrameLoop
     }
 
     /// <summary>
-    /// Runs the late frames. The layout is updated before each new <see cref="Component.FrameOrder"/>,
-    /// because earlier components may have changed it, and later ones depend on it.
+    /// Calls <c>OnLateFrame</c> on components, sorted by <see cref="Component.FrameOrder"/>. The layout is updated before
+    /// each new order, because components with a lower order may have changed it, and those with a higher one depend on it.
     /// </summary>
     private static void RunLateFrames(IReadOnlyList<Component> components, int count)
     {

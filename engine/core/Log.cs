@@ -7,9 +7,9 @@ public enum LogLevel { Info, Warning, Error, Exception }
 public readonly record struct LogLine(LogLevel Level, string Text, string StackTrace);
 
 /// <summary>
-/// The log of a world, for all threads. Receivers are called on the game's thread: at once for its own lines,
-/// at the start of the next frame for those of other threads. Errors and exceptions end the game, so the
-/// engine reports its own problems as warnings, and only exceptions in the game's callbacks as exceptions.
+/// The log of a world. All threads can write to it, but its receivers are always called on the game's thread: for lines
+/// from other threads, at the start of the next frame. Errors and exceptions end the game. The engine therefore
+/// logs its own problems as warnings, and only exceptions in the game's callbacks as exceptions.
 /// </summary>
 public static class Log
 {
@@ -22,7 +22,7 @@ public static class Log
     public static void Exception(Exception error) =>
         Write(LogLevel.Exception, $"{error.GetType().Name}: {error.Message}", error.ToString());
 
-    /// <summary>Logs a warning only the first time. For problems that would be reported in every frame.</summary>
+    /// <summary>Logs a warning unless the same text was logged before. For problems that would be reported in every frame.</summary>
     public static void WarningOnce(string text) => Once(LogLevel.Warning, text);
 
     public static void InfoOnce(string text) => Once(LogLevel.Info, text);

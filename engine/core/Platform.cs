@@ -7,7 +7,7 @@ namespace Engine;
 /// <summary>Functions of the desktop that the game uses, such as opening a web page.</summary>
 public static partial class Platform
 {
-    /// <summary>If set, this function is called with a page's address instead of opening a browser. For tests and films.</summary>
+    /// <summary>If set, this function is called with a page's address instead of opening a browser, for example in tests.</summary>
     public static Action<string>? PageOpener { get; set; }
 
     /// <summary>Opens a web page in the player's browser. Addresses that don't begin with http or https are refused.</summary>

@@ -40,7 +40,7 @@ public static class SystemMemory
         }
         catch (Exception error) when (error is EntryPointNotFoundException or DllNotFoundException)
         {
-            // Other C libraries don't have these options, and don't need them.
+            // Do nothing if another C library is used: it lacks these functions, and doesn't need them.
         }
     }
 

@@ -10,7 +10,7 @@ public sealed class WorldOptions
     /// <summary>The folder in which preferences are saved; null keeps them in memory only.</summary>
     public string? DataFolder { get; init; }
 
-    /// <summary>The folder with "resources" and "bundles".</summary>
+    /// <summary>The folder with the game's files, in the subfolders "resources" and "bundles".</summary>
     public string? ContentFolder { get; init; }
 
     public int Seed { get; init; } = 1;
@@ -151,7 +151,7 @@ public sealed partial class World : IDisposable
         Paused?.Invoke(on);
     }
 
-    /// <summary>How long the machine was asleep. Only set while <see cref="Paused"/> reports it, which is after waking up; otherwise zero.</summary>
+    /// <summary>How long the machine was asleep. Read it when <see cref="Paused"/> is raised with true; at other times it is zero.</summary>
     public TimeSpan SleepDuration { get; private set; }
 
     /// <summary>How often the machine has slept; see <see cref="RenderTexture.MayBeLost"/>.</summary>
@@ -170,14 +170,14 @@ public sealed partial class World : IDisposable
     public event Action? FrameEnded;
 
     /// <summary>
-    /// Called before each frame with its planned length in seconds; returns the length
-    /// to use. When several games run a film together, this keeps their clocks equal.
+    /// Called before each frame with its planned length in seconds; returns the length to use.
+    /// When several games play a test script together, this function keeps their clocks equal.
     /// </summary>
     public Func<float, float>? FrameLengthAdjuster { get; set; }
 
     /// <summary>
-    /// Runs one logic frame, in this order: input and results of other threads, components, routines,
-    /// animators, layout, late frames and their layout, end of frame, and the first frame of new components.
+    /// Runs one logic frame, in this order: results of other threads, input, <c>OnFrame</c> of the components, routines,
+    /// animators, <c>OnLateFrame</c> of the components, layout, end of frame, and the first frame of new components.
     /// </summary>
     public void RunFrame(float seconds = 1 / 30f)
     {
@@ -191,7 +191,7 @@ public sealed partial class World : IDisposable
         Canvases.Layout();
         Loop.EndFrame();
         Input.EndFrame();
-        // In its first frame, a component may activate others, whose first frame then has to run, too.
+        // In its first frame, a component may activate other components. Their first frame also has to run now.
         for (var round = 0; round < 4 && Loop.RunFirstFrames(); round++) Canvases.Layout();
         Sound.Advance(Math.Min(Clock.RealDelta, 1));
         Preferences.SaveIfDue(Clock.RealTime);
@@ -234,8 +234,8 @@ public sealed partial class World : IDisposable
     private double _frameHoldStart = -Timeout;
 
     /// <summary>
-    /// Whether the window keeps showing its last frame because the new page isn't complete yet, for half a second
-    /// at most. The 3D scene isn't drawn again either, because it leaves out what the new page's panels hide.
+    /// Whether the window keeps showing its last frame because the new page isn't complete yet, for half a second at
+    /// most. The 3D scene isn't redrawn meanwhile: parts of it would be missing where the new page will have panels.
     /// </summary>
     public bool IsFrameHeld => HoldSeconds < Timeout;
 

@@ -49,9 +49,9 @@ public sealed class Camera : Component
     public bool IsPreparingShaders { get; set; }
 
     /// <summary>
-    /// The bounding box of a large, slow object that gets smooth edges in the window at every
-    /// quality; null for none. The edges are not smoothed while frames take long, because each of
-    /// these pixels costs as much as several others. Nothing below the box may hide the object.
+    /// The bounding box of a large, slow object that gets smooth edges in the window at every quality;
+    /// null for none. Its edges aren't smoothed while frames take long, because each pixel with smooth edges
+    /// takes as long as several others. The object must not be hidden by things that lie lower than the box.
     /// </summary>
     public (Vector3 Centre, Vector3 Half)? SmoothedBox { get; set; }
 
@@ -86,8 +86,6 @@ public sealed class Camera : Component
         }
     }
 
-    // ---- Points ----
-
     /// <summary>
     /// Converts a world position into one in the picture: x and y from 0 (left,
     /// bottom) to 1, z is the distance in front of the camera, negative behind it.
@@ -113,8 +111,6 @@ public sealed class Camera : Component
         var screen = World.Current;
         return Ray(new((pixel.X / screen.Width - Viewport.X) / Viewport.Z, (pixel.Y / screen.Height - Viewport.Y) / Viewport.W));
     }
-
-    // ---- Matrices ----
 
     internal Vector3 EyePosition { get; private set; }
     internal Vector3 Ahead { get; private set; }
@@ -153,7 +149,7 @@ public sealed class Camera : Component
     /// </summary>
     public (Vector3 Position, Quaternion Rotation) SmoothedPose => GetSmoothedPose(Node.Transform.Position, Node.Transform.Rotation);
 
-    /// <summary>Smooths position and rotation between the last two logic frames, except after a cut to another place.</summary>
+    /// <summary>Smooths position and rotation between the last two logic frames, unless the camera has jumped to another position.</summary>
     private (Vector3, Quaternion) GetSmoothedPose(Vector3 position, Quaternion rotation)
     {
         var clock = World.Current.Clock;

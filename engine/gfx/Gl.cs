@@ -66,8 +66,8 @@ internal static unsafe class Gl
     public static bool HasMultisampling => GenRenderbuffersCall != null && RenderbufferSamplesCall != null && BlitFramebufferCall != null;
 
     /// <summary>
-    /// Adds a colour or depth buffer to the current framebuffer. All depth
-    /// buffers have the same format, so that they can be copied to each other.
+    /// Creates a colour or depth buffer and attaches it to the current framebuffer. All
+    /// depth buffers have the same format, so that they can be copied to each other.
     /// </summary>
     /// <param name="samples">The number of samples per pixel; 0 for a buffer without multisampling.</param>
     public static uint AttachBuffer(bool depth, int samples, int width, int height)
@@ -85,8 +85,8 @@ internal static unsafe class Gl
     public static bool IsFramebufferComplete => CheckFramebufferCall(0x8D40) == 0x8CD5;
 
     /// <summary>
-    /// Copies a part of one framebuffer to another. If only the source has several samples
-    /// per pixel, they are averaged; if only the target has them, all get the same value.
+    /// Copies a part of one framebuffer to another. If only the source has several samples per pixel, they
+    /// are averaged. If only the target has several, all samples of a pixel get the same value.
     /// </summary>
     public static void Copy(uint from, uint to, SKRectI part, uint mask)
     {

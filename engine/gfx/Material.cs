@@ -73,7 +73,7 @@ public sealed class Material(Shader shader) : MaterialValues
     public string Name { get; set; } = shader.Name;
     public Blending Blending { get; set; }
 
-    /// <summary>Whether transparent objects with this material hide what is behind them. By default they don't; opaque ones always do.</summary>
+    /// <summary>Whether transparent objects with this material hide what is behind them. By default they don't. Opaque objects always do.</summary>
     public bool? WritesDepth { get; set; }
 
     /// <summary>Whether the back of each triangle is drawn, too.</summary>
@@ -100,7 +100,7 @@ public sealed class Material(Shader shader) : MaterialValues
 
     private readonly Dictionary<(string, string, bool, bool), ShaderProgram> _programs = [];
 
-    /// <summary>The shader program for this material in a pass, which adds keywords of its own.</summary>
+    /// <summary>Finds the shader program for this material. Each rendering pass adds its own keywords to the material's.</summary>
     internal ShaderProgram FindProgram(string passKeywords, bool isInstanced, bool depth)
     {
         var key = (passKeywords, Keywords, isInstanced, depth);

@@ -17,7 +17,7 @@ public struct Vertex
 
     /// <summary>
     /// The colour, with red in the lowest byte. The meaning of alpha depends on the material:
-    /// opacity, whether the livery paints this point, or how warm the racing line is.
+    /// opacity, whether the livery paints this point, or how much rubber lies on the road.
     /// </summary>
     public uint Color;
 
@@ -66,7 +66,7 @@ public sealed unsafe class Mesh : IDisposable
     {
         get
         {
-            // Shared meshes can outlive a window, and each window needs a copy of its own.
+            // Copy the mesh to the graphics card again if that was done for another window, because each window needs its own copy.
             if ((_vertexArrayId == 0 || _owner != World.Current.Renderer) && _vertices.Length > 0) Upload();
             return _vertexArrayId;
         }
@@ -110,7 +110,7 @@ public sealed unsafe class Mesh : IDisposable
 
     private long SizeInBytes => _vertices.Length * (long)sizeof(Vertex) + _indices.Length * (Uses32BitIndices ? 4L : 2);
 
-    /// <summary>Replaces the vertices, for shapes that change while they are shown. Their number must stay the same.</summary>
+    /// <summary>Replaces the vertices, for shapes that change while they are shown. The number of vertices must stay the same.</summary>
     public void Update(ReadOnlySpan<Vertex> vertices)
     {
         vertices[.._vertices.Length].CopyTo(_vertices);
@@ -124,7 +124,7 @@ public sealed unsafe class Mesh : IDisposable
         Gl.DrawElements(_indices.Length, Uses32BitIndices);
     }
 
-    /// <summary>Draws many instances in one call. Shaders read their data from the attributes 8 to 11.</summary>
+    /// <summary>Draws many copies of the mesh in one call. Shaders read the data of each copy from the vertex attributes 8 to 11.</summary>
     internal void DrawInstanced(uint instanceBuffer, int first, int count)
     {
         if (Uses32BitIndices)
@@ -176,7 +176,7 @@ public struct Instance
         new(Vector4.Dot(X, new(point, 1)), Vector4.Dot(Y, new(point, 1)), Vector4.Dot(Z, new(point, 1)));
 
     /// <summary>
-    /// Whether the line between two points passes through the mesh's bounding box, which is widened by the margin, but not made higher.
+    /// Whether the line between two points passes through the mesh's bounding box. The margin makes the box wider, but not higher.
     /// </summary>
     internal readonly bool IntersectsLine(Mesh mesh, Vector3 from, Vector3 to, float margin)
     {
@@ -214,7 +214,7 @@ internal static class Colors
 {
     public static uint Pack(SKColor color) => (uint)(color.Red | color.Green << 8 | color.Blue << 16 | color.Alpha << 24);
 
-    /// <summary>Converts a colour into the linear one that shaders use. Stored colour values are square roots of the light.</summary>
+    /// <summary>Converts a colour into linear light, with which shaders compute. Stored colour values are the square roots of the light.</summary>
     public static Vector4 Linear(SKColor color) => new(
         color.Red / 255f * (color.Red / 255f), color.Green / 255f * (color.Green / 255f), color.Blue / 255f * (color.Blue / 255f),
         color.Alpha / 255f);

@@ -151,8 +151,8 @@ public sealed class MeshBuilder
     }
 
     /// <summary>
-    /// Smooths the shading: each point gets the average normal of the faces that meet there at less than this
-    /// angle, so that round shapes look round and edges stay sharp. Points that already have a normal keep it.
+    /// Smooths the shading, so that round shapes look round and edges stay sharp: where faces meet at less than
+    /// <paramref name="maxAngle"/> degrees, their points get the average normal. Points that already have a normal keep it.
     /// </summary>
     public void SmoothShading(float maxAngle = 40)
     {
@@ -220,8 +220,8 @@ public sealed class MeshBuilder
     }
 
     /// <summary>
-    /// Darkens corners (ambient occlusion): rays from every point test whether other triangles
-    /// are close. The ground at height 0 counts in part. Call after <see cref="SmoothShading"/>.
+    /// Darkens corners (ambient occlusion): rays from every point test whether other triangles are close. The
+    /// ground at height 0 also darkens points, but less than triangles do. Call after <see cref="SmoothShading"/>.
     /// </summary>
     /// <returns>How much light reaches each point, from 0 to 1. Pass it to <see cref="Darken"/> for the same shape in other colours.</returns>
     public float[] DarkenCorners(float maxDistance = 1.2f, float groundShade = 0.55f, int rayCount = 40)

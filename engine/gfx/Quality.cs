@@ -42,8 +42,8 @@ public static class Quality
         * (IsFullDetailForced ? 1 : hasSmoothEdges ? World.Current.ResolutionScaler.ScaleForSmoothEdges : World.Current.ResolutionScaler.Scale);
 
     /// <summary>
-    /// Whether there is time for <see cref="Camera.SmoothedBox"/>. Without a graphics
-    /// card, those of one car take a third of the time for the whole picture.
+    /// Whether frames are fast enough to smooth the edges of the object in <see cref="Camera.SmoothedBox"/>.
+    /// Without a graphics card, smoothing the edges of one car takes a third of the time for the whole picture.
     /// </summary>
     internal static bool HasTimeForSmoothEdges => IsFullDetailForced || World.Current.ResolutionScaler.HasTimeForSmoothEdges;
 
@@ -67,8 +67,8 @@ internal sealed class ResolutionScaler
     public float Scale => ResolutionScales[_scaleStep];
 
     /// <summary>
-    /// The scale for cameras that ask for smooth edges. If frames are slow, edges are
-    /// no longer smoothed; only if that isn't enough, the resolution is reduced, too.
+    /// The resolution scale for cameras that ask for smooth edges. If frames are slow, such a
+    /// camera first stops smoothing edges. Only if that isn't enough, its resolution is reduced.
     /// </summary>
     public float ScaleForSmoothEdges => ResolutionScales[Math.Max(0, _scaleStep - 1)];
     public bool HasTimeForSmoothEdges => _scaleStep == 0;

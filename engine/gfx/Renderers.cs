@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Engine;
 
-/// <summary>One level of detail of an object, used as long as the object is at least this many pixels large on screen.</summary>
+/// <summary>One level of detail of an object, used while the object is at least <c>MinPixels</c> large on screen.</summary>
 public readonly record struct MeshLevel(Mesh Mesh, Material Material, float MinPixels);
 
 /// <summary>Draws a mesh at its node's position.</summary>
@@ -56,7 +56,7 @@ public sealed class MeshRenderer : Component
     }
 }
 
-/// <summary>Draws a mesh in many fixed places at once: trees, posts, spectators.</summary>
+/// <summary>Draws many copies of a mesh that don't move, such as trees, posts or spectators.</summary>
 public sealed class InstancedRenderer : Component
 {
     internal Vector3 Low, High;
@@ -87,12 +87,12 @@ public sealed class InstancedRenderer : Component
     public bool CastsShadows { get; set; }
     public bool HasReflection { get; set; }
 
-    /// <summary>Whether objects between a camera and what it follows are left out.</summary>
+    /// <summary>Whether an object isn't drawn while it stands between a camera and the car that the camera follows.</summary>
     public bool HidesWhenObstructing { get; set; }
 
     /// <summary>
-    /// The larger mesh that these objects are part of, such as the person who
-    /// wears a helmet. If it blocks the camera's view, they are left out, too.
+    /// The larger mesh that these objects are part of, such as the person who wears
+    /// a helmet. If the larger mesh blocks the camera's view, these objects aren't drawn either.
     /// </summary>
     public Mesh? LargerMesh { get; set; }
 
@@ -107,14 +107,14 @@ public struct SoftParticle
     public Vector3 Position;
     public float Size;
 
-    /// <summary>The linear colour and opacity. For spots that glow, the fourth value is their strength.</summary>
+    /// <summary>The linear colour and, as the fourth value, the opacity, or the brightness of a glowing particle.</summary>
     public Vector4 Color;
 
     /// <summary>The movement since the last logic frame, used to smooth the motion in the pictures between two frames.</summary>
     public Vector3 Movement;
 }
 
-/// <summary>Draws glows, spray and smoke as soft particles, which the calling code fills in anew each frame.</summary>
+/// <summary>Draws glows, spray and smoke as soft particles. The particles have to be added again in each frame.</summary>
 public sealed class SoftParticleRenderer : Component
 {
     internal readonly List<SoftParticle> List = [];
@@ -122,13 +122,13 @@ public sealed class SoftParticleRenderer : Component
     internal int BufferSize;
     internal Instance[] Data = [];
 
-    /// <summary>Whether the spots add light to the picture, as glows do. Smoke covers what is behind it.</summary>
+    /// <summary>Whether the particles add light to the picture, as glows do. Otherwise they cover what is behind them, like smoke.</summary>
     public bool IsGlowing { get; set; }
 
-    /// <summary>Whether the spots lie flat on the ground instead of facing the camera, like pools of light.</summary>
+    /// <summary>Whether the particles lie flat on the ground, like pools of light. Otherwise they face the camera.</summary>
     public bool IsFlat { get; set; }
 
-    /// <summary>The distance from the camera, in metres, within which the spots fade out.</summary>
+    /// <summary>The distance from the camera, in metres, within which the particles fade out.</summary>
     public float FadeDistance { get; set; } = 6;
 
     public int Count => List.Count;

@@ -152,7 +152,7 @@ internal sealed unsafe partial class SceneRenderer
         static float GetLengthSquared(float x, float y, float z) => x * x + y * y + z * z;
     }
 
-    /// <summary>Whether an object is part of the large object with smooth edges, and not of the land round it.</summary>
+    /// <summary>Whether an object lies within the camera's <see cref="Camera.SmoothedBox"/>, and so gets smooth edges.</summary>
     private bool HasSmoothEdges(Vector3 centre, float radius)
     {
         if (_passKind != PassKind.Picture || _smoothBox is not { } box) return false;
@@ -160,12 +160,12 @@ internal sealed unsafe partial class SceneRenderer
         return offset.X < box.Half.X && offset.Y < box.Half.Y && offset.Z < box.Half.Z && radius < box.Half.Length();
     }
 
-    /// <summary>Whether an object lies below the large object with smooth edges, like a floor and the marks on it, and so can't hide it.</summary>
+    /// <summary>Whether an object lies below the camera's <see cref="Camera.SmoothedBox"/>, such as the floor, and so can't hide what is in it.</summary>
     private bool IsBelowSmoothBox(float top) => _smoothBox is { } box && top < box.Centre.Y - box.Half.Y;
 
     /// <summary>
-    /// Enlarges the area with smooth edges until it contains a mesh. Each pixel there costs
-    /// as much as four others, so this measures the mesh's vertices and not its bounding box.
+    /// Enlarges the area with smooth edges until it contains a mesh. The mesh's vertices are measured instead of its
+    /// bounding box, to keep the area small: each pixel in it takes as long as four others.
     /// </summary>
     private void ExpandSmoothArea(Mesh mesh, in Matrix4x4 place)
     {
@@ -181,9 +181,9 @@ internal sealed unsafe partial class SceneRenderer
     }
 
     /// <summary>
-    /// The level of detail for an object that is this many pixels large, or -1 if it is too small to be drawn.
-    /// Shadows and reflections take the next coarser one, shadows of small objects the coarsest. A slow machine takes
-    /// coarser ones sooner, except for objects close to the camera, and where the picture shows one large object.
+    /// The level of detail for an object that is this many pixels large, or -1 if the object is too small to be
+    /// drawn. Shadows and reflections use coarser levels than the picture. On a slow machine, an object has to
+    /// be twice as large for the same level, except in pictures that show one large object.
     /// </summary>
     private int Level(Camera camera, MeshLevel[] levels, float pixels)
     {
@@ -257,11 +257,11 @@ internal sealed unsafe partial class SceneRenderer
     /// <param name="focusOffset">The vector from the camera to the object that it follows.</param>
     private bool IsBlockingView(in Instance instance, Mesh mesh, Vector3 focusOffset)
     {
-        // The camera follows an object, not a point: a mast in front of one end of a car hides it, too.
+        // Check a circle round the point that the camera follows, because a mast in front of one end of a car also hides the car.
         const float focusRadius = 2.4f;
         var radius = mesh.Radius * instance.Scale;
         var centre = instance.Transform(mesh.Centre) - _eyePosition;
-        // A treetop right in front of the camera hides everything, wherever the car is.
+        // An object right in front of the camera, such as a treetop, always blocks the view, wherever the car is.
         if (centre.LengthSquared() < (radius + 5) * (radius + 5) && radius < 9) return true;
         var share = Math.Clamp(Vector3.Dot(centre, focusOffset) / focusOffset.LengthSquared(), 0, 0.92f);
         var margin = focusRadius * share;
@@ -318,7 +318,7 @@ internal sealed unsafe partial class SceneRenderer
                 item.Mesh.DrawInstanced(item.InstanceBuffer, item.First, item.Count);
                 continue;
             }
-            // Most parts of a circuit have the same transform, and it is faster not to set it again.
+            // Set the transform only if it differs from the last one: most parts of a circuit have the same, and setting it takes time.
             if (program.LastTransform != (item.X, item.Y, item.Z))
             {
                 program.LastTransform = (item.X, item.Y, item.Z);

@@ -40,7 +40,7 @@ internal sealed unsafe partial class SceneRenderer
         return isWet ? _mirrorTexture : BlurReflection(_mirrorTexture);
     }
 
-    /// <summary>Blurs a reflection for polished floors. Those in wet roads are sharp.</summary>
+    /// <summary>Blurs the reflections in polished floors. Reflections in wet roads stay sharp.</summary>
     private RenderTexture BlurReflection(RenderTexture mirror)
     {
         _blurredMirror ??= new RenderTexture(BlurredSize.Width, BlurredSize.Height);

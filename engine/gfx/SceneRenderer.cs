@@ -5,7 +5,7 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Draws the pictures of all cameras. For each: the shadow map, the reflections in wet ground, solid
+/// Draws the pictures of all cameras. For each camera, it draws the shadow map, the reflections in wet ground, solid
 /// objects, the sky, and transparent objects. At the end, the edges in the window's picture are smoothed.
 /// </summary>
 internal sealed unsafe partial class SceneRenderer : ISceneRenderer
@@ -45,7 +45,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private Vector3 _colorBehindPanels;
     private float _resolutionScale;
 
-    // The state of the current pass.
+    // The fields below are set again for each camera or rendering pass.
     private PassKind _passKind;
     private Matrix4x4 _viewProjection, _shadowMatrix;
     private Vector4 _shadowSettings;
@@ -72,8 +72,6 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _smoothingProgram = Shader.FindByName("Smooth").GetVariant("");
         _skyMaps = new SkyMaps(_screenMesh);
     }
-
-    // ---- Cameras ----
 
     public void Draw(World world)
     {
@@ -104,7 +102,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
             }
 
             // If a slow machine has just drawn a single picture into a texture, let the window repeat
-            // its last picture: that is less noticeable than a frame that takes half as long again.
+            // its last picture: that is less noticeable than a frame that takes 50 % longer.
             if (!hadDrawnToTexture || last != null || camera != _lastWindowCamera || !world.ResolutionScaler.IsBusy)
             {
                 Render(world, camera, _sceneTexture);
@@ -191,8 +189,6 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Gl.Disable(Gl.ScissorTest);
     }
 
-    // ---- One camera ----
-
     private void Render(World world, Camera camera, RenderTexture target)
     {
         _atmosphere = camera.Atmosphere ?? world.Scenes.Active.Atmosphere;
@@ -212,7 +208,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         var isMap = world.GlobalMaterialValues.GetFloat("_Map") > 0;
         if (isMap) keywords.Add("MAPPED");
 
-        // 1. Sun shadows
+        // 1. Draw the shadow map of the sun.
         var hasShadows = camera.HasShadows && Quality.ReductionLevel < 4 && _atmosphere.ShadowStrength > 0.02f && _atmosphere.Sun != default && GetShadowStrength(camera) > 0;
         if (hasShadows)
         {
@@ -224,12 +220,12 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _keywords = string.Join(' ', keywords);
         _shadedKeywords = $"{_keywords} SHADOWED";
 
-        // 2. Reflections in wet ground, except on maps
+        // 2. Draw the reflections in wet ground and polished floors, except on maps.
         var mirror = _emptyMirror;
         if (!isMap && (_atmosphere.RoadWetness > 0.01f || _atmosphere.IsStudio || _atmosphere.HasMirroringGround) && camera.MirrorHeight is { } floor && GetShadowStrength(camera) > 0)
             mirror = DrawMirror(world, camera, view, projection, eye, floor, width, height) ?? _emptyMirror;
 
-        // 3. The picture
+        // 3. Draw the solid objects and the sky.
         Begin(PassKind.Picture, view * projection, eye, view, (width, height));
         _forwardDirection = ahead;
         BindSharedTextures(mirror);
@@ -244,14 +240,14 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         DrawSolids(camera, projection, smoothArea.IsEmpty ? null : false);
         if (!smoothArea.IsEmpty) DrawSmooth(world, camera, target, multisampleFramebuffer, cameraArea, smoothArea);
 
-        // 4. Transparent objects
+        // 4. Draw the transparent objects.
         DrawBlended(world, camera, smoothArea.IsEmpty ? null : true);
         if (multisampleFramebuffer != 0 && isFullyMultisampled) _multisampleBuffer.CopyTo(target, cameraArea);
     }
 
     /// <summary>
     /// Draws the large object with smooth edges, using several samples per pixel, only in the part of the picture that it
-    /// covers. The background is copied there first: without a graphics card, hidden samples cost as much as visible ones.
+    /// covers. The background is copied from the finished picture instead of being drawn again with several samples.
     /// </summary>
     private void DrawSmooth(World world, Camera camera, RenderTexture target, uint multisampleFramebuffer, SKRectI cameraArea, SKRectI smoothArea)
     {

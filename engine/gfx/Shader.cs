@@ -146,7 +146,7 @@ internal sealed unsafe class ShaderProgram(uint id, ISceneRenderer owner)
         if (GetLocation(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 4, 1);
     }
 
-    /// <summary>Sets a matrix. It is transposed, as the library expects it.</summary>
+    /// <summary>Sets a matrix. The matrix is transposed, because the graphics library expects it that way.</summary>
     public void Set(string name, in Matrix4x4 value)
     {
         if (GetLocation(name) is >= 0 and var place) Rlgl.SetUniformMatrix(place, Matrix4x4.Transpose(value));

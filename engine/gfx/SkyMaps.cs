@@ -12,8 +12,8 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     private const int Size = 1024, StripCount = 4;
 
     /// <summary>
-    /// Clouds move without being redrawn, because the sky shows its picture with an offset. Before
-    /// the offset is so large that the clouds no longer match the light, a new picture replaces it.
+    /// Clouds move without being redrawn, because the picture of the sky is shown with a growing offset. If the
+    /// offset becomes so large that the clouds no longer match the light, a new picture of the sky is drawn.
     /// </summary>
     private const float WindSpeed = 0.022f, MaxCloudOffset = 0.3f;
 
@@ -69,7 +69,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     }
 
     /// <summary>Frees pictures of the sky that haven't been shown for a while.</summary>
-    /// <param name="minUnusedCount">For how many pictures they must have been unused. Each picture of a camera counts.</param>
+    /// <param name="minUnusedCount">Frees a picture of the sky if none of this many latest camera pictures has used it.</param>
     public void FreeUnused(int minUnusedCount)
     {
         for (var i = _maps.Count - 1; i >= 0; i--)

@@ -89,7 +89,7 @@ public class Texture : Sprite, IDisposable
             (size, count) = (size + w * h * 4, count + 1);
             if (w == 1 && h == 1) break;
         }
-        // Allocated outside the .NET heap, which would keep so much memory long after the texture is on the graphics card.
+        // Allocate the mipmaps outside the .NET heap, which would keep their memory long after they are on the graphics card.
         var data = (byte*)NativeMemory.Alloc((nuint)size);
         for (var y = 0; y < height; y++) new ReadOnlySpan<byte>((byte*)_pixels.GetPixels() + y * _pixels.RowBytes, width * 4).CopyTo(new(data + y * width * 4, width * 4));
         var from = 0;
@@ -238,11 +238,11 @@ public sealed class RenderTexture : Texture
             GlId = Rlgl.LoadTextureDepth(PixelWidth, PixelHeight, false);
             Rlgl.FramebufferAttach(_framebuffer, GlId, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
 
-            // Attaching a buffer has made the window the target again.
+            // Select the framebuffer again, because attaching a buffer has selected the window's.
             Rlgl.EnableFramebuffer(_framebuffer);
             Gl.DisableColorBuffer();
 
-            // The graphics card compares depths when a shader reads the shadow map, and blends the results of four pixels.
+            // Let the graphics card compare depths when a shader reads the shadow map, and blend the results of four pixels.
             Filter(hasMipmaps: false, isTiled: false);
             Gl.BindTexture(GlId);
             Gl.TexParameter(0x884C, 0x884E);
@@ -252,12 +252,12 @@ public sealed class RenderTexture : Texture
         else
         {
             GlId = Rlgl.LoadTexture(null, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, 1);
-            // Create the mipmaps before attaching the texture. Afterwards, its first version would stay in memory for as long as the framebuffer.
+            // Create the mipmaps before attaching the texture. Otherwise, the texture without mipmaps would stay in memory, too.
             if (HasMipmaps) MakeMipmaps();
             Rlgl.FramebufferAttach(_framebuffer, GlId, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
             if (HasDepth && Gl.HasMultisampling)
             {
-                // Attaching a buffer has made the window the target again.
+                // Select the framebuffer again, because attaching a buffer has selected the window's.
                 Rlgl.EnableFramebuffer(_framebuffer);
                 Gl.AttachBuffer(depth: true, samples: 0, PixelWidth, PixelHeight);
             }

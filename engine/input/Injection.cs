@@ -3,8 +3,8 @@ using System.Numerics;
 namespace Engine;
 
 /// <summary>
-/// Simulates input, for films and tests. The window uses the same methods for the
-/// player's real input. Points are in screen pixels, y down from the upper edge.
+/// Receives input: from the window when the player uses mouse and keyboard, and from
+/// tests, which simulate a player. Points are in screen pixels, y down from the upper edge.
 /// </summary>
 public sealed partial class World
 {

@@ -91,9 +91,9 @@ internal sealed class InputState(World world)
     private const float MinDragDistance = 8;
 
     /// <summary>
-    /// For this many seconds after a click, another click at the same position is ignored if
-    /// a different control has appeared there, because the player hasn't noticed that control
-    /// yet. A long frame counts as a short one, because it shows nothing until its end.
+    /// For this many seconds after a click, another click at the same position is ignored if a different control has
+    /// appeared there, because the player hasn't noticed that control yet. Each frame counts as <see cref="MaxFrameSeconds"/>
+    /// at most: during a long frame, the player doesn't see the new control.
     /// </summary>
     private const float NewControlDelay = .25f, MaxFrameSeconds = .05f;
 
@@ -151,8 +151,8 @@ internal sealed class InputState(World world)
     }
 
     /// <summary>
-    /// Resets <see cref="IsPressOnInterface"/> after a press. That waits until the end of the frame
-    /// in which the pointer is released, because other code still reads it in that frame.
+    /// Resets <see cref="IsPressOnInterface"/> after a press, but only at the end of the frame in
+    /// which the pointer was released, because other code still reads the value in that frame.
     /// </summary>
     public void EndFrame()
     {
@@ -237,7 +237,7 @@ internal sealed class InputState(World world)
         if (_dragTarget is { Running: true }) _dragTarget.OnDrag(pointer);
     }
 
-    /// <summary>Whether two points are close enough to count as the same place, because the pointer moves a little during a click.</summary>
+    /// <summary>Whether two points are so close that they count as the same position, because the pointer moves a little during a click.</summary>
     private bool IsSamePosition(Vector2 position, Vector2 point) => Vector2.Distance(position, point) < MinDragDistance * Math.Max(1, world.Height / 720f);
 
     private void Press(Vector2 point)
@@ -312,8 +312,6 @@ internal sealed class InputState(World world)
                 if (component is PointerTarget { Running: true } target && accepts(target)) return target;
         return null;
     }
-
-    // ---- Keyboard focus ----
 
     public void SetFocus(Control? control)
     {

@@ -3,8 +3,8 @@ using System.Collections.Concurrent;
 namespace Engine;
 
 /// <summary>
-/// Mixes all playing sounds. It runs on the sound device's thread, or is driven by the clock if
-/// there is no device, so that every sound ends in time. It allocates no memory while mixing.
+/// Mixes all playing sounds, on the sound device's thread. Without a device, the game's thread calls the mixer
+/// in each frame, so that every sound still ends in time. The mixer allocates no memory while mixing.
 /// </summary>
 internal sealed class Mixer
 {
@@ -151,7 +151,7 @@ internal sealed class Mixer
         for (var i = 0; i < _voices.Length; i++)
         {
             if (_voices[i] is not { } voice) continue;
-            // A muted sound doesn't make the others quieter.
+            // Ignore muted sounds here: they must not make other sounds quieter.
             shouldDuck |= voice is { ShouldDuckOthers: true, IsStopping: false } && voice.Volume > 0;
             voice.Mix(_buses[(int)voice.Group], frames);
             if (voice.HasEnded) _voices[i] = null;

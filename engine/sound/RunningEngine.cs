@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// The sound of a car's engine, computed by the mixer while it runs. The game's
-/// thread sets the values below, and the sound changes to them gradually.
+/// The sound of a car's engine, computed while it is played. The game sets
+/// engine speed, throttle and volume, and the sound changes to them gradually.
 /// </summary>
 public sealed class RunningEngine(EngineSound sound, int seed)
 {
@@ -14,8 +14,8 @@ public sealed class RunningEngine(EngineSound sound, int seed)
     public int Seed => seed;
 
     /// <summary>
-    /// The engine speed as a share of its highest one. It may be slightly above
-    /// 1, because it also contains the change of pitch when the car comes closer.
+    /// The engine speed as a share of the highest engine speed. It may be slightly above 1,
+    /// because it also contains the higher pitch of a car that comes closer (Doppler effect).
     /// </summary>
     public volatile float EngineSpeed;
 

@@ -45,8 +45,8 @@ public sealed class SoundSource
     public float Volume { get => _volume; set { _volume = value; Update(); } }
 
     /// <summary>
-    /// Whether the source is muted; it keeps playing silently. It takes a fifth
-    /// of a second to fade out, because a sudden cut would sound like a fault.
+    /// Whether the source is muted. Its sounds go on silently. Muting fades them out
+    /// within a fifth of a second, because a sudden cut would sound like a fault.
     /// </summary>
     public bool Mute
     {
@@ -99,7 +99,7 @@ public sealed class SoundSource
 
     private void Update()
     {
-        // Leave voices alone that are fading out: they belong to the previous sound.
+        // Don't change voices that are fading out, because they belong to the previous sound.
         foreach (var voice in _voices)
             if (voice is { HasEnded: false, IsStopping: false }) Set(voice);
     }
@@ -120,7 +120,7 @@ public static class Sound
     /// <summary>The car engines that can be heard now. They belong to the background sounds.</summary>
     public static RunningEngine[] Engines { get => Mixer.Engines; set => Mixer.Engines = value; }
 
-    /// <summary>Starts recording all sound in memory, for films and tests on machines without a sound device.</summary>
+    /// <summary>Starts recording all sound in memory, for tests on machines without a sound device.</summary>
     public static void StartRecording() => World.Current.Sound.Recording = [];
 
     /// <summary>Saves everything recorded since <see cref="StartRecording"/> as a WAV file.</summary>

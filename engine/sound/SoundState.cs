@@ -77,15 +77,14 @@ internal sealed unsafe partial class SoundState : IDisposable
         Mixer.IsSilent.Wait(MaxFadeTime);
         _playingMixer = null;
         Raylib.UnloadAudioStream(_stream);
-        // Close the device on a thread of its own. If the sound server has
-        // crashed, this call never returns, and the game has to end all the same.
+        // Close the device on a separate thread. If the sound server has crashed,
+        // the call never returns, but the game must still be able to end.
         var closingThread = new Thread(Raylib.CloseAudioDevice) { Name = "Sound closes", IsBackground = true };
         closingThread.Start();
         closingThread.Join(MaxDeviceCloseTime);
     }
 
-    // ---- Without a sound card, the Linux sound library would write 35 lines to the terminal ----
-
+    /// <summary>Suppresses the 35 lines that the Linux sound library writes to the terminal if there is no sound card.</summary>
     private static void SilenceDriver()
     {
         if (!OperatingSystem.IsLinux()) return;
@@ -95,7 +94,7 @@ internal sealed unsafe partial class SoundState : IDisposable
         }
         catch (Exception error) when (error is DllNotFoundException or EntryPointNotFoundException)
         {
-            // If the library is missing, it can't write messages either.
+            // Do nothing: if the library is missing, it can't write messages either.
         }
     }
 

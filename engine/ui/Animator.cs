@@ -41,7 +41,7 @@ public sealed class Animator : Component
     }
 
     /// <summary>Adds an event that is raised at a certain time of a state, from 0 to 1.</summary>
-    /// <param name="isAlwaysRaised">Whether the event is also raised if the state is cut short, by another one or because the node is switched off.</param>
+    /// <param name="isAlwaysRaised">Whether the event is raised even if the state ends early, because another state is played or the node is switched off.</param>
     public Animator At(string state, float time, Action callback, bool isAlwaysRaised = false)
     {
         _timedEvents.Add(new(state, time, callback, isAlwaysRaised));
@@ -52,7 +52,7 @@ public sealed class Animator : Component
 
     public bool HasParameter(string name) => HasState(name);
 
-    /// <param name="from">The time at which to start. 1 shows the final pose at once and raises no events.</param>
+    /// <param name="from">The progress at which to start, from 0 to 1. With 1, the end of the animation is shown at once, and no events are raised.</param>
     public void Play(string state, float from = 0)
     {
         Interrupt();
@@ -71,7 +71,7 @@ public sealed class Animator : Component
     private Motion? FindMotion(string state) =>
         _motionsByState.TryGetValue(state, out var own) ? own : Motions.ByName.GetValueOrDefault(state);
 
-    /// <summary>Sets a trigger. It stays set until the next frame uses it.</summary>
+    /// <summary>Plays the state with this name in the next frame. If several states are triggered, one is played in each frame.</summary>
     public void SetTrigger(string name)
     {
         if (!_pendingTriggers.Contains(name)) _pendingTriggers.Add(name);
@@ -182,7 +182,7 @@ public sealed class Animator : Component
         rect.Scale = Vector2.One;
     }
 
-    /// <summary>Shows the pose between the last two logic frames, for smooth motion.</summary>
+    /// <summary>Shows the animation at a point between the last two logic frames (0 to 1), so that it looks smooth.</summary>
     internal void PoseBetweenFrames(float blend)
     {
         if (_motion is not { Seconds: > 0 } || Speed == 0) return;

@@ -153,11 +153,9 @@ internal sealed class CanvasManager
         }
     }
 
-    // ---- Layout ----
-
     public void Layout()
     {
-        // Placing children can change the layout of nodes below them; a few rounds are always enough.
+        // Repeat the layout until nothing changes, because placing children can change the layout of nodes below them.
         for (var round = 0; round < 4 && _laidOutVersion != Version; round++)
         {
             _laidOutVersion = Version;
@@ -192,8 +190,6 @@ internal sealed class CanvasManager
             Layout(child, rect.ComputeSize(size));
         }
     }
-
-    // ---- Drawing ----
 
     /// <summary>The canvases that are drawn on their own and not as part of another one, from back to front.</summary>
     public List<Canvas> VisibleCanvases
@@ -318,8 +314,6 @@ internal sealed class CanvasManager
     }
 
     private static SKMatrix ToSkia(in Matrix3x2 m) => new(m.M11, m.M21, m.M31, m.M12, m.M22, m.M32, 0, 0, 1);
-
-    // ---- Pointer ----
 
     /// <summary>The front-most node that catches a touch at a point in pixels, y down.</summary>
     public Node? FindTouchedNode(Vector2 point)

@@ -4,9 +4,9 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Shows icons that fly from this node to a target when the player gets a reward. The player's balance on screen only changes when the
-/// first icon arrives, so the arrival is always reported: once per activation, at the latest when the node is switched off. The
-/// node switches itself off at the end.
+/// Shows icons that fly from this node to a target when the player gets a reward. The amount of money on screen only
+/// changes when the first icon arrives. Its arrival is therefore always reported, at the latest when the node is switched
+/// off. After the flight, the node switches itself off.
 /// </summary>
 public sealed class CanvasParticles : Graphic
 {

@@ -24,7 +24,7 @@ public sealed class ControlVisualState
     public float HoverAmount => EaseOut(_hoverAmount);
     public float PressAmount => EaseOut(_pressAmount);
 
-    /// <summary>Whether a toggle is switched on, from 0 to 1.</summary>
+    /// <summary>How far a toggle's switch has moved on screen, from 0 (off) to 1 (on).</summary>
     public float On => EaseOut(_onAmount);
     public float FocusAmount => EaseOut(_focusAmount);
     public float Disabled => EaseOut(_disabledAmount);
@@ -221,7 +221,7 @@ public sealed class Toggle : Control
         _isOn = on;
         VisualState.Set(on: on);
 
-        // The toggles that are switched off raise their events before this one.
+        // Switch off the other toggles first, so that they raise their events before this one does.
         if (on) _group?.SwitchOthersOff(this, shouldRaiseEvent);
         if (shouldRaiseEvent) Changed.Raise(on);
     }

@@ -229,8 +229,6 @@ public partial class Label : Graphic, IHasPreferredSize
         [GeneratedRegex(@"(?<![\w\-.])-(?=[\d\p{Sc}])")]
         private static partial Regex NegativeNumberHyphen();
 
-        // ---- Tags ----
-
         private static readonly List<Run> None = [];
 
         private static List<Run> Read(string text)
@@ -300,7 +298,7 @@ public partial class Label : Graphic, IHasPreferredSize
             return end < 0 ? value : value[..end];
         }
 
-        // Colour tags end with the opacity, but Skia expects it first.
+        // Moves the opacity from the end of a colour tag's value to its beginning, where Skia expects it.
         private static string ToSkiaColour(ReadOnlySpan<char> value) =>
             value.Length == 9 ? $"#{value[7..]}{value[1..7]}" : value.ToString();
 
@@ -310,8 +308,6 @@ public partial class Label : Graphic, IHasPreferredSize
             if (!float.TryParse(isPercentage ? value[..^1] : value, CultureInfo.InvariantCulture, out var size)) return 1;
             return Math.Clamp(isPercentage ? size / 100 : size / 17, 0.25f, 4);
         }
-
-        // ---- Lines ----
 
         private int GetWeight(in Run run) => run.IsBold ? Math.Max(700, _style.Weight) : _style.Weight;
 
@@ -473,8 +469,6 @@ public partial class Label : Graphic, IHasPreferredSize
             }
             _lineWidths[lineIndex] = 0;
         }
-
-        // ---- Drawing ----
 
         private static float Start(Align align, float availableWidth, float own) =>
             align == Align.Centre ? (availableWidth - own) / 2 : align == Align.End ? availableWidth - own : 0;

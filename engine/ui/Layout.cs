@@ -136,7 +136,7 @@ public abstract class LayoutGroup : Component
     private protected abstract float MeasureHeight(float width);
     private protected abstract void Arrange(Vector2 size);
 
-    // The size requested by a layout element comes first, then a size that was set, then that of the content.
+    // Uses the size that the node's layout element requests; without one, a size that was set; otherwise the content's size.
     internal static float GetWidth(Node node)
     {
         if (node.Element is { Enabled: true } element)

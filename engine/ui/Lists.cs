@@ -109,7 +109,7 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
     /// </summary>
     public void Update() => Fill(int.MaxValue);
 
-    /// <param name="firstChangedIndex">The index of the first changed item: from there on, existing rows are filled again, too.</param>
+    /// <param name="firstChangedIndex">The index of the first changed item. Existing rows from this index on are filled again.</param>
     private void Fill(int firstChangedIndex)
     {
         var step = RowHeight + Spacing;

@@ -9,7 +9,10 @@ namespace Engine;
 /// </summary>
 public abstract class OpaqueGraphic : Graphic
 {
-    /// <summary>The width of the rim behind which the 3D scene is still drawn, because it shows at the round corners. In canvas units.</summary>
+    /// <summary>
+    /// The width of the panel's border, in canvas units. The 3D scene is still drawn
+    /// behind the border, because it can be seen at the panel's round corners.
+    /// </summary>
     private const float RimWidth = 4;
 
     protected virtual bool IsOpaque => true;

@@ -94,8 +94,6 @@ public sealed class Rect
         Set(ref _sizeBeyondAnchors, delta);
     }
 
-    // ---- Placing, measured from the parent's edges ----
-
     /// <summary>Fills the parent, except for the margins.</summary>
     public Rect Fill(float left = 0, float top = 0, float right = 0, float bottom = 0) =>
         SetAnchors(0, 0, 1, 1, 0.5f, 0.5f, (left - right) / 2, (bottom - top) / 2, -left - right, -top - bottom);
@@ -147,8 +145,6 @@ public sealed class Rect
         if (previousValues != (_anchorMin, _anchorMax, _pivot, _position, _sizeBeyondAnchors) || (hadFixedWidth, hadFixedHeight) != (HasFixedWidth, HasFixedHeight)) MarkLayoutChanged();
         return this;
     }
-
-    // ---- Position on screen and in other rectangles ----
 
     /// <summary>Writes the corners in screen pixels, y up from the lower edge: bottom left, top left, top right, bottom right.</summary>
     public void GetCorners(Span<Vector2> corners)
@@ -218,7 +214,7 @@ public sealed class Rect
     /// </summary>
     public SKRect AreaInParent => ComputeArea(_node.Parent == null ? default : ParentSize);
 
-    /// <summary>Updates the layout that this rectangle belongs to now, instead of at the end of the frame.</summary>
+    /// <summary>Immediately updates the layout that this rectangle belongs to. Otherwise that happens at the end of the frame.</summary>
     public void UpdateLayout() => World.Current.Canvases.LayoutNow(_node);
 
     /// <summary>The transform from this rectangle's units (from its top left corner, y down) to screen pixels (y down).</summary>
@@ -283,8 +279,6 @@ public sealed class Rect
         World.Current.Canvases.MarkLayoutChanged();
     }
 
-    // ---- Changes ----
-
     private void Set(ref Vector2 field, Vector2 value)
     {
         if (field == value) return;
@@ -313,8 +307,6 @@ public sealed class Rect
     {
         for (; parent?.Layout is { } group; parent = parent.Parent) group.NeedsArranging = true;
     }
-
-    // ---- Smooth motion ----
 
     private SKPoint _currentCorner, _previousCorner;
     private long _smoothedFrame = -2;

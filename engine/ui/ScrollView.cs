@@ -191,7 +191,8 @@ public sealed class ScrollView : PointerTarget
     protected internal override void OnDragEnd(PointerEvent pointer)
     {
         _isDragging = false;
-        // On a slow machine a flick lasts only a frame or two, so measure the last frame, too, unless the pointer slowed down in it.
+        // A flick may last only a frame or two, so include the last frame in the
+        // speed. If the pointer slowed down in this frame, keep the earlier speed.
         var previousVelocity = _velocity;
         MeasureDragSpeed();
         if (!HasInertia) _velocity = default;

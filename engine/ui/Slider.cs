@@ -77,7 +77,9 @@ public sealed class Slider : Control
     }
 }
 
-/// <summary>Shows and sets the position of a scroll view: 1 is the top, or the right end of a horizontal one.</summary>
+/// <summary>
+/// Shows and sets how far a scroll view is scrolled: 1 is the top of a vertical view, or the right end of a horizontal one.
+/// </summary>
 public sealed class Scrollbar : Control
 {
     private float _value = 1, _handleShare = 1;

@@ -140,7 +140,8 @@ public sealed class TextInput : Control
                 break;
             case Engine.Key.Delete when _isAllSelected: Clear(); return;
             case Engine.Key.Delete when _caretIndex < _text.Length: Text = _text.Remove(_caretIndex, 1); break;
-            // Keys are named by their position on an English keyboard: on French ones, A is where others have Q.
+            // Ctrl+Q selects everything, too: keys are named by their position on an
+            // English keyboard, and French ones have the A where others have the Q.
             case Engine.Key.A or Engine.Key.Q when Input.IsHeld(Engine.Key.Control): _isAllSelected = _text.Length > 0; return;
             case Engine.Key.V when Input.IsHeld(Engine.Key.Control): Paste(); return;
             case Engine.Key.C when Input.IsHeld(Engine.Key.Control): Clipboard.Text = _text; return;
@@ -196,7 +197,7 @@ public sealed class TextInput : Control
     }
 }
 
-/// <summary>The system's clipboard. Without a window, the game uses one of its own.</summary>
+/// <summary>The system's clipboard. Without a window, the game uses a clipboard of its own.</summary>
 public static class Clipboard
 {
     public static string Text

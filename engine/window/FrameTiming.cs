@@ -13,15 +13,15 @@ internal struct FrameTiming
     {
         _unprocessedSeconds += seconds;
         if (_unprocessedSeconds < LogicFrameSeconds * 0.98f) return null;
-        // On a machine that is too slow, frames become longer, so that none are left to catch up on.
+        // If the machine is too slow for 30 logic frames a second, make them longer instead, so that they don't pile up.
         var step = Math.Max(LogicFrameSeconds, seconds);
         _unprocessedSeconds -= step;
         return step;
     }
 
     /// <summary>
-    /// The position of the drawn frame between the last two logic frames, from 0 to 1. It is always
-    /// 1/30 s behind, however long the last frame was: otherwise moving objects would stop and jump.
+    /// Where the drawn frame lies between the last two logic frames, from 0 to 1. The screen always lags 1/30 s
+    /// behind the logic, however long the last logic frame was: otherwise moving objects would stop and jump.
     /// </summary>
     /// <param name="last">The length of the last logic frame in seconds.</param>
     public readonly float GetBlend(float last) => Math.Clamp(1 - (LogicFrameSeconds - _unprocessedSeconds) / last, 0, 1);

@@ -7,7 +7,10 @@ namespace Engine;
 // Saves and restores the window's position and size, and handles full screen.
 public sealed partial class GameWindow
 {
-    /// <summary>The window's position and size. In full screen or maximised, those that it had before.</summary>
+    /// <summary>
+    /// The window's position and size. While the window is maximised
+    /// or in full screen, the position and size that it had before.
+    /// </summary>
     public sealed record WindowPlacement(int X, int Y, int Width, int Height, bool FillsScreen, bool IsMaximised);
 
     private WindowPlacement? _placement;
@@ -20,8 +23,8 @@ public sealed partial class GameWindow
     {
         if (placement == null)
         {
-            // On a small screen, a window of the usual size would have its title bar beyond
-            // the edge; on one with a high resolution, it would be too small to read.
+            // At the first start, maximise the window on small screens, because its title bar would be beyond
+            // the edge, and on screens with a high resolution, because its content would be too small to read.
             RememberPlacement();
             if (Raylib.GetMonitorHeight(Raylib.GetCurrentMonitor()) < 800 || Raylib.GetWindowScaleDPI().Y >= 1.5f) Raylib.MaximizeWindow();
             return;
@@ -35,7 +38,7 @@ public sealed partial class GameWindow
             if (placement.X < corner.X || placement.Y < corner.Y || placement.X > corner.X + Raylib.GetMonitorWidth(monitor) - 100
                 || placement.Y > corner.Y + Raylib.GetMonitorHeight(monitor) - 100) continue;
             Raylib.SetWindowPosition(placement.X, placement.Y);
-            // Full screen uses the screen that the window is on, and the desktop takes a moment to move the window there.
+            // Wait until the desktop has moved the window: full screen fills the screen that the window is on.
             for (var stopwatch = Stopwatch.StartNew(); placement.FillsScreen && Raylib.GetCurrentMonitor() != monitor && stopwatch.ElapsedMilliseconds < 500;) Raylib.PollInputEvents();
             break;
         }
@@ -48,8 +51,8 @@ public sealed partial class GameWindow
     {
         if (Raylib.IsWindowMaximized() && _placement is { } placement)
         {
-            // Leave the maximised state before going to full screen, because the desktop keeps room for its
-            // bars beside maximised windows. Set the size, too, because the desktop takes a moment to do so.
+            // Leave the maximised state before going to full screen: otherwise the desktop keeps room
+            // for its taskbar. Set the size as well, because the desktop takes a moment to restore it.
             Raylib.RestoreWindow();
             Raylib.SetWindowSize(placement.Width, placement.Height);
             Raylib.SetWindowPosition(placement.X, placement.Y);
@@ -57,7 +60,7 @@ public sealed partial class GameWindow
         Raylib.ToggleBorderlessWindowed();
         if (!IsFullScreen && _placement is { } left)
         {
-            // The screen that the window was on may have been unplugged since.
+            // If the screen that the window was on has been unplugged since, move the window to the current one.
             var corner = Raylib.GetMonitorPosition(Raylib.GetCurrentMonitor());
             if (!Enumerable.Range(0, Raylib.GetMonitorCount()).Any(monitor => IsVisibleOn(monitor, left)))
                 Raylib.SetWindowPosition((int)corner.X + 60, (int)corner.Y + 60);
@@ -80,7 +83,7 @@ public sealed partial class GameWindow
     private void UpdateFullScreenSize()
     {
         var screen = GetScreenArea(Raylib.GetCurrentMonitor());
-        // While the only monitor is turned off, there is no screen, and its width is 0.
+        // While the only monitor is turned off, the library reports a screen with a width of 0. Ignore it.
         if (_filledScreen != null && _filledScreen != screen && screen.Width > 0)
         {
             Raylib.SetWindowSize(screen.Width, screen.Height);

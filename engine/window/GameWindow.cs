@@ -35,7 +35,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private volatile bool _hasQuitSignal;
     private static bool _isHidden;
 
-    /// <summary>How long it took to draw the interface in the last frame, in milliseconds.</summary>
+    /// <summary>How many milliseconds it took to draw the interface in the last frame.</summary>
     public double InterfaceMilliseconds { get; private set; }
     public double SceneMilliseconds { get; private set; }
     public double LogicMilliseconds { get; private set; }
@@ -45,7 +45,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _world = world;
         var glInterface = GRGlInterface.Create() ?? throw new NoDisplayException("The graphics driver doesn't support OpenGL.");
 
-        // Without a graphics card, stencil buffers are slower than the masks that Skia uses instead.
+        // Let Skia draw with masks instead of stencil buffers, which are slower without a graphics card.
         _context = GRContext.CreateGl(glInterface, new GRContextOptions { AvoidStencilBuffers = true }) ?? throw new NoDisplayException("The graphics driver is too old: the game needs OpenGL 3.3.");
         world.IsHeadless = false;
         world.Graphics = _context;
@@ -76,7 +76,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.AlwaysRunWindow
             | (hidden ? ConfigFlags.HiddenWindow : 0));
         Raylib.InitWindow(world.Width, world.Height, title);
-        // The library keeps the flags of the previous window, which may have been hidden.
+        // Show the window: the library keeps the flags of the previous window, which may have been hidden.
         if (!hidden) Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
         Raylib.SetExitKey(KeyboardKey.Null);
         Raylib.SetWindowMinSize(MinWidth, MinHeight);
@@ -104,7 +104,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
             var advice = text.Contains("Failed to load") && OperatingSystem.IsLinux() ? "Install OpenGL, on Debian and Ubuntu with: sudo apt-get install libgl1"
                 : !OperatingSystem.IsLinux() || text.Contains("65542") || text.Contains("65543") ? "Install or update the driver of your graphics card: the game needs OpenGL 3.3." : MissingDisplayAdvice;
             var problem = $"No window could be opened ({text}). {advice}";
-            // Hidden windows are used for saving images, often in scripts: nobody would close a message box.
+            // For a hidden window, write the problem to the console: such windows
+            // save images, often in scripts, and nobody would close a message box.
             if (_isHidden) Console.Error.WriteLine(problem);
             else Platform.ShowError(problem);
             Environment.Exit(3);
@@ -138,13 +139,15 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     }
 
     /// <summary>
-    /// Whether films are drawn at the quality that a player would get on this
-    /// machine. Otherwise they are drawn in full quality, however slow that is.
+    /// Whether a recorded film is drawn at the quality that a player would get on
+    /// this machine. Otherwise films are drawn in full quality, however slow that is.
     /// </summary>
     public bool ShouldAdaptQuality { get; set; }
 
     /// <summary>Draws one frame, after running a logic frame if one is due.</summary>
-    /// <param name="seconds">The fixed length of a frame for films, which run a logic frame for every drawn one; null for real time.</param>
+    /// <param name="seconds">
+    /// The fixed length of a frame while a film is recorded: every call then runs a logic frame. Null to go by the real time.
+    /// </param>
     public void Step(float? seconds = null)
     {
         if (_hasQuitSignal || Raylib.WindowShouldClose()) _world.Quit();
@@ -152,7 +155,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         // clicks to the list of button events, but raylib's own state of the button doesn't show them yet.
         ReadInput();
         RememberPlacement();
-        // Films may run logic frames without drawing, so a long time between two drawn frames doesn't mean that the machine was asleep.
+        // While a film is recorded, logic frames may run without drawing. A long time
+        // between two drawn frames then doesn't mean that the machine was asleep.
         if (seconds == null) DetectSleep();
         UpdateWindowState(isRealTime: seconds == null);
 
@@ -255,7 +259,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     }
 
     /// <summary>
-    /// Sets the maximum number of frames a second. For displays that don't report their refresh rate, this limit is used instead.
+    /// Sets the maximum number of frames a second. The window draws as
+    /// often as its display can show frames, but not more often than this.
     /// </summary>
     private void SetMaxFrameRate(int max)
     {
@@ -263,7 +268,10 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _frameSeconds = 1f / (Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor()) is > 0 and var rate ? Math.Min(rate, max) : max);
     }
 
-    /// <summary>Detects that the machine was asleep: no event reports it, but the usual stopwatches stood still.</summary>
+    /// <summary>
+    /// Detects whether the machine was asleep since the last frame. No event reports that, but the usual
+    /// stopwatch stands still during sleep, so that it falls behind the <see cref="MonotonicTime"/>.
+    /// </summary>
     private void DetectSleep()
     {
         var now = MonotonicTime.Now;
@@ -271,7 +279,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (_lastFrameTime is { } last && now - last > ShortestAbsence) _world.ResumeAfterSleep(now - last);
         if (_lastAsleep is { } before && asleep - before > MinSleepTime)
         {
-            // Some graphics drivers lose the contents of video memory while the machine sleeps.
+            // Some graphics drivers lose the contents of video memory while the machine sleeps, so have everything drawn anew.
             _world.SleepCount++;
             _changedAreaFinder.Reset();
         }
@@ -323,6 +331,6 @@ internal interface ISceneRenderer : IDisposable
     /// <summary>Draws what one camera sees into its target texture.</summary>
     void Draw(World world, Camera camera);
 
-    /// <summary>Frees framebuffers and sky textures that haven't been used in the last frames.</summary>
+    /// <summary>Frees the framebuffers and sky textures that haven't been used for a while.</summary>
     void FreeUnused();
 }

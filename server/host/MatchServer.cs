@@ -22,7 +22,7 @@ public sealed record MatchServerOptions(IPAddress Address, IMatchBackend Backend
     /// <summary>Whether the server's time only advances in calls of <see cref="MatchServer.Step"/>, which then do all the work.</summary>
     public bool IsStepped { get; init; }
 
-    /// <summary>How many players can be logged in at once; the others wait.</summary>
+    /// <summary>How many players can be logged in at once. All further players wait in a queue.</summary>
     public int MaxPlayers { get; init; } = 4000;
     public int MatchThreadCount { get; init; } = Math.Max(1, Environment.ProcessorCount / 2);
 
@@ -156,7 +156,7 @@ public sealed class MatchServer : IDisposable
     }
 
     /// <summary>Runs something slow, such as a request to the backend, on a worker thread, then passes the answer on to the hub's thread.</summary>
-    /// <param name="then">Receives the answer, or the exception that came instead.</param>
+    /// <param name="then">Receives the result of the work, or the exception if the work has failed.</param>
     internal void RunInBackground<T>(Func<T> work, Action<T?, Exception?> then) => RunInBackground(_workQueue, work, then);
 
     /// <summary>
@@ -267,7 +267,10 @@ public sealed class ServerLoad
     private long _frameCount, _lateFrameCount;
     private double _busySeconds;
 
-    /// <summary>The number of frames on all match threads, how many of them were so late that races fell behind, and the seconds of work.</summary>
+    /// <summary>
+    /// The total number of frames on all match threads, the number of frames that
+    /// were so late that races fell behind, and the working time in seconds.
+    /// </summary>
     public (long Frames, long Late, double BusySeconds) Total
     {
         get { lock (this) return (_frameCount, _lateFrameCount, _busySeconds); }

@@ -20,8 +20,8 @@ public static class Calendar
     public static DateTime WeekStart(int weekIndex) => FirstTick.AddDays(7 * weekIndex);
 
     /// <summary>
-    /// The number of the current week for leaderboards and for the race counter on the home screen.
-    /// It ends on Sunday at midnight, two hours before the weekly tick. Its prizes are available three hours later.
+    /// The number of the current leaderboard week. The home screen counts the player's races for the same week.
+    /// A leaderboard week ends at midnight between Sunday and Monday, two hours before the weekly tick.
     /// </summary>
     public static int LeaderboardWeek(DateTime now) => WeekIndex(now.AddHours(DailyTickHour));
 
@@ -39,8 +39,8 @@ public static class Calendar
     public static DateTime FromMilliseconds(long time) => DateTime.UnixEpoch.AddMilliseconds(time);
 
     /// <summary>
-    /// The start of the next time slot, counted from midnight, and the
-    /// number of the current slot, which selects a race from a rotation.
+    /// Divides the day into time slots of equal length, starting at midnight. Returns the start of the
+    /// next slot, and the number of the current slot, which selects a race from a rotation.
     /// </summary>
     public static (DateTime Start, int Slot) GetNextTimeSlot(DateTime now, int slotSeconds)
     {

@@ -2,14 +2,20 @@ using VLTShared;
 
 namespace Career;
 
-/// <summary>The source of the career's balance tables: the files in the content folder, or a game's asset bundles and remote configuration.</summary>
+/// <summary>
+/// Reads the tables with the career's balancing values, such as prices and prizes,
+/// from the content folder or from a game's asset bundles and remote configuration.
+/// </summary>
 public interface ICareerTables
 {
     /// <param name="name">The table's path within the content folder, without the file extension.</param>
     T Read<T>(string name) where T : class;
 }
 
-/// <summary>All balance tables of the career. Server and game read the same tables, so both calculate the same values.</summary>
+/// <summary>
+/// All tables with the career's balancing values, such as prices and prizes.
+/// Server and game read the same tables, so both calculate the same results.
+/// </summary>
 public sealed class CareerContent
 {
     public readonly BalanceDataAsset Cards;

@@ -30,7 +30,7 @@ public static class GameEnums
     public enum StorePlatform { Universal, iOS, Android, Count }
 }
 
-/// <summary>The currencies. Messages name the first five by their entries in <see cref="Currencies.CurrencyID"/>.</summary>
+/// <summary>The currencies. In messages, the first five are called by their abbreviations in <see cref="Currencies.CurrencyID"/>.</summary>
 public enum CurrencyType
 {
     Money, Tokens, EventCurrency, TournamentTokens, InstantResearchTokens, Count, CardShards, Staff, ResearchPoints,
@@ -86,6 +86,6 @@ public static class ItemClassCodes
     public static bool IsInventoryItemACard(string? itemClass) =>
         GetInventoryItemType(itemClass) is InventoryItemType.Driver or InventoryItemType.Strategy or InventoryItemType.Engine;
 
-    /// <summary>The letter of a quality from 0 to 5.</summary>
+    /// <summary>The letter of a rarity in item classes, from C for common (0) to L for legendary (5).</summary>
     public static char GetRarityLetter(int quality) => "CUGREL"[quality];
 }

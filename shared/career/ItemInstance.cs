@@ -14,7 +14,7 @@ public class ItemInstance
 /// </summary>
 public class CosmeticItem { public string ItemID = "", ItemType = ""; public bool IsDuplicate; public string? Currency; }
 
-/// <summary>The rewards in many replies. The values of currencies are the new balances, not the amounts added.</summary>
+/// <summary>The rewards that a reply contains. For currencies, it gives the new balance and not the amount added.</summary>
 public class PlayerRewardResult
 {
     public List<ItemInstance> Items = [];

@@ -4,8 +4,8 @@ namespace Career;
 public static class Unlocks
 {
     /// <summary>
-    /// Whether something is unlocked. For that, the player must have completed the class that unlocks it: one
-    /// in an earlier series, or one in his own series below the highest class that he has reached.
+    /// Whether the player has completed the class that unlocks something. Completed classes are all those of
+    /// earlier series, and in his own series those below the highest class that he has reached.
     /// </summary>
     public static bool IsUnlocked(int unlockSeries, int unlockClass, int series, int highestClass) =>
         unlockSeries < series || unlockSeries == series && highestClass < unlockClass;

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-// The messages for logging in at a match server and joining its race queue.
+// The messages for logging in to a match server and joining its race queue.
 
 public enum RSPAuthSuccessStatus { Successfull, AlreadyInQueue, MatchInProgress }
 public enum RSPAuthErrorStatus { InvalidSessionID, InternalServerError, ServiceUnavailable }

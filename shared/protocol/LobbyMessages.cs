@@ -96,7 +96,7 @@ public class PWFChatEntry
 {
     public string authorPlayfabID = "";
 
-    /// <summary>The number of the chat line. All games have the same list of lines.</summary>
+    /// <summary>The number of the chat line in the fixed list of lines that players can send.</summary>
     public short chatOption;
     public long serverTimeMS;
 

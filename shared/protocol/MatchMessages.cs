@@ -11,7 +11,7 @@ public class MSG_Response_ResourceData
 
 public class MSG_PING_Resources
 {
-    /// <summary>How much of the race the player's game has loaded: 0 until it has finished, then 100.</summary>
+    /// <summary>How much of the race the player's game has loaded, in per cent: 0 until everything is loaded, then 100.</summary>
     public short completionPercentage;
 }
 

@@ -30,13 +30,13 @@ public class AccountTests
             Assert.Throws<RequestFailedException>(() => career.SendRequest(new LinkProfileRequest(true, bad)));
         Assert.Equal(small, career.SendRequest(new GetPictureRequest(playerId)).Picture);
 
-        // A new career keeps both the link and the choice whether the picture is shown.
+        // A new career keeps the linked profile, and the player's choice whether its picture is shown.
         career.Call(server => server.FB_UpdateDisplayFacebookPic(new() { Display = false }));
         career.Call(server => server.ResetProgress());
         Assert.Equal((true, false), (career.Data<bool>("FriendsLinked"), career.Data<bool>("ShowFacebookPicture")));
 
-        // Without the player's consent, his profile picture is hidden. He may have withdrawn it,
-        // or it may be missing, because earlier versions deleted it when he began a new career.
+        // Without the player's consent, his profile picture is hidden. He may have withdrawn his consent, or
+        // an earlier version of the server may have deleted it when he began a new career.
         foreach (var end in (Action[])[() => career.SendRequest(new LinkProfileRequest(false)), RemoveConsent])
         {
             career.SendRequest(new LinkProfileRequest(true, small));
@@ -69,8 +69,8 @@ public class AccountTests
     }
 
     /// <summary>
-    /// At every start, the game asks whether a strategy card is locked again. The server reports
-    /// the card until it is off the car, because the game may be closed before it removes it.
+    /// At every start, the game asks the server whether a car has a strategy card that the player may no longer use. The server
+    /// reports such a card until it has been removed, because the game may be closed before it has removed the card.
     /// </summary>
     [Fact]
     public void A_strategy_card_that_is_locked_again_is_reported_until_it_is_removed_from_the_car()
@@ -204,7 +204,7 @@ public class AccountTests
                 });
             }
             Assert.True(IsHidden());
-            // Members of a friends' room don't see a hidden name, either.
+            // The members of a friends' room see a replacement for the hidden name.
             Assert.Equal(TeamNames.GetReplacementName(career.Login.PlayerId), ((PlayerProfile)career.Server.HandleRequest(new GetPlayerProfileRequest(career.Login.PlayerId), ref ticket).Reply!).DisplayName);
         }
 
@@ -232,7 +232,7 @@ public class AccountTests
         Assert.Equal(1, career.Server.RunAs(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
         Assert.Equal(group, career.Call(server => server.Groups_ListMembership()).Single().GroupId);
 
-        // The player still sees how he voted. Others see neither that nor how often a name was reported.
+        // The player still sees how he voted. Nobody sees another player's vote, or how often a name was reported.
         Assert.Equal(1, career.SendRequest(new GetLeaderboardAroundPlayerRequest(PlayerStatistics.VoteForA)).Leaderboard.Single().StatValue);
         foreach (var secret in new[] { PlayerStatistics.VoteForA, PlayerStatistics.NameReports })
         {

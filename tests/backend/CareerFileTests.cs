@@ -65,7 +65,7 @@ public class CareerFileTests
         File.Copy(copy, before);
         for (var i = 0; i < 60; i++) career.Server.RunAs(LogIn(i).PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
         career.Backend.Dispose();
-        // A killed process makes no copy at its end, so the newest one is from before the payment.
+        // A killed process makes no copy when it ends. So the newest copy was made before the players received money.
         File.Move(before, copy, overwrite: true);
         using (var file = File.Open(Path.Combine(career.Folder, SqliteStorage.FileName), FileMode.Open))
             foreach (var part in new[] { 0.3, 0.5, 0.7 })
@@ -186,7 +186,7 @@ public class CareerFileTests
         career.Race(1, 2);
     }
 
-    /// <summary>After each of these changes the database is still valid, but the game can't read the record.</summary>
+    /// <summary>After each of these changes, the database is still valid, but the game can't read the changed record.</summary>
     [Theory]
     [InlineData("UPDATE data SET value = substr(value, 1, 40) WHERE key = 'Headquarters' AND player = $1")]
     [InlineData("UPDATE data SET value = '{\"Series\":\"x\"}' WHERE key = 'ChampionshipData' AND player = $1")]
@@ -206,7 +206,7 @@ public class CareerFileTests
         }
         career.ChangeRows(damagingSql);
 
-        // Restarts more often than there are copies, because each restart may replace one.
+        // Restarts the server more often than there are copies of the file, because each restart may replace a copy.
         for (var i = 0; i < 4; i++)
         {
             career.Restart();
@@ -261,7 +261,7 @@ public class CareerFileTests
             }
         for (var time = 0; time < 2; time++, clock.Now += TimeSpan.FromHours(1))
             using (new SqliteStorage(folder, clock, Assert.Fail)) { }
-        // The older copies were made in the last hours of the two days before.
+        // The older copies were made in the last hours of the two previous days.
         Assert.Equal([80, 62, 38], Enumerable.Range(0, 3).Select(Careers));
         Directory.Delete(folder, recursive: true);
 
@@ -298,7 +298,7 @@ public class CareerFileTests
         Assert.Equal(2, Directory.GetFiles(profile).Length);
         using (var server = new GameServer(new(Path.Combine(profile, ServiceBackup.CareerFolder))))
         {
-            // Restoring the backup has ended the session, because a game that is still open shows the state from before.
+            // Restoring a backup ends all sessions, because games that are still open show the careers as they were before.
             Assert.Equal(BackendErrorCode.NotLoggedIn, server.HandleRequest(new GetInventoryRequest(), ref ticket).Error?.Code);
             Assert.Equal(login.Payload.VirtualCurrency, ((LoginReply)server.HandleRequest(new LoginRequest("test-device"), ref ticket).Reply!).Payload.VirtualCurrency);
         }
@@ -323,7 +323,7 @@ public class CareerFileTests
         Assert.InRange(career.QueryNumber(CountDamagedRecords), 10, 300);
         career.Log.Clear();
 
-        // The records that were set aside still belong to the player: he can export them, and they are deleted with his account.
+        // The damaged records still belong to the player: he can export them, and they are deleted with his account.
         Assert.Contains("[\"Team\",\"\"]", career.CallUnchecked(server => server.GDPR_ExportAccount()).FunctionResult);
         career.Call(server => server.GDPR_DeleteAccount());
         career.Clock.Move(TimeSpan.FromDays(31));
@@ -331,7 +331,7 @@ public class CareerFileTests
         Assert.Equal(0, career.QueryNumber(CountDamagedRecords));
     }
 
-    /// <summary>In earlier versions, names could differ by their accents only.</summary>
+    /// <summary>In earlier versions, two teams could have names that differ only in their accents.</summary>
     [Fact]
     public void A_career_file_of_an_earlier_version_opens_and_all_players_keep_their_names()
     {

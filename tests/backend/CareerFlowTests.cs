@@ -78,7 +78,7 @@ public class CareerFlowTests
     public void The_prizes_of_a_race_are_paid_only_once()
     {
         using var career = new TestCareer();
-        // A member wins extra materials, which the result lists separately.
+        // A player with a membership wins extra materials, which the result lists separately.
         career.ChangeRecord(call => RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
         var materials = career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems;
         var result = career.Race(1, 3);

@@ -71,7 +71,10 @@ public class CareerRuleTests
         Assert.Equal((new DateTime(2026, 3, 4, 10, 10, 0), 60), (start, slot));
     }
 
-    /// <summary>The highest rating at which drivers accept a medium offer. It depends on what the driver wants.</summary>
+    /// <summary>
+    /// The highest overall rating at which each driver still accepts the
+    /// same medium offer. It depends on what he wants in a contract.
+    /// </summary>
     [Theory]
     [InlineData("DC18", 71)]
     [InlineData("DC40", 59)]
@@ -199,14 +202,14 @@ public class CareerRuleTests
             championship.DriverOVRMax + 6));
         Assert.Equal(teams[0].GetRaceStats(3).Q1, new ComputerTeams(Content).Build(championship, 3, 1, 7).GetRaceStats(3).Q1);
 
-        // A driver whom the player has hired no longer drives against him, and nobody drives for two teams.
+        // A driver whom the player has hired no longer drives for a computer team, and no driver drives for two teams.
         string[] Drivers(params string[] hiredDrivers) => [.. Enumerable.Range(1, ComputerTeams.Count)
             .SelectMany(rival => new ComputerTeams(Content).Build(championship, 3, rival, 7, 0, hiredDrivers).Cars).Select(car => car.Driver.ID)];
         var left = teams[3].Cars[0].Driver.ID;
         Assert.Equal(Drivers().Length - 1, Drivers(left).Distinct().Intersect(Drivers()).Count());
         Assert.DoesNotContain(left, Drivers(left));
 
-        // The deck, which is sent to other players' games, has the same value.
+        // Other players' games receive the team in another format, from which they must compute the same skill.
         var deck = new ComputerTeams(Content).SerialiseTeam(teams[0]);
         Assert.Equal(teams[0].Cars[0].GetStatWithUpgrades(DriverStats.Race),
             Content.Driver(deck.Drivers[0].ItemId)!.GetStat(DriverStats.Race) + deck.Drivers[0].Upgrades[3]);

@@ -6,9 +6,9 @@ using Career;
 namespace Tests;
 
 /// <summary>
-/// Finds references in the content to things that don't exist, and texts that nothing
-/// shows. Values are found by paths such as <c>file path[].to.value</c>. Several
-/// fields of an entry, joined by +, make one name; * stands for any property.
+/// Finds references in the content to things that don't exist, and texts that are never shown. A path such as
+/// <c>file list[].id</c> selects all values called <c>id</c> in that list. With <c>id+type</c>, it selects pairs
+/// of values from the same entry. A * stands for any property or file name.
 /// </summary>
 public sealed partial class ContentChecker(string root)
 {
@@ -109,8 +109,8 @@ public sealed partial class ContentChecker(string root)
     private const int FirstCheckedTextNumber = 20_000_000;
 
     /// <summary>
-    /// One line for each text that neither code nor content names. News and posts are left out, because they are chosen
-    /// by their topic, and so are keys up to <see cref="FirstCheckedTextNumber"/>, because data that is published later may use them.
+    /// One line for each text that neither the code nor the content uses. Two groups aren't checked: news and posts, because they are
+    /// chosen by topic, and keys up to <see cref="FirstCheckedTextNumber"/>, because data that is published later may use them.
     /// </summary>
     public IEnumerable<string> FindUnusedTexts()
     {
@@ -201,7 +201,7 @@ public sealed partial class ContentChecker(string root)
         var bytes = File.ReadAllBytes(file);
         var (line, countedBytes) = (1, 0);
         var reader = new Utf8JsonReader(bytes, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
-        // The path to the next value. For each list on it, the number of values read so far.
+        // The objects and lists around the next value. For each list, also the number of its values that were read so far.
         var parents = new Stack<(string Name, bool List, int Count)>();
         var property = "";
         while (reader.Read())
@@ -223,7 +223,7 @@ public sealed partial class ContentChecker(string root)
                     var name = Step();
                     var text = reader.TokenType == JsonTokenType.String ? reader.GetString()! : Encoding.UTF8.GetString(reader.ValueSpan);
                     if (reader.TokenType == JsonTokenType.Null) break;
-                    // The values of a plain list belong to the entry that contains the list.
+                    // The values of a simple list, such as [1, 2], belong to the entry that contains the list.
                     var steps = parents.Reverse().Select(step => step.Name).Skip(1).ToList();
                     if (inList && steps.Count > 0)
                     {

@@ -4,7 +4,10 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>Checks the content files of the career. Everything that is missing or refers to nothing is reported at once.</summary>
+/// <summary>
+/// Checks the content files of the career. If a test fails, it lists
+/// all faults that it has found, not only the first one.
+/// </summary>
 public class ContentTests
 {
     private static readonly CareerContent Content = new();
@@ -77,7 +80,10 @@ public class ContentTests
     [Fact]
     public void Cards_rules_and_shop_offers_are_valid() => AssertNoFaults(Cards().Concat(FindRuleFaults()).Concat(FindShopFaults()));
 
-    /// <summary>Performance above a series' range doesn't make a car any faster there, so players would pay for upgrades without an effect.</summary>
+    /// <summary>
+    /// In each series, performance above a limit doesn't make a car any
+    /// faster. Players would pay for upgrades without an effect.
+    /// </summary>
     [Fact]
     public void The_best_car_that_can_be_built_in_a_series_is_within_its_performance_range() => Assert.All(Content.Ladder.Series, series =>
     {

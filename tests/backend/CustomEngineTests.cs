@@ -55,7 +55,7 @@ public class CustomEngineTests
         var other = engine.Modes.First(mode => !CustomEngineRules.IsFuelSavingMode(mode));
         career.CallRefused(server => server.CustomEngine_SetMode(new() { index = 0, mode = other }));
 
-        // The first slot only takes fuel-saving modes. Swapping the modes of two slots can't put another one there, either.
+        // The modes of two slots can't be swapped if the first slot would get a mode that doesn't save fuel.
         career.CallRefused(server => server.CustomEngine_SetMode(new() { index = 1, mode = engine.Modes[0] }));
     }
 

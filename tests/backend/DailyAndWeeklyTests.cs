@@ -145,7 +145,7 @@ public class DailyAndWeeklyTests
 
         Assert.Contains(GetBanSchedule(career).T7BanEvents[0].BannedT7Strats, pick => pick.BannedStratId == "MC7");
 
-        // Choosing a ban for the next week doesn't lift this week's.
+        // Choosing a ban for the next week doesn't lift the ban of this week.
         career.Call(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = "MC8" }));
         var (now, next) = (GetBanSchedule(career).T7BanEvents[0], GetBanSchedule(career).T7BanEvents[1]);
         Assert.Equal(["MC7", "MC8"], new[] { now, next }.Select(week => week.BannedT7Strats.Single(pick => pick.PlayerId == career.Login.PlayerId).BannedStratId));

@@ -146,7 +146,10 @@ public class EventRaceTests
         Assert.Equal((20, 20), (drivers.Length, drivers.Distinct().Count()));
     }
 
-    /// <summary>Events with lent teams pay for the final place on the leaderboard, because players win almost every race with these teams.</summary>
+    /// <summary>
+    /// In some events, players race with a team that the game lends them. These events only pay for the final
+    /// place on the leaderboard, because players win almost every race with these teams.
+    /// </summary>
     [Fact]
     public void A_published_event_replaces_all_others_and_pays_its_rewards_each_time_it_is_held()
     {
@@ -167,13 +170,13 @@ public class EventRaceTests
             Assert.Equal((EventData.State.Running, 0), (GetCurrentEvent(career).state, GetCurrentEvent(career).daysUntilStart));
             if (week == 0) Assert.Contains("team", career.CallRefused(server => server.Championship_PayForRace(EntryRequest)));
 
-            // The player's choice among the lent teams is still valid in the next event, even if he has raced with his own team meanwhile.
+            // In the next event, the player still has the borrowed team that he chose, even if he has raced with his own team meanwhile.
             if (week == 0) career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
             else career.ChangeRecord(call => EventFunctions.PrepareTeam(call, new()));
             var plan = EnterRace(career);
             career.ChangeRecord(call => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], EventFunctions.FindLentTeam(call.Player)!.Drivers[0].ItemId));
             Assert.Equal(EventFunctions.FindChampionship(career.Server.Content, 2)!.races[1].circuit, plan.Circuit);
-            // With the star driver of the lent team, the player's team is the strongest.
+            // The borrowed team has a star driver, so the player's team is the strongest.
             Assert.Equal(Array.FindIndex(plan.Teams, team => !team.isBot), Array.IndexOf(plan.QualifyingPowers, plan.QualifyingPowers.MaxBy(cars => cars.Sum())));
             FinishRace(career, plan);
             Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
@@ -219,7 +222,7 @@ public class EventRaceTests
         Assert.Null(career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event));
         career.Call(server => server.Championship_RefundRaceFees());
         Assert.Equal(tokens, career.Tokens);
-        // The computer teams still have the points from before, so the player's place is the same.
+        // The computer teams keep their points from the replaced event, so the player's place in it is the same.
         var best = career.Server.Content.Events.LeaderboardRewards[0].brackets;
         Assert.Equal(LeaderboardBrackets.GetBracket(best, place.Position, 81)!.tokens, career.Call(server => server.Event_CollectRewards()).Currencies!.PT - tokens);
         Assert.Equal(47, FinishRace(career, EnterRace(career)).TotalPoints);
@@ -250,7 +253,7 @@ public class EventRaceTests
         var result = career.Call(server => server.PostRace_ProcessResults());
         Assert.Empty(result.DriverResults);
         Assert.Empty(result.TicksResult.driverContracts);
-        // A trait of one of the lent drivers adds 120 to the prize money.
+        // A trait of one of the borrowed drivers adds 120 to the prize money.
         Assert.Equal(prizes.GetPrizeMoney(1) + prizes.GetPrizeMoney(2) + 120, result.RewardsResult.RewardsDelta.MN);
 
         career.Clock.Move(TimeSpan.FromMinutes(3));

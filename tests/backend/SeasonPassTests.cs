@@ -51,7 +51,7 @@ public class SeasonPassTests
     {
         using var career = new TestCareer();
         var (passes, previousPass) = (career.Server.TitleData.GetData<SeasonPassDataEntry[]>(TitleData.SeasonPassesKey), GetCurrentPass());
-        // If the published list has the same season passes, it only corrects them, and takes effect at once.
+        // A published list with the same season passes only corrects their details, and takes effect at once.
         foreach (var pass in passes) pass.levels = 7;
         career.Publish(TitleData.SeasonPassesKey, passes);
         Assert.Equal(7, career.Server.TitleData.GetSeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.levels);

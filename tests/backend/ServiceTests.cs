@@ -203,9 +203,8 @@ public class ServiceTests
     }
 
     /// <summary>
-    /// A game repeats a call that has timed out, or goes on without it. If the
-    /// first call still arrived, it would be carried out twice, or too late. But
-    /// when the game closes, the call may hold the player's last changes.
+    /// After a call has timed out, the game may have repeated it or gone on without it, so the call mustn't arrive any more.
+    /// But when the game closes, the call must still arrive, because it may hold the player's last changes.
     /// </summary>
     [Theory]
     [InlineData(false)]

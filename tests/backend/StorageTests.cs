@@ -264,7 +264,7 @@ public class StorageTests
         using var career = new TestCareer();
         career.Call(server => server.Version_UpdateUserVersionData(new() { userVersionData = new() { userClientVersion = "2024.1.0" } }));
         career.ChangeRows("""UPDATE data SET value = '"2024.2.0"' WHERE player = $1 AND key = '$playedVersion'""");
-        // The older version can't even read this record.
+        // An older version of the service can't read the value in this record, because it expects a whole number.
         career.ChangeRows("""UPDATE data SET value = '{"Later":1,"HQLevel":1.5,' || substr(value, 2) WHERE player = $1 AND key = 'Headquarters'""");
         career.Restart();
         Assert.Contains("Later", career.Login.Payload.ReadOnlyData["Headquarters"]);

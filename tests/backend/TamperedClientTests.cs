@@ -134,7 +134,7 @@ public class TamperedClientTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         Assert.Contains("fee", career.CallRefused(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) })));
         Assert.Null(career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Championship));
-        // A match can't begin, either, if the player has paid for another race while he waited.
+        // If the player pays for another race while he waits for a match, the match can't begin.
         foreach (var mode in new[] { GameModes.Championship, GameModes.Exhibition })
             Assert.Throws<InvalidOperationException>(() => career.Server.Matches.Open("server", "match", new(mode, 1, -1, -1), [career.Login.PlayerId]));
 
@@ -336,7 +336,7 @@ public class TamperedClientTests
         Assert.True(career.Money < money);
         career.CallRefused(server => server.Championship_JoinChampionship(new() { ChampionshipID = ChampionshipData.TutorialChampionshipID }));
 
-        // During the tutorial, only the first new driver accepts any offer. Renewing the contracts of the team's own drivers doesn't use this up.
+        // During the tutorial, only the first new driver accepts any offer. Drivers of the team who renew their contracts don't count.
         foreach (var (hiredDriver, replacedDriver) in new[] { ("DC18", "DC18"), ("DC41", "DC40"), ("DC25", "") })
         {
             worstOffer.DriverID = hiredDriver;
@@ -396,7 +396,7 @@ public class TamperedClientTests
     }
 
     /// <summary>
-    /// Records of a day or week are kept while the clock shows another date,
+    /// While the clock shows a wrong date, the progress of the current day and week is kept,
     /// and rewards that were already collected can't be collected again.
     /// </summary>
     [Theory]

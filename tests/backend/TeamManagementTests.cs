@@ -213,7 +213,7 @@ public class TeamManagementTests
         Assert.True(career.Call(server => server.Driver_OfferContract(offer)).driverContract.Success);
         Assert.True(career.Driver("DC25").InHire);
 
-        // After refusing worse terms, the driver no longer waits for the contract that he had accepted.
+        // After the driver has refused worse terms, his agreement to the better offer is no longer valid.
         career.Call(server => server.Driver_OfferContract(new() { DriverID = "DC25", Option0 = 1, Option1 = 0, Option3 = 4 }));
         Assert.False(career.Driver("DC25").InHire);
         career.Call(server => server.Driver_OfferContract(offer));
@@ -255,7 +255,7 @@ public class TeamManagementTests
         Assert.Equal(25 - 4, career.Tokens);    // paid once, at the server's price
         career.Call(server => server.Driver_ResetContract(ContractRequest("DC25")));
 
-        // The driver negotiates again after five races, too.
+        // An offended driver also negotiates again after five races.
         Offend(career, "DC25");
         for (var race = 0; race < 5; race++)
         {

@@ -118,7 +118,10 @@ public sealed class TestCareer : IDisposable
         return reply.FunctionResult!;
     }
 
-    /// <summary>Calls a server function, and returns why it refuses. Throws an exception if it doesn't.</summary>
+    /// <summary>
+    /// Calls a server function that should refuse, and returns the
+    /// reason. Throws an exception if the call is granted.
+    /// </summary>
     public string CallRefused(Action<IServerFunctions> function) => CallUnchecked(function).GetRefusal() ?? throw new InvalidOperationException("That wasn't refused.");
 
     public FunctionReply CallUnchecked(Action<IServerFunctions> function) => SendRequest(FunctionCall.Of(function).ToRequest());

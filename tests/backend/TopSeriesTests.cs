@@ -39,7 +39,7 @@ public class TopSeriesTests
         // The press interview about the championship is still due at the next start, because nobody has answered it yet.
         Assert.Equal(64, career.Data<PlayerChampionshipData>("ChampionshipData").ChampInterview);
 
-        // Returns the championship after the race, and the money that came in addition to the race's prizes.
+        // Returns the championship after the race, and how much money the player has won in addition to the race's prizes.
         (int, int) RaceWith(int points, int first, int second)
         {
             career.ChangeRecord(call => call.Player.Set("RankPoints", points));

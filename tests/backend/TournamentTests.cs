@@ -74,7 +74,7 @@ public class TournamentTests
         }
         Assert.Equal(5 * 47, GetLeaderboardPoints(career)[career.Login.PlayerId]);
 
-        // Right after the tournament, its last races are still being counted. Then the prize waits until the player comes back.
+        // Right after the tournament, its last races are still being counted. After that, the prize waits until the player comes back.
         career.Clock.Hold(TournamentSchedule.Start(tournament + 1).AddMinutes(2));
         Assert.Equal(EndSeasonRewardsStatus.Calculating, Results().RewardsToCollect);
         career.Clock.Hold(TournamentSchedule.GetRaceDayStart(tournament + 2, 1).AddHours(3));
@@ -121,12 +121,12 @@ public class TournamentTests
         Race(career, 3, 4);
         Race(career, 3, 4, isCollectingPrizes: false);
         Assert.Contains("both of today", career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
-        // The leaderboard tells other players how many of this player's races
-        // today are settled. He has run two, but the second one isn't settled yet.
+        // The leaderboard shows how many of today's races the player's score includes. He has
+        // run two races, but hasn't collected the result of the second one yet.
         var today = TournamentSchedule.At(career.Clock.UtcNow);
         Assert.Equal([$"T_{today.ID}_{today.DayIndex}_1"], career.SendRequest(new GetLeaderboardAroundPlayerRequest("Masters")).Leaderboard.Single().Tags);
 
-        // A race that the player leaves counts as one of the day's two.
+        // A race that the player leaves also counts as one of his two races of the day.
         career.Clock.Move(TimeSpan.FromDays(1));
         career.Server.Matches.RemovePlayer(EnterRace(career), career.Login.PlayerId);
         Race(career, 3, 4);

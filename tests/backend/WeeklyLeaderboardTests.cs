@@ -95,7 +95,7 @@ public class WeeklyLeaderboardTests
             // This player has the same score, and an ID that comes before all others.
             call.Session.Execute("INSERT INTO statistics VALUES ('0', $1, 2500, 24000)", board);
             Assert.Equal(place, call.Server.Leaderboards.Position(call.Session, board, 2500, call.Player.Id, out _));
-            // The leaderboard lists both players at the same place, too.
+            // The leaderboard also lists both players at the same place.
             var rows = call.Server.Leaderboards.Top(call.Session, new(board, Version: 2500), call.Player.Id).Leaderboard;
             Assert.Equal([place, place], rows.Where(row => row.StatValue == 24000).Select(row => row.Position));
             Assert.Equal(place + 2, rows[place + 2].Position);

@@ -147,8 +147,8 @@ public class ControlTests : IDisposable
     }
 
     /// <summary>
-    /// When a list becomes lower, it scrolls so that the selected entry
-    /// stays visible, unless the player had scrolled that out of sight.
+    /// When the height of a list shrinks, the list scrolls so that the selected entry stays
+    /// visible, unless the player had scrolled the selected entry out of sight.
     /// </summary>
     [Theory]
     [InlineData(0, 200)]

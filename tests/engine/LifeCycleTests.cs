@@ -223,7 +223,8 @@ public class LifeCycleTests : IDisposable
             File.WriteAllText(Path.Combine(folder, "preferences.json"), "{\"Mus");
             using (var next = new World(new() { DataFolder = folder })) Assert.Equal(1, Preferences.GetInt("Music", 7));
 
-            // A folder in place of the new file keeps it from being written, like a full disk, or like another program that has it open on Windows.
+            // A folder with the name of the new file prevents the game from writing the file. A full disk
+            // would do the same, or, on Windows, another program that has the file open.
             using (var next = new World(new() { DataFolder = folder }))
             {
                 var obstacle = Directory.CreateDirectory(Path.Combine(folder, "preferences.json.new"));

@@ -127,7 +127,7 @@ public class SceneTests
         Assert.Equal("Ana", field.Text);
     }
 
-    /// <summary>Tested with displays of 60 and of 30 frames per second. With 30, even a frame that is in time takes long.</summary>
+    /// <summary>Tested at 60 and at 30 frames per second. At 30, a frame that takes 33 milliseconds isn't late yet.</summary>
     [Theory]
     [InlineData(1 / 60f, 0.035f)]
     [InlineData(1 / 30f, 1 / 15f)]

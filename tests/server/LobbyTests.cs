@@ -20,7 +20,7 @@ public sealed class LobbyTests : IDisposable
         public RSPJoinGroupStatus? JoinStatus;
     }
 
-    /// <summary>A backend whose disk is full when the test says so, so that no race result can be stored.</summary>
+    /// <summary>A backend that can't store race results while <see cref="IsFull"/> is set, as if its disk were full.</summary>
     private class FullDiskBackend : DispatchProxy
     {
         public IMatchBackend Backend = null!;
@@ -156,7 +156,7 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal(2, invitationTimes.Count);
 
         var first = host.Client.Match!.matchUuid;
-        // A fee record that is left from an earlier race that was called off doesn't mean that this race is called off.
+        // A fee record that is left over from a cancelled race doesn't mean that the next race was cancelled.
         _backend.RunAs(host.Id, call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = GameModes.PlayWithFriends }));
         Race(0);
         Assert.NotEqual(first, host.Client.Match!.matchUuid);

@@ -120,8 +120,8 @@ public class MatchSimulationTests
     }
 
     /// <summary>
-    /// Sends a pit order at this many laps after the last moment for it, which is near the end of the second of three
-    /// laps.
+    /// Orders a pit stop this many laps after the last possible moment, or before it if the number
+    /// is negative. In this race of three laps, that moment is near the end of the second lap.
     /// </summary>
     [Theory]
     [InlineData(-.9f, true)]
@@ -253,7 +253,7 @@ public class MatchSimulationTests
     {
         SendMessage(MessageType.WRAPPER_command_StartSession);
         SendMessage(MessageType.WRAPPER_event_OnPlayerDisconnect, _simulation.players.players[3].playerID, 3);
-        // The race's history is sent only once it is over.
+        // The race's history is sent only after the end of the race.
         RunFrames(30);
         SendMessage(MessageType.MATCH_command_SyncRaceData, from: 4);
         Run(() => Count(MessageType.WRAPPER_event_OnSessionEnd) == 2);

@@ -223,14 +223,15 @@ public sealed class MatchTests : IDisposable
         firstClient.Dispose();
         RunUntil(() => HasElapsed(16));
 
-        // The player's game has given up the race, but if he enters another one while it is still running, he is led back into it.
+        // The player's game has given up the race. But if he wants to enter another one while the first is still running,
+        // he is led back into the first.
         _backend.RunAs(who.Id, call => call.Player.Remove("PlayerInRace"));
         Assert.True(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
         Assert.True(GetRecord<PlayerInRace>(who.Id, "PlayerInRace").raceFlag);
 
         var secondClient = AddClient(who);
         RunUntil(() => secondClient.LatestState != null);
-        // The computer controls his cars while his game loads.
+        // While the player's game loads, the computer controls his cars.
         Assert.Equal(ProtocolClient.Stage.Racing, secondClient.CurrentStage);
         Assert.Equal(firstClient.Match!.matchUuid, secondClient.Match!.matchUuid);
         Assert.True(secondClient.LatestState!.carStates[0]!.currentLapTime > 0);
@@ -424,7 +425,7 @@ public sealed class MatchTests : IDisposable
         client.OnSent = overheardPackets.Add;
         RunUntil(() => client.LatestState != null);
 
-        // One attacker has another address, the other one shares the player's address, from which another player wants to join.
+        // The first attacker has an address of his own. The second one shares the player's address, and so does a player who wants to join.
         using Socket remoteSocket = Attack(new([127, 0, 0, 66])), localSocket = Attack(IPAddress.Loopback);
         var server = new IPEndPoint(_server.Address, DatagramSocket.Port);
         byte[][] loginPackets = [.. overheardPackets.Where(bytes => bytes[0] == (byte)ClientPacketType.Handshake)];

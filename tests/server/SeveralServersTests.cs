@@ -20,7 +20,7 @@ public sealed class SeveralServersTests : IDisposable
     private readonly ReplyWaiter _replyWaiter = new();
     private readonly PrivatePostgres? _postgres = PrivatePostgres.TryStart(Console.WriteLine);
 
-    /// <param name="newestVersion">The version of the third machine's service; null if it is the same as the others'.</param>
+    /// <param name="newestVersion">The version of the third machine's service; null if it is the same as on the other machines.</param>
     private void Start(int capacity = 100, string? newestVersion = null)
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
@@ -76,7 +76,7 @@ public sealed class SeveralServersTests : IDisposable
             Json.Read<Dictionary<string, VersionData?>>(SendRequest(backend, new GetTitleDataRequest(["VersionData"])).Data["VersionData"]).Values.First(version => version != null)!;
     }
 
-    /// <summary>Logs in a player who pays at this machine's backend, and joins the match server that it names.</summary>
+    /// <summary>Logs in a player at this machine's backend. He pays for a race, and joins the match server that it names.</summary>
     private Person AddPlayer(GameServer backend, string name)
     {
         var person = new Person($"device-{name}");
@@ -94,7 +94,7 @@ public sealed class SeveralServersTests : IDisposable
         Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
         Start(capacity: 1);
         var players = new List<Person>();
-        // Each player is directed to a match server that isn't full, once the full ones have reported that they are.
+        // Each player is directed to a match server that isn't full. So the previous player's server first has to report that it is.
         for (var i = 0; i < 3; i++)
         {
             players.Add(AddPlayer(_machines[i].Backend, $"early-{i}"));
@@ -118,7 +118,7 @@ public sealed class SeveralServersTests : IDisposable
         var otherPlayers = players.Where(person => person != disconnectedPlayer).ToArray();
         Assert.Equal(2, otherPlayers.Select(person => person.GetMatchServer(_machines[2].Backend).ServerDns).Distinct().Count());
         Assert.All(otherPlayers, person => Assert.Equal("false", person.CallFunction(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund())));
-        // They can't enter a friends' lobby on another server, because that would take them out of their match.
+        // Players in a match can't enter a friends' lobby on another server, because that would take them out of their match.
         Assert.All(otherPlayers, person => Assert.Null(_machines[2].Backend.Matches.EnterLobby(person.Id, "room")));
         RunUntil(() => _clients.Count(client => client.CurrentStage == ProtocolClient.Stage.Home) == 3);
         Assert.Empty(_log);
@@ -234,7 +234,7 @@ public sealed class SeveralServersTests : IDisposable
         hostMachine.MatchServer.Step(6);
         Assert.Equal(code, GetCode(hostMachine));
 
-        // Two match servers with the same host name don't replace each other in the backend's list, either.
+        // Two match servers with the same host name don't replace each other in the backend's list.
         ReportTwins();
         Assert.Equal(ReportTwins(), ReportTwins());
 

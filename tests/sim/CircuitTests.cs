@@ -106,7 +106,7 @@ public class CircuitTests
         {
             var boxOffset = scene.GetGridBox(place).position - gate.position;
             Assert.Equal(-19.6f * place, SimVector3.Dot(boxOffset, gate.unblendedNormal), 0.5f);
-            // Guildford's pole is on the right, so the odd places stand there.
+            // In Guildford, the first grid place is on the right, and so are all other odd ones.
             Assert.Equal(place % 2 == 1 ? 5 : -5, SimVector3.Dot(boxOffset, gate.unblendedTangent), 0.3f);
         }
     }

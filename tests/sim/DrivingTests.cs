@@ -113,7 +113,7 @@ public class DrivingTests
         plan.MoveToNextStint();
         Assert.Equal([false, false, false, true], Enumerable.Range(0, 4).Select(_ => plan.IsReadyToPit()));
 
-        // But a stop for rain tyres isn't brought forward while the road is still dry.
+        // A stop for rain tyres isn't brought forward while the road is still dry.
         plan.Start(car);
         plan.stints.Clear();
         plan.stints.AddRange([Stint(4), new() { tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Wets), lapToPitOn = AIPitPlan.kNever }]);
@@ -122,7 +122,7 @@ public class DrivingTests
         AIPitPlan.Stint Stint(int lap) => new() { tyre = car.setup.tyreSet, lapToPitOn = lap };
     }
 
-    /// <summary>Uses a circuit with corners that are slower than the speed limit.</summary>
+    /// <summary>Uses a circuit where cars take some corners more slowly than the speed limit of the virtual safety car.</summary>
     [Fact]
     public void A_virtual_safety_car_never_makes_a_lap_faster()
     {

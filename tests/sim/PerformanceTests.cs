@@ -4,7 +4,7 @@ namespace Tests;
 
 public class PerformanceTests
 {
-    /// <summary>The car's lap time in seconds if <paramref name="timeCost"/>, also in seconds, is its only time loss.</summary>
+    /// <summary>Estimates the car's lap time in seconds if it loses only this much time per lap, also in seconds.</summary>
     private static double EstimateLapSeconds(RacingVehicle car, float timeCost)
     {
         for (var impact = SessionPerformance.Impacts.DriverForm; impact < SessionPerformance.Impacts.Count; impact++)

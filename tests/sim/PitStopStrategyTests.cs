@@ -19,7 +19,7 @@ public class PitStopStrategyTests
         using var race = new TestRace(players: 10);
         foreach (var car in race.Cars)
         {
-            // The tyres are set again, as for a player who comes back while the cars are on the grid.
+            // Sets the tyres again, as when a player reconnects while the cars are on the grid.
             car.strategy.SetPlayerStartingTyres();
             Assert.Same(car.strategy.pitPlan.stints[0].tyre, car.setup.tyreSet);
         }
@@ -113,8 +113,8 @@ public class PitStopStrategyTests
     }
 
     /// <summary>
-    /// Under a safety car, the computer also calls in cars whose tyres won't
-    /// last until the end. Under a virtual one, it keeps to the planned stops.
+    /// Under a safety car, the computer also calls in cars whose tyres won't last until
+    /// the end. Under a virtual safety car, it keeps to the planned stops.
     /// </summary>
     [Theory]
     [InlineData(SessionManager.Flag.SafetyCar, 0.34f, true)]
@@ -313,7 +313,7 @@ public class PitStopStrategyTests
         var plans = race.Cars.ToArray().Select(other => string.Join(' ', other.strategy.pitPlan.stints.Select(stint => stint.lapToPitOn)));
         Assert.True(plans.Distinct().Count() >= 3);
 
-        // The first team hasn't planned for the shower. The second one had planned to stop for it on the third lap, and waits until it comes.
+        // The first team hasn't expected the shower. The second team has planned a stop on the third lap, but waits until it rains.
         foreach (var (car, plannedLap, stops) in new[] { (race.Car(0), AIPitPlan.kNever, 7), (race.Car(2), 3, 6) })
         {
             var plan = car.strategy.pitPlan;

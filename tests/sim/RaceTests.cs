@@ -44,7 +44,7 @@ public class RaceTests
         Assert.Equal(Enumerable.Range(1, 20), places.Order());
         var order = cars.OrderBy(car => places[car.id]).Select(car => car.behaviourManager.isOutOfRace ? (1, 0) : (-car.timer.lap, finishTimes[car.id])).ToArray();
         Assert.Equal(order.Order(), order);
-        // Several cars may have driven the same fastest time.
+        // Compares the lap times, not the cars, because several cars may have driven the same fastest time.
         var fastestCar = cars.Single(car => results[car.id / 2].FL == car.id % 2 + 1);
         Assert.Equal(cars.SelectMany(car => car.timer.lapData).Min(lap => lap.time), fastestCar.timer.lapData.Min(lap => lap.time));
         Assert.Empty(race.LoggedProblems);

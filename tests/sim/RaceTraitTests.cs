@@ -71,7 +71,8 @@ public class RaceTraitTests
         float MeasureAdvantage(string boolBonuses, string values)
         {
             using var race = new TestRace(traits: $$"""[{ "ID": 1, "BonusesBools": { {{boolBonuses}} }, "BonusesVals": { {{values}} } }]""", players: 1,
-                // No driver has the skill for starts. Otherwise others could start as well by luck, and hold this car up later on.
+                // All drivers have a skill of 0 for starts. Otherwise other cars could
+                // start just as well by chance, and later hold this car up.
                 editTeam: (team, stats) => (stats.Car1Traits, stats.Driver1Stats!.RS) = (team == 0 ? [1] : [], 0));
             var car = race.Car(0);
             race.RunUntil(() => advantage switch { "way" => race.Race.Seconds > 3, "charge" => race.Race.Seconds > 20, _ => car.timer.lap == 2 });
@@ -119,7 +120,7 @@ public class RaceTraitTests
                 {
                     var isMet = conditions[i].Holds(car, race.Session);
                     seenStates.Add((i, isMet));
-                    // A condition may be wrong for up to a second, because standings are up to a second old.
+                    // The standings are updated only once a second, so a condition that depends on them may be wrong for that long.
                     wrongSteps[car.id, i] = (metConditions >> i & 1) == 1 == isMet ? 0 : wrongSteps[car.id, i] + 1;
                     Assert.True(wrongSteps[car.id, i] < 60, $"{conditions[i].Name} on lap {car.timer.lap}");
                 }

@@ -21,7 +21,7 @@ public class SimContentTests
                 var tyres = DesignData.instance.trackLayoutTyresDesignData.trackTyreData;
                 var laps = DesignData.instance.GetLapCount();
                 Assert.InRange(laps, 5, 9);
-                // Trial races offer no medium tyres.
+                // Tutorial races offer no medium tyres, so soft ones may last as long as medium ones would.
                 var softTyreLaps = tyres.softTyres.lapCount - (length == RaceSessionLength.Tutorial ? 1 : 0);
                 Assert.True(
                     softTyreLaps < tyres.mediumTyres.lapCount && tyres.mediumTyres.lapCount < tyres.hardTyres.lapCount

@@ -57,7 +57,8 @@ public class SpecialRaceModeTests
         });
         var (carAhead, carBehind) = (standings[left[lap] - 1], standings[left[lap]]);
 
-        // A car is eliminated in the middle of a simulation step, when the car behind has already moved past the other one, which hasn't moved yet.
+        // Cars move one after the other within a simulation step. In the middle of this step, the car behind has
+        // already moved past the car ahead, which hasn't moved yet. Even so, the car behind must be eliminated.
         foreach (var car in race.Cars)
         {
             if (car == carAhead) director.TryEliminateVehicles(left[lap] - 1, lap);

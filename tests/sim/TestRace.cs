@@ -11,7 +11,7 @@ internal sealed class TestRace : IDisposable
     public HeadlessRace Race { get; }
 
     /// <param name="players">The number of teams, counted from the first, that are controlled by players and wait for orders. The computer controls the others.</param>
-    /// <param name="traits">Race traits as JSON, which replace the authored ones.</param>
+    /// <param name="traits">Race traits as JSON. They replace those of the game's content.</param>
     /// <param name="editTeam">Called with the number and the race statistics of each team, so that a test can change them.</param>
     /// <param name="lobbyOptions">The options of the lobby, if friends race each other.</param>
     public TestRace(

@@ -4,8 +4,8 @@ using System.Text;
 using System.Text.Json;
 using System.Text.RegularExpressions;
 
-// Packs the folders of content/bundles into the files that games open, and writes beside them the version by which a game and its service
-// know that they go together.
+// Packs the folders of content/bundles into the files that games open. Also writes a version number for games and
+// services: they only work together if they have the same one.
 
 const string Manifest = "AssetBundles";
 
@@ -32,8 +32,8 @@ var version = File.ReadAllText(Path.Combine(content, "resources", "VLTVersion.tx
 GeneratedFile.WriteIfChanged(Path.Combine(output, "Version.txt"), Encoding.ASCII.GetBytes($"{version}.{Number(CollectSharedContent(content)) % 1_000_000}"));
 return 0;
 
-// A bundle's version is computed from its content, not from the packed file:
-// nobody has to raise it, and equal content has the same version on every machine.
+// Computes a bundle's version from its content, so that nobody has to raise it by hand. Doesn't
+// use the packed file, because packing may give a different file on another machine.
 void Pack(string name, (string Name, byte[] Bytes)[] files, string? contentText = null)
 {
     var zippedFiles = Zip(files);
@@ -51,8 +51,8 @@ static int Number(string contentText) => (int)(BitConverter.ToUInt32(SHA256.Hash
 static IEnumerable<string> Files(string folder, string pattern) =>
     Directory.EnumerateFiles(folder, pattern, SearchOption.AllDirectories).Where(file => !Path.GetFileName(file).StartsWith('.'));
 
-// Everything that must be the same in a game and its service: shared code, and content that the service doesn't send to games.
-// Content that it sends may be new to a game, if the game has all texts for it. Comments, white space and folders don't matter.
+// Collects everything that must be the same in a game and its service: shared code, and content that the service doesn't send to games.
+// Of the content that it does send, collects only the keys of texts, because games need these texts. Ignores comments and white space.
 static string CollectSharedContent(string content)
 {
     var sharedTexts = Files(Path.Combine(content, "..", "shared"), "*.cs").Select(file => Regex.Replace(File.ReadAllText(file), @"(?<!\S)//.*", "")).ToList();

@@ -62,19 +62,22 @@ public static class Cards
         }
     }
 
-    /// <summary>The short hairstyles, which men have.</summary>
+    /// <summary>The numbers of the hairstyles for men. All of them are short.</summary>
     private static readonly int[] Short = [11, 12, 13, 14, 15, 16];
 
     private const int BlackHair = 1, DarkBrownHair = 2, BrownHair = 3, FairHair = 4, Red = 5;
 
-    /// <summary>A driver's face, always the same for the same name: sex, head, hair, beard, glasses, hair colour, suit, team, age.</summary>
+    /// <summary>
+    /// The numbers that describe a driver's portrait, in this order: sex, head, hair, beard, glasses, hair
+    /// colour, suit, team, age. They are random, but always the same for the same name.
+    /// </summary>
     private static byte[] Portrait(string name, string country, bool isFemale)
     {
         var random = new Dice("portrait", name);
         var (heads, hair) = GetCommonLooks(country);
         var head = random.Pick(heads);
         var colour = random.Pick(hair);
-        if (head != 1) colour = Math.Min(colour, DarkBrownHair);    // fair and red hair goes with fair skin
+        if (head != 1) colour = Math.Min(colour, DarkBrownHair);    // only people with fair skin have fair or red hair
         var beard = isFemale || random.Chance(60) ? 21 : 22 + random.Next(8);
         return [(byte)(isFemale ? 1 : 0), (byte)head, (byte)(isFemale ? 10 + random.Next(11) : random.Pick(Short)), (byte)beard, (byte)(random.Chance(8) ? 31 + random.Next(6) : 30),
             (byte)colour, (byte)random.Next(2), (byte)(1 + random.Next(9)), (byte)(!isFemale && random.Chance(15) ? 1 : 0)];
@@ -154,8 +157,8 @@ public static class Cards
                 ID = $"EC{id}", Img = $"Engine_{id}", UnlockSeries = series, UnlockClass = 9, Name = texts.Name(name),
                 Logo = id, Sprite = id, NC = Countries.Number(country),
                 TopSpeedBase = top, TopSpeedPerLevel = speedPerLevel, MaxTSLevel = 5, TSCost = full,
-                // The weak spot ES3 costs 5 points of reliability, which the engine gets here in advance.
-                // So it's as reliable as the others, and more so once the weak spot is repaired.
+                // Adds 5 points to the reliability of an engine with the trait ES3, because this weak spot takes them away
+                // again. Once the player has repaired the weak spot, the engine is more reliable than others.
                 ReliabilityBase = 66 + 2 * series + (isDurable ? 8 : 0) + (traits.Contains("ES3") ? 5 : 0), ReliabilityPerLevel = 3, MaxRelLevel = 5, RelCost = halfCosts,
                 FuelEfficiencyBase = 50 + 3 * series + (isDurable ? 8 : 0), FuelEfficiencyPerLevel = 3, MaxFuelEfficiencyLevel = 5, FECost = halfCosts,
                 Traits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],

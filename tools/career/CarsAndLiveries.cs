@@ -9,8 +9,8 @@ public static class CarsAndLiveries
     private sealed record Car(int Id, string Name, string Class, string Bundle, int[] Liveries, int Points = 0, int Tokens = 0);
 
     /// <summary>
-    /// All cars in the order of the garage. The last two values are race points and a price in tokens.
-    /// The price falls with each race point that the player has, and is 0 once he has this many.
+    /// All cars in the order of the garage. The last two values are a number of race points and a price in tokens. The
+    /// price falls with each race point that the player has. Once he has the given number, the car costs nothing.
     /// </summary>
     private static readonly Car[] Cars =
     [
@@ -193,8 +193,8 @@ public static class CarsAndLiveries
         [.. Cars.Where(car => car.Class != "Electric").Take(3 + series).SelectMany(car => car.Liveries)];
 
     /// <summary>
-    /// The design files of each bundle. Their colours are stored as they look
-    /// on screen, and only converted to linear ones when a car is painted.
+    /// Creates each bundle's file of livery designs. It stores colours as they look on
+    /// screen; the game converts them to linear colours when it paints a car.
     /// </summary>
     public static Dictionary<string, object> CreateLiveryDatabases()
     {

@@ -4,7 +4,10 @@ using VLTShared;
 
 namespace CareerTool;
 
-/// <summary>Builds the calendar's data about circuits from their drawings, and from the settings of a race there.</summary>
+/// <summary>
+/// Collects what the game shows about each circuit, such as its length and lap
+/// time, from the circuit's drawing and race settings.
+/// </summary>
 public static class Circuits
 {
     public static CircuitDataAsset Build()

@@ -2,7 +2,7 @@ using Career;
 
 namespace CareerTool;
 
-/// <summary>Logos, backgrounds, banners and mottos, and which of them a career earns.</summary>
+/// <summary>The logos, backgrounds, banners and mottos of teams, and which of them players can earn.</summary>
 public static class Cosmetics
 {
     private static readonly int[] Logos = [.. Enumerable.Range(1, 57)], Backgrounds = [.. Enumerable.Range(0, 16)],
@@ -76,7 +76,10 @@ public static class Cosmetics
     private static bool IsOnlyInEvents(CosmeticType kind, int id) => kind == CosmeticType.motto && id is >= 32 and <= 35;
     private static bool IsOnlyInPasses(CosmeticType kind, int id) => kind == CosmeticType.logo ? id > 48 : kind == CosmeticType.motto && id is >= 23 and <= 31;
 
-    /// <summary>The cosmetics in season passes, in the order of the passes: three badges and mottos, or five banners, for each of the four.</summary>
+    /// <summary>
+    /// The cosmetics in the four season passes, in the order of the passes. Each
+    /// pass has three logos, three mottos and five banners.
+    /// </summary>
     public static int[] GetPassRewards(CosmeticType kind) => kind switch
     {
         CosmeticType.banner => [.. GetEarnable(kind)[^20..].Reverse()],

@@ -2,7 +2,10 @@ using VLTShared;
 
 namespace CareerTool;
 
-/// <summary>The numbers of the countries that drivers, engines and circuits come from: their places in the list of flags.</summary>
+/// <summary>
+/// Gives the number that stands for a country in the data of drivers,
+/// engines and circuits: its position in the list of flags.
+/// </summary>
 public static class Countries
 {
     private static readonly string[] Names =

@@ -16,8 +16,8 @@ public static class Development
     private const int LadderPartLevels = 24, TopTierPartLevels = LadderPartLevels + 10;
 
     /// <summary>
-    /// The highest level of parts. Beyond the top tier's levels, each one costs a fifth more materials
-    /// than the one before, so that nobody reaches the last: that would take a hundred thousand races.
+    /// The highest level of parts. Nobody reaches it, because that would take a hundred thousand races:
+    /// above <see cref="TopTierPartLevels"/>, each level costs a fifth more materials than the one before.
     /// </summary>
     private const int MaxPartLevel = TopTierPartLevels + 30;
 
@@ -25,8 +25,8 @@ public static class Development
     {
         var (level, levelsBeyond) = (Math.Min(step, TopTierPartLevels), Math.Max(0, step - TopTierPartLevels));
         var place = level < 2 ? UnlockedFromStart : Place(Math.Clamp(level - 2, earliestStep, EndGameStep - 1));
-        // In the top tier, a part's level improves it by only a third of the usual
-        // amount, but uses up materials for which there is no other use there.
+        // In the top tier, each level improves a part by only a third of the usual amount.
+        // It still gives players a use for materials that they wouldn't need otherwise.
         var effectiveLevel = SlowDownAfter(level, LadderPartLevels, 3);
         var whole = (int)effectiveLevel;
         // Levels beyond the top tier's add a point to reliability and to performance
@@ -55,8 +55,8 @@ public static class Development
 
     public static TitleBalanceDataAsset BuildTitleBalance(TextSheet texts) => new()
     {
-        // The table goes on beyond the highest rating, because the levels that a
-        // driver could already take are added to his rating when a row is looked up.
+        // Includes rows above the highest rating, because a driver's unused level-ups
+        // are added to his rating when his row is looked up.
         DriverLevelCostAndXP = [.. Enumerable.Range(40, 76).Select(BuildLevelRow)],
         ContractBalanceData = [.. Enumerable.Range(40, 61).Select(BuildContractRow)],
         DevelopmentItemBalance = Materials(texts),
@@ -106,7 +106,7 @@ public static class Development
         int[] tiers = [0, 1, 1, 2, 2, 3, 3, 4, 5, 5];
         return new()
         {
-            // Each row has the cost of the next level.
+            // Each level's row has the cost of the upgrade to the next level.
             levelData = [.. Enumerable.Range(1, 10).Select(level => new HQLevelsData
             {
                 UpgradeCost = level == 10 ? 0 : RoundToTwoDigits(500 * Math.Pow(PrizeGrowth, 2.2 * level + 1) * GetLateCostFactor(GetFirstStep(tiers[level]), 0.1)), UpgradeTime = 10 * level,
@@ -226,7 +226,7 @@ public static class Development
         [Type.All_Parts_Durability] = "All parts wear {0}% less|Usure des pièces −{0} %|Usura dei pezzi −{0}%|Alle Teile verschleißen {0} % weniger|Desgaste de piezas −{0} %|Desgaste das peças −{0}%|Износ деталей −{0} %",
     };
 
-    /// <summary>The posts that appear when the first project with a bonus is started.</summary>
+    /// <summary>The social media posts that appear when the first project with a bonus is started.</summary>
     private static readonly Dictionary<Type, Source> FirstProjectPosts = new()
     {
         [Type.Faster_Pitstop] = Source.ProjectStartedPitCrew, [Type.Driver_XP_Per_Race] = Source.ProjectStartedPersonalTrainers,
@@ -249,7 +249,7 @@ public static class Development
         [Type.All_Parts_Durability] = Source.ProjectStartedLegendaryEngineers,
     };
 
-    /// <summary>The posts that appear when a second or third project with the same bonus is started.</summary>
+    /// <summary>The social media posts that appear when a second or third project with the same bonus is started.</summary>
     private static readonly Dictionary<Type, Source[]> LaterProjectPosts = new()
     {
         [Type.Driver_XP_Per_Race] = [Source.ProjectStartedDriverBonusScheme, Source.ProjectStartedRegulatedDiets],
@@ -323,7 +323,7 @@ public static class Development
         for (var tier = 0; tier < minutes.Length; tier++)
         {
             asset.Timings.Add(new() { tier = tier, seriesTimes = [.. Enumerable.Repeat(60 * minutes[tier], 7)] });
-            // Three logos for each kind of sponsor's offer, so that a tier doesn't always have the same sponsors.
+            // Creates each offer for three sponsors, so that a tier's offers don't always come from the same ones.
             for (var logo = 0; logo < 3; logo++)
                 foreach (var tokens in new[] { false, true })
                     asset.Objectives.Add(new()

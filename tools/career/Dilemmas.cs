@@ -2,7 +2,10 @@ using Career;
 
 namespace CareerTool;
 
-/// <summary>Reads the questions that come up between races, and those of the interviews, from their table.</summary>
+/// <summary>
+/// Reads the dilemmas, which are questions to the player between races,
+/// and the interview questions from their text file.
+/// </summary>
 public static class Dilemmas
 {
     private const int FirstInterviewId = 1000, MaterialCount = 9;
@@ -38,14 +41,14 @@ public static class Dilemmas
         ? new() { criteria = valueName, comparison = Array.IndexOf(ComparisonOperators, comparison), iValue = int.Parse(number) } : throw new InvalidDataException(text);
 
     /// <summary>
-    /// The post that appears after an answer. Each answer has its own, but interviews in small classes have one post for all answers.
+    /// The social media post that appears after an answer. Each answer has its own post, but some interviews have one post for all answers.
     /// </summary>
     private static SourceEnum.Source GetPostAbout(Dilemma dilemma, int answer) => dilemma.ID < FirstInterviewId
         ? Enum.Parse<SourceEnum.Source>($"Dilemmas_{DilemmasWithBothPosts[dilemma.ID - 1]}_{answer + 1}")
         : Enum.TryParse<SourceEnum.Source>($"PreChamp_{dilemma.ID - FirstInterviewId}_{answer}", out var own) ? own
         : Enum.Parse<SourceEnum.Source>($"PreChamp_{dilemma.ID - FirstInterviewId}_0");
 
-    /// <summary>The numbers of the dilemmas for which there are posts about both answers.</summary>
+    /// <summary>The numbers of the dilemmas for which there are social media posts about both answers.</summary>
     private static readonly int[] DilemmasWithBothPosts =
         [.. Enumerable.Range(0, 51).Where(number => Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_1") && Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_2"))];
 

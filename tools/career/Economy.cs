@@ -1,8 +1,8 @@
 namespace CareerTool;
 
 /// <summary>
-/// Prices and prizes in the career. All of them depend on the prize for a win at each
-/// step of the ladder, so that one constant makes the whole career longer or shorter.
+/// Prices and prizes in the career. All of them depend on the prize for a win, which rises with each step of the career
+/// ladder: each championship class is one step. So a single constant makes the whole career longer or shorter.
 /// </summary>
 public static class Economy
 {
@@ -29,8 +29,8 @@ public static class Economy
     public static double GetPrizeAtRating(int rating) => 100 * Math.Pow(PrizeGrowth, Math.Max(0, SlowDownAfter((rating - 46) / 2.0, EndGameStep, 2)));
 
     /// <summary>
-    /// Lets a value grow more slowly after the last ladder step. Prizes
-    /// hardly grow there, so further improvements are smaller and cheaper.
+    /// Lets a value grow more slowly above <paramref name="end"/>. Used for improvements after
+    /// the last ladder step: they are smaller and cheaper, because prizes hardly grow there.
     /// </summary>
     public static double SlowDownAfter(double value, int end, double slowdown) => Math.Min(value, end) + Math.Max(0, value - end) / slowdown;
 
@@ -58,7 +58,10 @@ public static class Economy
 
     public static int GetFirstStep(int series) => ClassesPerSeries.Take(series).Sum();
 
-    /// <summary>The series and class of items that are unlocked from the start. This class is below all that exist.</summary>
+    /// <summary>
+    /// The series and class of items that are unlocked from the start. No championship
+    /// has this class, because it would be lower than all others.
+    /// </summary>
     public static readonly (int Series, int Class) UnlockedFromStart = (0, 9);
 
     /// <summary>The series and class of items that are unlocked when the player reaches a series.</summary>

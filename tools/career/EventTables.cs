@@ -5,8 +5,8 @@ using Circuit = VLTShared.Circuit;
 namespace CareerTool;
 
 /// <summary>
-/// Generates the events, which last for a few days each. Every week there is a
-/// different one, in the order of this list, unless the operator has published one.
+/// Generates the events, which last for a few days each. Every week has a different one, in the
+/// order in which they are created here, unless the service's operator has published another event.
 /// </summary>
 public static class EventTables
 {
@@ -26,8 +26,8 @@ public static class EventTables
     ];
 
     /// <summary>
-    /// The other teams in the races of events with lent teams. With
-    /// <see cref="LentTeams"/> they fill the grid, and no driver is in two teams.
+    /// The opponents in events in which players race with a lent team. Together with
+    /// <see cref="LentTeams"/>, they fill the grid. No driver is in two of these teams.
     /// </summary>
     private static readonly EventSelectTeamData[] LentTeamOpponents =
     [
@@ -87,7 +87,7 @@ public static class EventTables
             "Choose one of three teams|Choisissez l’une des trois écuries|Scegli uno dei tre team|Wähle eines von drei Teams|Elige entre tres equipos|Escolha uma entre três equipes|Выберите одну из трёх команд",
             "Points from every race add up|Tous les points comptent au classement|Tutti i punti contano in classifica|Alle Rennen zählen zusammen|Los puntos de cada carrera se suman|Todos os pontos contam na tabela|Очки всех гонок складываются", DailyCircuitText,
             "Prizes for your final place|Des prix selon votre place finale|Alla fine paga il piazzamento|Am Ende zahlt sich dein Platz aus|Al final se premia tu puesto|Prêmios pela posição final|Призы за итоговое место");
-        // The lent drivers win nearly every race, so single races pay little, and the final place on the leaderboard pays much.
+        // Pays little for single races, because the lent drivers win nearly all of them. The final place on the leaderboard pays more.
         (guestSeats.perRacePayment, guestSeats.hasTeamSelect, guestSeats.teamIds) = ("Exhibition0", true, [.. LentTeams.Select(team => team.teamID)]);
         var backToFront = Hold(BackToFrontId, "Back to Front", "back", [(Milan, 0), (Beijing, 0), (Mexico, 0), (Bahrain, 0), (Tondela, 0), (Doha, 0)], Ladder.ThreeCompoundsReverseGridRulesetId, EventRewardStructureType.Store,
             "Back to Front|Le monde à l’envers|Tutto al contrario|Verkehrte Welt|El mundo al revés|Mundo invertido|Всё наоборот",

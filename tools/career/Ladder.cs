@@ -20,9 +20,9 @@ public static class Ladder
     ];
 
     /// <summary>
-    /// The performance of the computer teams' cars at each ladder step: the middle of their range, and
-    /// half of its width. The middle is slightly above the car of a player who looks after his team
-    /// after every other race. His drivers are better, so his better car finishes around place 6.
+    /// The performance of the computer teams' cars at each ladder step: the middle of their range, and half of its
+    /// width. A player who looks after his team after every other race has slightly slower cars than the middle,
+    /// but better drivers. His better car should finish around place 6.
     /// </summary>
     private static readonly (int Middle, int Half)[] ComputerTeamPerformance =
     [
@@ -31,10 +31,10 @@ public static class Ladder
     ];
 
     /// <summary>
-    /// For each series: the performance of its weakest car and of the strongest car that can
-    /// be built there, and how many seconds a lap lie between them. Performance beyond these
-    /// limits has no effect. In the last series, parts can be improved without end. Its range
-    /// is wide, so it is worth twice the seconds; otherwise each part would bring too little.
+    /// For each series: the performance of its weakest car and of the strongest car that can be built
+    /// there, and how many seconds a lap the strongest is faster. Performance beyond these limits has
+    /// no effect. The last series has a very wide range, because parts can be improved there without
+    /// end. It is worth two seconds instead of one, because otherwise each new part would gain too little.
     /// </summary>
     private static readonly (int Weakest, int Strongest, int Seconds)[] PerformanceRanges =
         [(190, 210, 1), (202, 225, 1), (209, 258, 1), (244, 339, 1), (319, 380, 1), (362, 441, 1), (400, 613, 2)];
@@ -45,9 +45,9 @@ public static class Ladder
     private static readonly double[] ExhibitionPrizeSharesByPlace = [2.2, 1.5, 1, 0.8, 0.6, 0.5, 0.4, 0.3, 0.2];
 
     /// <summary>
-    /// The difference between the sponsor's target place and the rank of the player's weaker car by
-    /// qualifying power, for each series. It was measured in simulated careers, so that the target is
-    /// reached in three races of four. On a reversed grid, strong cars have to overtake all the others.
+    /// For each series: the sponsor's target place minus the rank of the player's weaker car by qualifying power. The second
+    /// number is for reversed grids, on which strong cars have to overtake all others. The numbers were measured in simulated
+    /// careers, so that players reach the target in three of four races.
     /// </summary>
     private static readonly (int Usual, int Reversed)[] SponsorTargetOffsets = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
 
@@ -238,7 +238,7 @@ public static class Ladder
     private static SeriesAwards GetSeriesAwards(int series, BalanceDataAsset cards) => new()
     {
         Id = series,
-        // Without the first engine, which every player has from the start.
+        // Leaves out the first engine, because every player has it from the start.
         Items = [.. cards.Engines.Where(e => e.UnlockSeries == series && e.ID != "EC0").Select(e => e.ID)],
         NumDrivers = cards.Drivers.Count(d => !d.Removed && d.UnlockSeries == series && d.UnlockClass < 9),
         NumStrategies = cards.Strategies.Count(s => s.UnlockSeries == series && s.UnlockClass < 9),
@@ -249,8 +249,8 @@ public static class Ladder
         int[] pointsForAll = [25, 22, 20, 18, .. Enumerable.Range(2, 16).Reverse()];
         int[] rankPoints = [15, 12, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0, 0, -1, -1, -2, -2, -3, -3];
         int[] kind = [.. rankPoints.Select(points => Math.Max(points, 0))];
-        // The higher the group, the more places cost points, so that a team stays in
-        // the group where it finishes in the middle of the field, not at its back.
+        // In higher rank groups, more of the places at the back lose points. So a team
+        // stays in the group in which it finishes in the middle of the field.
         int[] silver = [15, 12, 10, 8, 7, 6, 5, 4, 3, 2, 1, 0, -1, -1, -2, -2, -3, -3, -4, -4];
         int[] gold = [15, 12, 10, 8, 6, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -5, -6, -6, -7];
         int[] platinumPoints = [15, 12, 9, 7, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10];

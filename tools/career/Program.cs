@@ -2,7 +2,7 @@ using System.Globalization;
 using CareerTool;
 using VLTShared;
 
-// Numbers are written in the same format on every machine.
+// Writes numbers in the same format on every machine, whatever its language is.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
 
 if (args is not ["content"])

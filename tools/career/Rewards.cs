@@ -262,8 +262,8 @@ public static class Rewards
     }
 
     /// <summary>
-    /// The tournament shop: all its offers, and what is sold in the half that changes every week (<c>Short</c>)
-    /// and in the half that changes every two weeks (<c>Long</c>): three offers and a livery each time.
+    /// The tournament shop: all its offers, and when they are sold. One half of the shop changes every week (<c>Short</c>),
+    /// the other every two weeks (<c>Long</c>). Each half always sells three of the offers and a livery.
     /// </summary>
     public static (TournamentStoreEntryCosts[] Offers, TournamentStoreEntry[] Short, TournamentStoreEntry[] Long) CreateTournamentShop()
     {

@@ -9,8 +9,8 @@ public static class ShopOffers
     public static List<ShopItem> Default(TextSheet texts)
     {
         var items = new List<ShopItem>();
-        // Six ranges of series with different packs: the first series, the last one
-        // (0 for no end), and the prize for a win there, on which the amounts depend.
+        // Each range of series has its own packs. Its values are the first series, the last
+        // series, and the prize for a win there, on which the amounts in the packs depend.
         (int From, int To, int Money)[] ranges = [(0, 1, GetWinPrize(2)), (2, 2, GetMidSeriesPrize(2)), (3, 3, GetMidSeriesPrize(3)), (4, 4, GetMidSeriesPrize(4)), (5, 5, GetMidSeriesPrize(5)), (6, 6, GetMidSeriesPrize(6))];
         string[] sizes = ["small", "medium", "large"];
         foreach (var (from, to, winnerPrize) in ranges)

@@ -6,8 +6,8 @@ using VLTShared;
 namespace CareerTool;
 
 /// <summary>
-/// Collects the texts of cards and tables in all languages, and gives each a key. Careers and published content store these
-/// keys, so a text keeps its key for good: <paramref name="savedSheet"/>, the sheet as it was last saved, has the keys so far.
+/// Collects the texts of cards and tables in all languages, and gives each a key. A text must always keep its key, because careers
+/// and published content store it. So the keys are taken over from <paramref name="savedSheet"/>, the sheet as it was last saved.
 /// </summary>
 public sealed partial class TextSheet(string sheetName, string savedSheet)
 {
@@ -21,8 +21,8 @@ public sealed partial class TextSheet(string sheetName, string savedSheet)
     public string Name(string text) => Add(text, text, text, text, text, text, text);
 
     /// <summary>
-    /// Returns a temporary key, which <see cref="CreateFiles"/> replaces with the final one. Only
-    /// after all texts have been added can it find out which earlier text each of them replaces.
+    /// Adds a text and returns a temporary key for it. <see cref="CreateFiles"/> later replaces this key with the final one:
+    /// whether a text replaces an earlier one, and so takes over its key, is only known once all texts have been added.
     /// </summary>
     public string Add(string english, string french, string italian, string german, string spanish, string brasilian, string russian)
     {
@@ -67,9 +67,9 @@ public sealed partial class TextSheet(string sheetName, string savedSheet)
     private static partial Regex TemporaryKeyPattern();
 
     /// <summary>
-    /// The final key for each temporary one. A text keeps its old key as long as its English, its name or most
-    /// of its translations are the same. A new text gets a random number. The next free number may have belonged
-    /// to a deleted text, or may be given to a different text in another developer's copy of the project.
+    /// The final key for each temporary one. A text keeps its old key as long as its English text, its name or most of its
+    /// translations are unchanged. A new text gets a random number, not the next free one: that may have belonged to a
+    /// deleted text, or another developer may give it to a different text at the same time.
     /// </summary>
     private Dictionary<string, string> GetFinalKeys()
     {

@@ -113,10 +113,10 @@ public static class TitleData
     }
 
     /// <summary>
-    /// The nine opponents in the first guided race, followed by those in the second: the
-    /// same teams, a little faster. A new player starts in the middle of the grid. If he
-    /// stops when the game tells him to, he reaches the podium; if he stops late, the
-    /// two slow teams keep him from being last. <c>./sim tutorial</c> shows how often.
+    /// The nine opponents in the first tutorial race, followed by the same teams, a little faster, for
+    /// the second one. A new player starts in the middle of the grid. If he makes his pit stop when the
+    /// game tells him to, he should reach the podium. If he stops late, the two slow teams keep him
+    /// from finishing last. <c>./sim tutorial</c> measures how often this works.
     /// </summary>
     private static object[] CreateTutorialTeams(BalanceDataAsset cards)
     {

@@ -230,7 +230,8 @@ public sealed class TraitTables
         });
         var text = Text(texts, id, size, name, effect, icon, cost, null);
         if (tip != null) text.T = texts.Add(tip);
-        // The tyres beside which this trait is shown when the player chooses tyres, because it makes them faster or lets them last longer.
+        // When the player chooses tyres, the game shows this trait beside the tyres that
+        // it makes faster or longer-lasting. These are set here.
         (text.ATS, text.ATW, text.CMPS) = bonus switch
         {
             "TYRE_WEAR" => (false, true, [0, 1, 2, 3, 4, 5, 6, 7, 8, 9]),

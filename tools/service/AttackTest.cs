@@ -9,13 +9,16 @@ using VLTShared;
 namespace ServiceTool;
 
 /// <summary>
-/// Attacks a service on this machine in many ways at once.
-/// Honest players at the same IP address must not be disturbed.
+/// Attacks a service on this machine in many ways at once, and checks
+/// that honest players at the same IP address can still play normally.
 /// </summary>
 public sealed class AttackTest : IDisposable
 {
     /// <param name="RefusedCalls">How often the service refused a call by an honest player, so that he had to repeat it.</param>
-    /// <param name="SlowestMilliseconds">Milliseconds a call, on average over a race. One race in a hundred was slower. <c>MedianMilliseconds</c> is the median.</param>
+    /// <param name="MedianMilliseconds">How long the calls of a race took on average: the median of all races.</param>
+    /// <param name="SlowestMilliseconds">
+    /// How long the calls of a race took on average, in a slow race: only one race in a hundred was slower.
+    /// </param>
     public sealed record Report(int AttackCount, int Races, int RefusedCalls, double MedianMilliseconds, double SlowestMilliseconds, List<string> Faults);
 
     private const int HonestPlayers = 5;
@@ -47,7 +50,10 @@ public sealed class AttackTest : IDisposable
         _honestPlayers = [.. Enumerable.Range(0, HonestPlayers).Select(number => new PlayerClient($"an-honest-player-{number}", _honestClient))];
     }
 
-    /// <param name="pause">How long attackers wait after an attack, and players after a race. The longer, the less busy the machine is.</param>
+    /// <param name="pause">
+    /// How long attackers wait after each attack, and players after each race. A
+    /// longer pause leaves more of the machine to other work.
+    /// </param>
     public static async Task<Report> Run(TimeSpan duration, ulong seed, TimeSpan pause = default)
     {
         using var test = new AttackTest(duration, pause);
@@ -91,7 +97,7 @@ public sealed class AttackTest : IDisposable
             }
             catch (Exception error) when (error is IOException or SocketException or HttpRequestException or TaskCanceledException)
             {
-                // The service has closed the connection. The attacker comes back.
+                // The service has closed the connection. The attacker continues with his next attack.
             }
             Interlocked.Increment(ref _attackCount);
             await Task.Delay(_pauseAfterAttack);
@@ -110,8 +116,8 @@ public sealed class AttackTest : IDisposable
             var currentInventory = await player.SendRequest(new GetInventoryRequest());
             if (race.RewardsResult.Rewards!.MN != currentInventory.VirtualCurrency["MN"]) ReportFault($"The purse holds {currentInventory.VirtualCurrency["MN"]}, not {race.RewardsResult.Rewards.MN}.");
             if (previousInventory.Inventory.Count > currentInventory.Inventory.Count) ReportFault("Cards are gone.");
-            // Waits for half a second, because real players don't race more often. The service must
-            // answer this many calls from each player, whatever other requests come from his IP address.
+            // Waits for half a second, because real players don't race more often. The service must answer
+            // all calls of such a player, whatever other requests come from the same IP address.
             await Task.Delay(_pauseAfterAttack + TimeSpan.FromMilliseconds(500));
         }
     }
@@ -143,8 +149,8 @@ public sealed class AttackTest : IDisposable
         var ticket = (await _hostileClient.Send(new LoginRequest("the-parrot"), null)).Ticket;
         var call = FunctionCall.Of(server => server.Retention_ClaimFreeReward()).ToRequest($"{random.NextBits()}");
         var results = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => _hostileClient.Send(call, ticket)));
-        // Counts only replies that paid the reward, because a call
-        // that came too early may be repeated, and succeed then.
+        // Counts only replies that paid out the reward. The service may also refuse
+        // a call, and accept it when it is repeated.
         if (results.Select(result => result.Reply?.FunctionResult).OfType<string>().Distinct().Count(text => Json.Read<RetentionFreeClaimResponse>(text).claimed) > 1) ReportFault("A replayed call was paid twice.");
     }
 

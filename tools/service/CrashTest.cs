@@ -5,8 +5,8 @@ using VLTShared;
 namespace ServiceTool;
 
 /// <summary>
-/// Kills a service again and again while players buy, race and upgrade. The cost and the effect of
-/// each call are known beforehand, so the test notices at once if anything is lost or happens twice.
+/// Kills a service again and again while players buy, race and upgrade. The test knows what each
+/// call costs and gains, so it notices if a purchase or a race is lost or counted twice.
 /// </summary>
 public static class CrashTest
 {
@@ -14,7 +14,10 @@ public static class CrashTest
 
     public sealed record Report(int ActionCount, int RepeatedCalls, List<string> Faults);
 
-    /// <param name="postgres">The database server that three services share, and that is killed in turn with them; null to keep careers in a file.</param>
+    /// <param name="postgres">
+    /// The database server that three services share. The test kills it, too, in turn with one of the services.
+    /// Null to test a single service that keeps careers in a file.
+    /// </param>
     public static async Task<Report> Run(int killCount, ulong seed, PrivatePostgres? postgres)
     {
         var folder = Directory.CreateTempSubdirectory("undercut-kills-").FullName;
@@ -39,7 +42,7 @@ public static class CrashTest
         var random = new Dice("kills", seed);
         for (var kill = 0; kill < killCount; kill++)
         {
-            // Waits until some calls have succeeded since the last kill, and then kills at a random moment.
+            // Waits until some calls have succeeded since the last kill, and then a random time, before it kills again.
             for (var done = Volatile.Read(ref actionCount) + random.Next(8); Volatile.Read(ref actionCount) <= done; await Task.Delay(1))
                 if (playerTasks.Find(task => task.IsFaulted) is { } failedTask) await failedTask;
             await Task.Delay(random.Next(40));

@@ -67,12 +67,12 @@ public sealed class EnduranceTest : IDisposable
         foreach (var player in _players)
         {
             LogIn(player);
-            // The new day may have brought the player money, which is no fault.
+            // Accepts more money than the evening before, because the player may get some when a new day begins.
             player.Money = Math.Max(player.Money, _backend.RunAs(player.Id, call => call.Player.Money));
         }
         var isKilledInRace = day % 2 == 1;
         Race();
-        // The database is lost at a different moment of the race each day, sometimes around its end.
+        // Interrupts the database at a different moment of the race each day, sometimes around its end.
         RunSeconds(20 + day % 4 * 25);
         InterruptDatabase();
         if (isKilledInRace)
@@ -81,7 +81,8 @@ public sealed class EnduranceTest : IDisposable
             foreach (var player in _players)
             {
                 LogIn(player);
-                // A race whose result was stored before the kill counts as driven.
+                // If the race's result was stored before the service was killed, the player
+                // gets his prizes. Otherwise, he gets his fee back.
                 if (HasStoredKey(player, RaceSettlement.RaceOutcomeKey)) CollectPrizes(player);
                 else if (Call(player, server => server.Championship_HasRaceFeesToRefund()))
                 {
@@ -117,8 +118,8 @@ public sealed class EnduranceTest : IDisposable
     }
 
     /// <summary>
-    /// Stops the database for a while, or damages its file. All players
-    /// log in again afterwards, and must find their race as they left it.
+    /// Stops the database for a while, or damages its file. Then logs in
+    /// all players again, and checks that none of them has lost his race.
     /// </summary>
     private void InterruptDatabase()
     {
@@ -174,8 +175,8 @@ public sealed class EnduranceTest : IDisposable
     }
 
     /// <summary>
-    /// Ends the service as if it had been killed: the next one starts with
-    /// a copy of the files from the moment before the old one closed them.
+    /// Restarts the service as if it had been killed. The new service starts with a copy of
+    /// the career files that was made before the old service could close them properly.
     /// </summary>
     private void SimulateCrash()
     {

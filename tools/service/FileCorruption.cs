@@ -9,13 +9,13 @@ public static class FileCorruption
     private const int PageLength = 4096;
 
     /// <summary>
-    /// Overwrites the page where the table of sessions begins: every request
-    /// needs it, so the next one finds the damage. No career is on it.
+    /// Overwrites the first page of the table of sessions. The next request finds
+    /// the damage, because every request reads this table. No career is damaged.
     /// </summary>
     public static void DamageSessionTable(GameServer server, string folder)
     {
         var file = Path.Combine(folder, SqliteStorage.FileName);
-        // The small cache and the checkpoint below make sure that the page will be read from the file.
+        // Makes the cache small and, below, writes all changes to the file, so that the server reads the damaged page from the file.
         var page = server.Storage.Transaction(session =>
             session.Query("PRAGMA cache_size = 1; SELECT rootpage FROM sqlite_master WHERE name = 'sessions'", row => row.GetInt64(0)))[0];
         using (var other = new SqliteConnection($"Data Source={file};Pooling=False"))

@@ -9,16 +9,16 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 namespace ServiceTool;
 
 /// <summary>
-/// Measures how a match server copes with many players. They only speak the
-/// network protocol, without a game, but pay for each race like real players.
+/// Measures how a match server copes with many players. The players are simulated: no game runs
+/// for them, but they send the same messages as games, and pay for each race.
 /// </summary>
 public sealed class LoadTest : IDisposable
 {
     private const int Drivers = 4, RoomSize = 3;
 
     /// <summary>
-    /// One player in ten is already racing when the others log in. The number of these early
-    /// players is rounded down to a multiple of 30, so that no room and no race is split.
+    /// One player in ten is already racing when all others log in. The number of these early players is
+    /// rounded down to a multiple of 30, so that they fill whole races and friends' rooms.
     /// </summary>
     private const int PlayersPerEarlyPlayer = 10, EarlyGroupSize = 30;
 
@@ -26,7 +26,7 @@ public sealed class LoadTest : IDisposable
     {
         public NetworkFaults Line { get; init; } = new();
 
-        /// <summary>Whether an <see cref="HostileClient"/> attacks the server meanwhile.</summary>
+        /// <summary>Whether a <see cref="HostileClient"/> attacks the server during the test.</summary>
         public bool HasAttacker { get; init; }
 
         /// <summary>Whether the players meet in rooms of three and race against these friends.</summary>
@@ -144,7 +144,7 @@ public sealed class LoadTest : IDisposable
         for (var i = 0; i < laterPlayers.Length; i++) laterPlayers[i].NextActionTime = second + (double)i / laterPlayers.Length;
         while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(_players)) pause.Wait(100);
         report?.Invoke($"{_server.Hub.MatchCount} matches after {stopwatch.Elapsed.TotalSeconds:0} s");
-        // Measuring the memory pauses all threads, so the frames that are late because of it aren't counted.
+        // Measures the memory before the main measurement begins, because this pauses all threads and makes frames late.
         var (entered, memoryAtStart) = (_server.Hub.Load.Total, MeasureMemory());
         pause.Wait(500);
 
@@ -233,7 +233,7 @@ public sealed class LoadTest : IDisposable
         for (var updateNumber = 0; !_isOver; updateNumber++)
         {
             var now = _server.Now;
-            // Players who are logging in are updated every time, otherwise their login would seem to take longer than it does.
+            // Updates players who are logging in ten times as often as others. Otherwise, logins would seem to take longer than they do.
             foreach (var player in own)
                 if (updateNumber % 10 == 0 || player.MatchClient is { CurrentStage: ProtocolClient.Stage.Connecting or ProtocolClient.Stage.LoggingIn }) UpdatePlayer(player, now);
             wait.Wait(2);
@@ -278,8 +278,8 @@ public sealed class LoadTest : IDisposable
     }
 
     /// <summary>
-    /// Whether the player can go to the match server again. Before that,
-    /// he collects the prizes of his last race and pays for the next one.
+    /// Collects the prizes of the player's last race, and pays for his next one. Returns
+    /// whether this is done, so that he can connect to the match server again.
     /// </summary>
     private bool IsReady(Player player, double now)
     {

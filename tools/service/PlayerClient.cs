@@ -15,12 +15,15 @@ public static class ReplyExtensions
 }
 
 /// <summary>
-/// Plays on a service without starting a game. Like the game, it repeats unanswered calls with the same
-/// ID until there is a reply. If several services share a database, each call goes to the next of them.
+/// Plays on a service without starting a game. Like the game, repeats an unanswered call with the same ID until
+/// there is a reply. If several services share a database, sends its calls to each of them in turn.
 /// </summary>
 public sealed class PlayerClient(string deviceId, params ServiceClient[] services)
 {
-    /// <summary>The number of attempts after which a call fails. They take many minutes, because the machine may be busy.</summary>
+    /// <summary>
+    /// The number of attempts after which a call fails. It is high enough for
+    /// many minutes, because the machine may be busy.
+    /// </summary>
     public const int MaxAttempts = 10_000;
 
     private string? _ticket;
@@ -73,7 +76,10 @@ public sealed class PlayerClient(string deviceId, params ServiceClient[] service
         return postRaceResult;
     }
 
-    /// <summary>The result of a race of ten teams. The player's cars finish in the given places, the others in the order of their numbers.</summary>
+    /// <summary>
+    /// Creates the result of a race of ten teams. The player's cars finish in the
+    /// given places, all other cars in the order of their teams.
+    /// </summary>
     public static PlayfabPlayerResults Result(string player, int first, int second)
     {
         var free = new Queue<int>(Enumerable.Range(1, 20).Except([first, second]));

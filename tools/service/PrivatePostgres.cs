@@ -19,7 +19,7 @@ public sealed class PrivatePostgres : IDisposable
     {
         (_programFolder, _isWaitingForDisk) = (programFolder, isWaitingForDisk);
         _folder = Directory.CreateTempSubdirectory("undercut-pg-").FullName;
-        // The server refuses to run as root.
+        // Runs the server as another user if this program runs as root, because PostgreSQL refuses to run as root.
         if (IsRoot) Run("chown", UserName, _folder);
         RunAsUser("initdb", "-D", Data, "-U", UserName, "-A", "trust", "-E", "UTF8", "--locale=C", "--no-sync");
         Start();
@@ -53,7 +53,7 @@ public sealed class PrivatePostgres : IDisposable
     public void Start() => RunAsUser("pg_ctl", "-D", Data, "-w", "-t", "600", "-l", Path.Combine(_folder, "log"),
         "-o", $"-k {_folder} -c listen_addresses='' -c max_connections=200 -c fsync={(_isWaitingForDisk ? "on" : "off")}", "start");
 
-    /// <summary>Stops at once, as if the machine had lost its power.</summary>
+    /// <summary>Stops the server at once, as if the machine had lost its power.</summary>
     public void Kill() => RunAsUser("pg_ctl", "-D", Data, "-m", "immediate", "-w", "-t", "600", "stop");
 
     private static bool IsRoot => Environment.UserName == "root";

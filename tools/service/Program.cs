@@ -1,7 +1,7 @@
 using System.Globalization;
 using ServiceTool;
 
-// Numbers are written in the same format on every machine.
+// Writes numbers in the same format on every machine, whatever its language is.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
 
 switch (args)
@@ -31,7 +31,7 @@ switch (args)
         Console.WriteLine($"{attackReport.AttackCount} attacks. The honest players finished {attackReport.Races} races and had to repeat {attackReport.RefusedCalls} calls. Response time: median {attackReport.MedianMilliseconds:0.0} ms, 99th percentile {attackReport.SlowestMilliseconds:0.0} ms. {attackReport.Faults.Count} faults");
         attackReport.Faults.ForEach(Console.WriteLine);
         return attackReport.Faults.Count == 0 ? 0 : 1;
-    // Misspelt options are refused. Otherwise the test would silently run with a good connection, and its results would be wrong.
+    // Refuses misspelt options. Otherwise, a misspelt "--loss" would be ignored, and the test would run with a good connection.
     case ["matches", .. var options] when Array.TrueForAll(options, word => !word.StartsWith("--") || word is "--loss" or "--delay" or "--enemy" or "--rooms" or "--laps" or "--hurry"):
         return Matches(options);
     default:

@@ -96,7 +96,7 @@ public sealed class ProtocolClient : IDisposable
         }
     }
 
-    /// <summary>Whether the race is over for both cars. A car that is out never sees the flag.</summary>
+    /// <summary>Whether each of the player's two cars has finished or retired.</summary>
     private bool HasFinished() => LatestState != null
         && Array.TrueForAll(LatestState.carStates[(2 * Team)..(2 * Team + 2)], static car => car is { hasSeenChequeredFlag: true } or { carConditionNormalized: 0 });
 
@@ -205,8 +205,8 @@ public sealed class ProtocolClient : IDisposable
             case MessageType.GROUP_response_GroupData: Room = Room with { Data = packet.ReadBody<RSPGroupData>() }; break;
             case MessageType.GROUP_response_Kicked or MessageType.GROUP_response_Banned: Room = (0, "", null); break;
             case MessageType.AUTH_response_Error: EnterStage(Stage.Failed); break;
-            // Replies to pings from the last race may still arrive in this one, so
-            // the player only gives up after the third reply that he has no match.
+            // Gives up only after the third reply that the player has no match, because
+            // the first ones may still be late replies to pings from his previous race.
             case MessageType.MATCH_response_NoMatchFound when CurrentStage is Stage.Loading or Stage.Setup or Stage.Racing:
                 if (++_noMatchReplies == 3) EnterStage(Stage.Failed);
                 break;
@@ -250,7 +250,7 @@ public sealed class ProtocolClient : IDisposable
     /// <summary>Takes the player back to his friends' room after the race.</summary>
     public void ReturnToRoom()
     {
-        // The last known state of the room may still be the countdown to the race that has just ended, which must not start another race.
+        // Resets the room's state: it may still be the countdown to the race that has just ended, which would start another race at once.
         if (Room.Data is { } room) room.state = GroupState.Lobby;
         EnterStage(Stage.InRoom);
     }

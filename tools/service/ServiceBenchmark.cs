@@ -3,7 +3,10 @@ using Backend;
 
 namespace ServiceTool;
 
-/// <summary>Measures how many calls a service answers per second, with eight callers on the same machine that act for many players.</summary>
+/// <summary>
+/// Measures how many calls a service answers per second. Eight callers on the
+/// same machine send them, each for many players in turn.
+/// </summary>
 public static class ServiceBenchmark
 {
     private const int CallerCount = 8, PlayersPerCaller = 25;

@@ -8,7 +8,7 @@ namespace ServiceTool;
 /// <summary>Runs a service in a separate process, so that a test can kill it, or run several at once.</summary>
 public sealed class ServiceProcess : IDisposable
 {
-    /// <summary>The time at which the fast clocks start. It is the same for all services, so that their clocks agree.</summary>
+    /// <summary>The time at which the accelerated clocks of all services start, so that these clocks agree.</summary>
     private static readonly DateTime SharedStartTime = new GameClock().UtcNow;
 
     private readonly string[] _arguments;
@@ -53,13 +53,13 @@ public sealed class ServiceProcess : IDisposable
         _hasEnded = true;
     }
 
-    /// <summary>Prints only unexpected errors. A killed database that doesn't answer isn't one.</summary>
+    /// <summary>Prints only unexpected errors. When the test has killed the database, errors about it are expected.</summary>
     private static void Log(string text)
     {
         if (text.Contains("unexpected error")) Console.Error.WriteLine(text);
     }
 
-    /// <summary>Runs in the new process: opens the service, and serves until the process is stopped.</summary>
+    /// <summary>Runs the service until its process is stopped. This is what the new process does.</summary>
     public static int Run(string folder, string database, DateTime? clockStartTime, int port)
     {
         using var hasEnded = new ManualResetEventSlim();

@@ -3,8 +3,8 @@ using VLTShared;
 namespace SimTool;
 
 /// <summary>
-/// Prints the values that <see cref="GameConstants"/> gives for ratings.
-/// Races don't use them, but take theirs from cards and balance files.
+/// Prints the values that <see cref="GameConstants"/> gives for ratings. Races don't
+/// use these values, but those in the cards and in the balancing files.
 /// </summary>
 public sealed class DataRatingsCommand : ISimCommand
 {

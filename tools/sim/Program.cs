@@ -1,6 +1,6 @@
 using System.Globalization;
 using SimTool;
 
-// Numbers are written in the same format on every machine.
+// Writes numbers in the same format on every machine, whatever its language is.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
 return SimCommands.Run(args);

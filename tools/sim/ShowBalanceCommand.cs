@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Prints the balance values of a race, combined from all balance files.</summary>
+/// <summary>Prints the balancing values of a race, such as tyre wear and fuel use, combined from all files that set them.</summary>
 public sealed class ShowBalanceCommand : ISimCommand
 {
     public string Name => "data show";

@@ -15,7 +15,7 @@ public interface ISimCommand
     /// <summary>What the command does, in one line.</summary>
     string Summary { get; }
 
-    /// <summary>The arguments and options, a line each.</summary>
+    /// <summary>Explains the command's arguments and options, each on its own line.</summary>
     string Usage { get; }
 
     /// <returns>The exit code.</returns>
@@ -146,7 +146,10 @@ public sealed class Arguments(string[] args)
 
     public string Next(string name) => Next() ?? throw new CommandException($"Missing argument: {name}.");
 
-    /// <summary>Throws an error if there are arguments that the command hasn't read. Long commands call it before they start.</summary>
+    /// <summary>
+    /// Throws an error if there are arguments that the command hasn't read. Call before the command does
+    /// its work, so that a misspelt option is reported at once.
+    /// </summary>
     public void RequireAllRead()
     {
         if (_unreadArguments.Count > 0) throw new CommandException($"Unknown arguments: {string.Join(' ', _unreadArguments)}.");

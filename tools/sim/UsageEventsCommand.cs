@@ -5,7 +5,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Prints the usage events that players have agreed to send.</summary>
+/// <summary>Prints statistics of the usage events that players have agreed to send.</summary>
 public sealed class UsageEventsCommand : ISimCommand
 {
     public string Name => "events";
@@ -15,8 +15,8 @@ public sealed class UsageEventsCommand : ISimCommand
         """;
 
     /// <summary>
-    /// Prints how many players have finished each step of the tutorial, and how many
-    /// have finished none after it: they left in the next step, or are still there.
+    /// For each step of the tutorial, prints how many players have finished
+    /// it, and how many of them haven't finished any later step.
     /// </summary>
     private static void PrintTutorial(List<int[]> players)
     {

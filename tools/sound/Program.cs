@@ -41,12 +41,12 @@ int Render(string folder, string part)
 
     var stopwatch = Stopwatch.StartNew();
     var studio = new SoundStudio(recipeFolder);
-    // The game is already starting while this runs, so the sounds that it needs first are rendered first.
+    // The game already starts while the sounds are being rendered, so those that it needs first are rendered first.
     var soundsToRender = studio.ListSoundFiles().Where(sound => sound.Name.StartsWith(part, StringComparison.Ordinal))
         .OrderBy(sound => sound.Name switch { "last-light" => 0, _ when sound.Name.StartsWith("confirmationClick") => 1, _ => 2 }).ToList();
 
-    // Short sounds are rendered a few at a time. Music comes piece by piece: each
-    // renders its tracks in parallel, and two pieces at once would take too much memory.
+    // Several short sounds are rendered at the same time, but only one piece of music, because two pieces
+    // would need too much memory. Each piece already renders its tracks in parallel.
     var music = studio.Pieces.SelectMany(piece => new[] { piece.Name, piece.Name + "-quiet" }).ToHashSet();
     Parallel.ForEach(System.Collections.Concurrent.Partitioner.Create(soundsToRender.Where(sound => !music.Contains(sound.Name)),
         System.Collections.Concurrent.EnumerablePartitionerOptions.NoBuffering), new ParallelOptions { MaxDegreeOfParallelism = MaxParallelSounds }, WriteSound);

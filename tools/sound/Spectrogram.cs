@@ -3,8 +3,8 @@ using Engine;
 using SkiaSharp;
 
 /// <summary>
-/// Draws the spectrogram of a sound from 40 Hz to 16 kHz, with its loudness below and peaks as dots. A short tick
-/// stands for ten seconds, a long one for a minute; the horizontal lines stand for −10, −20, −30 and −40 LUFS.
+/// Draws the spectrogram of a sound from 40 Hz to 16 kHz, and below it the loudness as a line and the peaks as dots. The time axis
+/// has a short tick every ten seconds and a long one every minute. The horizontal lines mark −10, −20, −30 and −40 LUFS.
 /// </summary>
 internal static class Spectrogram
 {
@@ -123,7 +123,7 @@ internal static class Spectrogram
         }
     }
 
-    /// <summary>The fast Fourier transform, in place.</summary>
+    /// <summary>Replaces the values by their Fourier transform.</summary>
     private static void ApplyFourierTransform(Complex[] values)
     {
         var size = values.Length;

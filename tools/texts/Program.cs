@@ -59,7 +59,7 @@ static void WriteLanguage(TextSheets sheets, string language, string file)
     var asset = new LocalisedLanguageAsset();
     foreach (var row in sheets.Rows)
     {
-        // A text that depends on a person's gender in one language is marked in all of them.
+        // If a text depends on a person's gender in any language, the files of all languages say so.
         var entries = row.Texts.Select(text => SheetText.Prepare(row.Id, text)).ToList();
         asset.entries.Add(row.Id, entries[column] with { genderTarget = entries.Max(entry => entry.genderTarget)! });
     }

@@ -59,8 +59,8 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
     }
 
     /// <summary>
-    /// Asks a location service for the player's country, and passes on
-    /// whether its law requires his consent; true if there is no answer.
+    /// Asks a location service whether the law of the player's country requires his
+    /// consent. If the service doesn't answer, assumes that consent is needed.
     /// </summary>
     public static async void RequestLocation(string url, Action<bool> onReply)
     {

@@ -21,7 +21,7 @@ public static class RewardedVideos
     public static Placement CreateIronSourcePlacement(string placementName) => new IronSourceRewardedVideosPlacement(placementName);
 }
 
-/// <summary>Passes on the provider's events about the advert of this request.</summary>
+/// <summary>A request for a rewarded advert. Passes on the provider's events about this advert.</summary>
 public sealed class IronSourceRewardedVideosPlacement : Placement
 {
     private static SponsorCards Provider => Services.Current.Adverts.Provider;

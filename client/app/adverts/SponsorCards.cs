@@ -22,7 +22,7 @@ public sealed class SponsorCards
     public bool IsAvailable { get; private set; }
     public bool IsShowing { get; private set; }
 
-    /// <summary>Call when the game restarts: a card that was requested before won't open any more.</summary>
+    /// <summary>Call when the game restarts, because a card that was requested before the restart won't open any more.</summary>
     public void CancelOpenCard() => IsShowing = false;
 
     /// <param name="applicationKey">Not used: there is no outside service that would ask for it.</param>

@@ -33,11 +33,11 @@ public sealed class AssetBundle : IDisposable
 
     public IEnumerable<string> AssetNames => _entries.Keys.Select(Path.GetFileNameWithoutExtension).Distinct().OfType<string>();
 
-    /// <exception cref="InvalidDataException">The file has another SHA-256, or isn't a valid bundle.</exception>
+    /// <exception cref="InvalidDataException">The file doesn't have this SHA-256, or isn't a valid bundle.</exception>
     public static AssetBundle OfFile(string file, string? digest) => Read(Path.GetFileName(file), File.ReadAllBytes(file), digest);
 
-    /// <param name="digest">The SHA-256 that the data must have; null for the manifest, which contains those of the others.</param>
-    /// <exception cref="InvalidDataException">The data has another SHA-256, or isn't a valid bundle.</exception>
+    /// <param name="digest">The SHA-256 that the data must have; null for the manifest, which lists those of all other bundles.</param>
+    /// <exception cref="InvalidDataException">The data doesn't have this SHA-256, or isn't a valid bundle.</exception>
     public static AssetBundle Read(string name, byte[] bytes, string? digest)
     {
         if (digest != null && !Convert.ToHexString(SHA256.HashData(bytes)).Equals(digest, StringComparison.OrdinalIgnoreCase))
@@ -118,7 +118,7 @@ public static class ShippedBundles
     }
 }
 
-/// <summary>Asset bundles that were published after the game. They are downloaded once, and stored beside the player's settings.</summary>
+/// <summary>Asset bundles that were published after the game. They are downloaded once, and stored next to the player's settings.</summary>
 public static class BundleCache
 {
     public static string Folder => Path.Combine(World.Current.Options.DataFolder ?? Path.Combine(Path.GetTempPath(), "undercut"), "bundles");
@@ -129,7 +129,10 @@ public static class BundleCache
     private static bool IsSafeName(string name) => name == AssetBundleManager.MANIFEST_BUNDLE_NAME
         || name.Length > 0 && name.All(c => c is >= 'a' and <= 'z' or >= '0' and <= '9' or '_');
 
-    /// <summary>Deletes all other downloaded bundles: those that the service doesn't list any more, and those that now come with the game.</summary>
+    /// <summary>
+    /// Deletes the other downloaded bundles. They aren't needed any more, because
+    /// the service doesn't list them or they now come with the game.
+    /// </summary>
     public static void DeleteAllExcept(IEnumerable<(string Name, uint Version)> keptBundles)
     {
         if (!Directory.Exists(Folder)) return;
@@ -144,8 +147,10 @@ public static class BundleCache
             }
     }
 
-    /// <param name="digest">The SHA-256 that the file must have, because a stored copy may come from another service with the same
-    /// version numbers. Null to always download the file.</param>
+    /// <param name="digest">
+    /// The SHA-256 that the file must have. A stored file with another one is ignored, because
+    /// different services may use the same version numbers. Null to always download the file.
+    /// </param>
     public static async Task<AssetBundle> Fetch(string folder, string name, uint version, string url, string? digest, DownloadProgress progress, CancellationToken cancel)
     {
         if (!IsSafeName(name)) throw new InvalidDataException($"\"{name}\" isn't a valid bundle name.");

@@ -74,7 +74,7 @@ public sealed class LocalAssetBundleLoader
         }
         catch (Exception error) when (error is IOException or InvalidDataException or UnauthorizedAccessException)
         {
-            // Only a warning: if the copy is damaged, the same bundle can still be downloaded.
+            // Log only a warning, because a damaged or missing bundle can still be downloaded.
             Debug.LogWarning($"Couldnt start local download for asset bundle {inName}, error {error.Message}");
             return false;
         }

@@ -133,8 +133,8 @@ public sealed class AssetBundleManager : IDisposable
     private static string GetSegmentName(string bundle, int segment) => bundle == MANIFEST_BUNDLE_NAME ? bundle : $"{bundle}_{segment}";
 
     /// <summary>
-    /// The SHA-256 that a bundle's file must have. Null for the manifest, which contains
-    /// those of all others; empty, so that nothing fits, for a bundle that it doesn't list.
+    /// The SHA-256 that a bundle's file must have. Null for the manifest, which lists the SHA-256 of
+    /// all other bundles. Empty for a bundle that isn't on this list, so that no file is accepted for it.
     /// </summary>
     private string? GetDigest(string name) => name == MANIFEST_BUNDLE_NAME ? null : mAssetManifest?.Bundles.GetValueOrDefault(name)?.SHA256 ?? "";
 

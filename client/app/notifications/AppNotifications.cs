@@ -35,11 +35,11 @@ public sealed class AppNotifications
     private readonly DesktopNotifications mDesktop;
     private readonly Task<bool> mSupportCheck;
 
-    /// <summary>Without a window, the game plans no reminders, and doesn't touch those of another game that has one.</summary>
+    /// <summary>Plans no reminders if the game has no window. It then doesn't touch the reminders of another game that has one.</summary>
     public AppNotifications() : this(Services.Current.HasWindow ? World.Current.Options.DataFolder : null, Services.Current.HasWindow ? DesktopNotifications.SessionBusAddress : null) { }
 
     /// <param name="profile">The player's folder.</param>
-    /// <param name="busAddress">The message bus of his desktop.</param>
+    /// <param name="busAddress">Address of the desktop's message bus; null if there is none.</param>
     public AppNotifications(string? profile, string? busAddress)
     {
         mDesktop = new DesktopNotifications(busAddress);
@@ -52,7 +52,7 @@ public sealed class AppNotifications
     /// <summary>Whether this desktop shows notifications; false until it has answered.</summary>
     public bool isSupported => mSupportCheck is { IsCompletedSuccessfully: true } && mSupportCheck.GetAwaiter().GetResult();
 
-    /// <summary>Shows a notification at once, for something that is only true at this moment.</summary>
+    /// <summary>Shows a notification immediately, for example when a friend comes online.</summary>
     public void ShowNow(string text)
     {
         if (IsEnabled() && isSupported) _ = Task.Run(() => mDesktop.Show(TITLE, text));
@@ -72,7 +72,7 @@ public sealed class AppNotifications
 
     public bool HasInitialized() => mInitialized;
 
-    /// <summary>Call when the game restarts because the player has come back: the planned reminders stay until it has loaded.</summary>
+    /// <summary>Call before a restart after the player was away for long. The reminders then stay until the game has loaded.</summary>
     public void KeepReminders() => mInitialized = false;
 
     public void RefreshSettings() => (mTournamentNotificationsEnabled, mHQNotificationsEnabled, mSponsorNotificationsEnabled) =
@@ -88,7 +88,7 @@ public sealed class AppNotifications
         Preferences.SetInt(PreferenceKeys.NotificationsEnabled, on ? 1 : 0);
         SetNotificationEnabled(HAS_ACCEPTED, on);
 
-        // A player who has just switched notifications off isn't asked again at the next opportunity.
+        // Count switching notifications off as "Not now", so that the player isn't asked again for a week.
         if (!on) RemindMeLater();
     }
 
@@ -118,8 +118,8 @@ public sealed class AppNotifications
     private sealed record StoredRaceNotificationTime(long NotifyTime);
 
     /// <summary>
-    /// Stores the start of the tournament race that the team will enter by itself,
-    /// so that it does so even after a restart of the game. Null removes it.
+    /// Stores the start of the tournament race that the game will enter automatically, so
+    /// that it also does so after a restart. Null deletes the stored time.
     /// </summary>
     public static void StoreTournamentNotificationTime(DateTime? time)
     {
@@ -252,7 +252,7 @@ public sealed class AppNotifications
         return upgrade is { } left ? (left, null) : null;
     }
 
-    /// <summary>Plans a reminder for the extension or project in the factory that will be finished next. Returns whether it did.</summary>
+    /// <summary>Plans a reminder for the next extension or project in the factory to be finished. Returns false if there is none.</summary>
     private bool ScheduleHeadquartersNotifications()
     {
         if (!mHQNotificationsEnabled || GetFactoryTimeLeft() is not var (left, project)) return false;
@@ -286,8 +286,8 @@ public sealed class AppNotifications
     }
 
     /// <summary>
-    /// Plans the reminder of the free reward. If that is ready already, the
-    /// reminder comes in two to three hours, at a full hour of the player's clock.
+    /// Plans the reminder to collect the free reward. If the reward can already be collected,
+    /// the reminder comes in two to three hours, on the hour by the player's clock.
     /// </summary>
     private void ScheduleFreeRewardReminder()
     {
@@ -316,8 +316,8 @@ public sealed class AppNotifications
         ScheduleNotification(Now + left, Texts.NotifyRaceReminder, DONT_FORGET_RACE);
     }
 
-    /// <param name="totalDays">The number of days with races. After the last one, the next race is that of the next tournament.</param>
-    /// <param name="offsetHours">How many hours after the daily reset the reminder comes, so that it doesn't come at night.</param>
+    /// <param name="totalDays">How many days of a tournament have races. After the last one, the next race is in a new tournament.</param>
+    /// <param name="offsetHours">How many hours after the daily reset to show the reminder, so that it doesn't appear at night.</param>
     /// <param name="allowSameDay">Whether the player can still race today.</param>
     public static TimeSpan GetSpanUntilNextTournamentTime(DateTime now, int dayIndex, int totalDays, int countdownDays, int daysUntilNext, int offsetHours, bool allowSameDay)
     {
@@ -328,8 +328,8 @@ public sealed class AppNotifications
     }
 
     /// <summary>
-    /// Plans reminders to come back to the game, for a player who has no other:
-    /// after one, two, three and four days, and when the next season has begun.
+    /// Plans reminders to come back to the game, if there is nothing else of which to remind the player.
+    /// They appear after one, two, three and four days, and when the next season has begun.
     /// </summary>
     private void ScheduleComebackReminders()
     {
@@ -340,7 +340,7 @@ public sealed class AppNotifications
         ScheduleNotification(GameUtility.GetNextSeasonTime().AddHours(12), ChooseRandom(LeaderboardResetText), SEASON_END_OFFSET);
     }
 
-    /// <summary>Plans a reminder if one good race could promote the player. Returns whether it did.</summary>
+    /// <summary>Plans a reminder if the player could be promoted with one good race. Returns whether a reminder was planned.</summary>
     private bool CanScheduleSpecial24HourNotification()
     {
         var progress = Game.instance.player.playerChampionshipData;

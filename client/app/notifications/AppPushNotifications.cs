@@ -28,8 +28,8 @@ public sealed class AppPushNotifications
     public void Initialize() => (_secondsSinceInvitationPoll, _secondsSinceFriendPoll, _onlineFriends, _isRequesting) = (InvitationPollSeconds, FriendPollSeconds, null, false);
 
     /// <summary>
-    /// Asks a player who invites others for permission to notify him. Asks
-    /// each time, because without it he wouldn't learn of their invitations.
+    /// Call when the player invites friends. Asks him for permission to show notifications, even if he has
+    /// refused recently, because without them he wouldn't learn of his friends' invitations.
     /// </summary>
     public void AskForPermission() => App.instance.notifications.AskForPermission(again: true);
 

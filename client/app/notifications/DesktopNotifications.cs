@@ -24,7 +24,7 @@ public sealed class DesktopNotifications(string? address)
     /// <returns>The notification, with which it can be closed again; null if it couldn't be shown.</returns>
     public async Task<ShownNotification?> Show(string title, string text) => await RunOnBus(async connection =>
     {
-        // Some desktops read the text as markup and others show it as it stands.
+        // Encode the text if this desktop reads it as markup. Other desktops show the text as it is.
         if ((await GetCapabilities(connection)).Contains("body-markup")) text = WebUtility.HtmlEncode(text);
         var id = await connection.CallMethodAsync(CreateShowMessage(), static (message, _) => message.GetBodyReader().ReadUInt32());
         return new ShownNotification(await GetServiceID(connection), id);

@@ -1,7 +1,7 @@
 using System.Runtime.InteropServices;
 using System.Text.Json;
 
-/// <summary>A notification that is shown later, at a time by the game's clock.</summary>
+/// <summary>A notification that will be shown later, when the game's clock reaches a certain time.</summary>
 public sealed record Reminder(DateTime Due, string Title, string Text);
 
 /// <summary>
@@ -51,8 +51,8 @@ public static class Notifier
             shownNotifications.Add(notification);
             WriteEntries(GetShownListPath(list), shownNotifications);
 
-            // Without its list, the notifier isn't needed any more: the game has started
-            // in this very moment. It may not know of this notification, so close it here.
+            // If the list of reminders was deleted, the game has just started. The game may not
+            // know of the notification that was shown last, so close all notifications here.
             if (File.Exists(list)) continue;
             await desktop.Close(shownNotifications).ConfigureAwait(false);
             File.Delete(GetShownListPath(list));

@@ -26,7 +26,7 @@ public sealed class AudioBehaviour
         loop = recipe?.Loop ?? name == "music";
         var isDriveBy = name.StartsWith("driveBy");
         var group = audioType == AudioType.Music ? SoundGroup.Music : isDriveBy || (loop && name != "moneyGain") ? SoundGroup.Background : SoundGroup.Front;
-        // While money is counted, its sound is stopped and started again in every frame, so a loop has to go on where it was.
+        // Let a loop continue where it was stopped, because the sound of money being counted is stopped and started again in every frame.
         mAudioSource = new(group, maxVoices: isDriveBy ? 3 : 1) { Loop = loop, ShouldDuckOthers = recipe?.ShouldDuckOthers ?? false, MaxPauseToContinue = loop ? 0.1f : 0 };
         ResetAvailableClipIDs();
     }

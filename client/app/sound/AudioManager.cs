@@ -73,7 +73,7 @@ public sealed class AudioManager : Component
     public AudioBehaviour championshipLogo => this[nameof(championshipLogo)];
     public AudioBehaviour rewardingJingle => this[nameof(rewardingJingle)];
 
-    // Played for flags and retirements.
+    /// <summary>The sound of a yellow flag or the safety car.</summary>
     public AudioBehaviour warning => this[nameof(warning)];
     public AudioBehaviour failure => this[nameof(failure)];
 

@@ -44,7 +44,10 @@ public sealed class RaceEngines
         public readonly RunningEngine Engine = engine;
         public int Gear = gear;
 
-        /// <summary>Grows to 1 while the car is among the nearest, and back to 0: an engine never begins or ends at once.</summary>
+        /// <summary>
+        /// Rises from 0 to 1 while the car is among the nearest ones, and then
+        /// falls again, so that no engine sound starts or stops abruptly.
+        /// </summary>
         public float FadeLevel;
         public bool IsNear;
         public float Speed = speed, SecondsSinceShift = 1, ThrottleLiftSeconds, ThrottleBlipSeconds, ClutchSlip;
@@ -63,7 +66,8 @@ public sealed class RaceEngines
             if (Gear < gearCount && acceleration > 0 && speed > 0.98f * GetTopSpeedInGear(Gear) && SecondsSinceShift > 0.3f) (Gear, SecondsSinceShift, ThrottleLiftSeconds) = (Gear + 1, 0, 0.05f);
             else if (Gear > 1 && speed < 0.88f * GetTopSpeedInGear(Gear - 1) && SecondsSinceShift > 0.18f) (Gear, SecondsSinceShift, ThrottleBlipSeconds) = (Gear - 1, 0, 0.08f);
 
-            // A car that stands in its box idles. On the way there, the pit lane's speed limiter keeps interrupting the power.
+            // Turn on the speed limiter in the pit lane, where it keeps interrupting the
+            // power. A car that stands in its pit box idles without the limiter.
             Engine.IsSpeedLimiterOn = isLimiterOn && !isStanding;
             Engine.Load = isStanding ? 0 : ThrottleLiftSeconds > 0 ? 0 : ThrottleBlipSeconds > 0 ? 0.8f : acceleration > 1 ? 1 : acceleration < -3 ? 0
                 // In corners, the load goes up and down, because drivers don't hold the throttle still.
@@ -74,8 +78,8 @@ public sealed class RaceEngines
         }
 
         /// <summary>
-        /// Fades the engine out on the side where it was last heard. The listener may
-        /// already be at the other end of the track, so its position isn't updated.
+        /// Fades the engine out on the side from which it was last heard. This side isn't updated any more,
+        /// because the listener may already be at another part of the track.
         /// </summary>
         /// <returns>False once nothing is left to hear.</returns>
         public bool FadeOut(float seconds)

@@ -9,7 +9,7 @@ public sealed class Soundscape
     /// <summary>Seconds in which a background sound fades in or out.</summary>
     private const float FadeSeconds = 1.5f;
 
-    /// <summary>How far from the line, as a share of the lap, the grandstand is heard.</summary>
+    /// <summary>How far from the finish line the grandstand is heard, as a share of the lap.</summary>
     private const float GrandstandRange = 0.12f;
 
     /// <summary>Pages and dialogs that play a sound when they open.</summary>
@@ -53,7 +53,7 @@ public sealed class Soundscape
             ChooseSounds(session, seconds);
         }
         foreach (var backgroundSound in _backgroundSounds) UpdateLevel(backgroundSound, seconds);
-        // In a new player's first race there is music, which gets quieter while the engines can be heard.
+        // Make the music in a new player's first race quieter while the engines can be heard.
         Sound.MusicVolume += ((_screenName == nameof(UIScreenType.SessionHUD) && _audio.AreCarsAudible ? 0.5f : 1) - Sound.MusicVolume) * Math.Min(1, seconds * 3);
     }
 
@@ -145,11 +145,11 @@ public sealed class Soundscape
 
     private void UpdateRaceSounds(SessionManager session, float seconds)
     {
-        // The sound follows the zoom slowly, like the camera.
+        // Let the volume follow the zoom slowly, as the camera does.
         _zoom += (SessionHUD.GetNormalizedSliderValue() - _zoom) * Math.Min(1, seconds * 3);
         var volume = float.Lerp(1, 0.2f, _zoom);
         Sound.Distance = _zoom;
-        // No car is heard while the race is paused.
+        // Fade out the sounds of the cars while the race is paused.
         var isPaused = Game.instance.stateManager?.currentState switch
         {
             LocalSimRaceState race => race.IsPaused,
@@ -159,7 +159,7 @@ public sealed class Soundscape
         _raceVolume = Math.Clamp(_raceVolume + (isPaused ? -seconds : seconds) / 0.3f, 0, 1);
         _audio.ambienceCars.ChangeVolume(volume * _raceVolume);
         _audio.ambienceCarsFormulaE.ChangeVolume(volume * _raceVolume);
-        // These sounds are played for each car that crosses the line, so they get quieter when the followed car is far from it.
+        // Make the sound of cars that cross the finish line quieter when the followed car is far from the line.
         _audio.driveBy.ChangeVolume(volume * _raceVolume * _closenessToLine);
         SetTarget(_audio.ambienceLocation, 1);
         SetTarget(_audio.rain, session.mEventDetails?.weather.GetNormalizedRain() is > 0 and var rain ? 0.35f + 0.65f * rain : 0);
@@ -178,7 +178,7 @@ public sealed class Soundscape
             _audibleCars.Add(new(vehicle.id, new(vehicle.position.x, 0, vehicle.position.z), new Vector3(sin, 0, cos) * vehicle.speed,
                 vehicle.pathController.IsOnPitlanePath(), !vehicle.vehicleData.isRetired));
         }
-        // Before the start, the recording of the grid is heard instead of the engines.
+        // Mute the engines before the start, because a recording of the starting grid is played then.
         _engines.Volume = _audio.AreCarsAudible && !isPaused ? volume : 0;
         _engines.Update(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(_audibleCars), followedCarId,
             camera?.cameraController.GetCamera()?.Node.Transform.Right ?? Vector3.UnitX, seconds);

@@ -1,12 +1,12 @@
 using Harbrook.TallyhornEvents;
 
 /// <summary>
-/// Reports certain moments as usage events, each with a token by which the game's operator can count them. The tokens
+/// Reports certain usage events a second time, each with a token by which the game's operator can count them. The tokens
 /// are in <c>resources/Data/Attribution.json</c>. Like all usage events, these are only sent with the player's consent.
 /// </summary>
 public static class AdjustManager
 {
-    /// <summary>The token of a moment on each platform. Where it is empty, the moment isn't reported.</summary>
+    /// <summary>The token of an event on each platform. Where the token is empty, the event isn't reported.</summary>
     public sealed record EventToken(string Windows = "", string MacOS = "", string Linux = "")
     {
         public string token => OperatingSystem.IsWindows() ? Windows : OperatingSystem.IsMacOS() ? MacOS : Linux;
@@ -17,7 +17,7 @@ public static class AdjustManager
     public static void Start() => Start(Json.Read<Settings>(Content.LoadResource<string>("Data/Attribution")!));
     public static void Start(Settings settings) => Services.Current.Attribution = settings;
 
-    /// <summary>Reports a moment. Does nothing if its name is unknown or has no token on this platform.</summary>
+    /// <summary>Reports an event. Does nothing if the event's name is unknown or has no token on this platform.</summary>
     public static void LogEvent(string name)
     {
         if (Services.Current.Attribution is not { } settings || settings.EventTokens.GetValueOrDefault(name)?.token is not { Length: > 0 } token) return;

@@ -14,7 +14,7 @@ public sealed record ServerResponse(string userId, IReadOnlyList<UserProperty> c
 {
     public const string EventDispatcherEventName = "tallyhorn_server_response";
 
-    /// <returns>The reply; null if the text isn't one. Invalid contents are left out.</returns>
+    /// <returns>The reply; null if the text isn't a valid reply. Invalid properties are left out.</returns>
     public static ServerResponse? Read(string text, string userId, IReadOnlySet<string> events, TallyhornLogger logger)
     {
         try

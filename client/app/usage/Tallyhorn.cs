@@ -16,7 +16,7 @@ public sealed class Tallyhorn : IDisposable
 {
     public const int eventsPerPackage = 20, transmissionInterval = 5000;
 
-    /// <summary>How many events can wait. If nothing gets through for weeks, the oldest are dropped.</summary>
+    /// <summary>How many events can wait. If none can be sent for weeks, the oldest are dropped.</summary>
     private const int MaxEvents = 5000, MaxFileBytes = 10_000_000;
 
     private static readonly TimeSpan MaxSendInterval = TimeSpan.FromMinutes(5);
@@ -88,12 +88,12 @@ public sealed class Tallyhorn : IDisposable
             Debug.LogWarning($"Usage events of an earlier run can't be read: {error.Message}");
         }
 
-        // Delete the file now: if this run is killed, the next one must not send these events again.
+        // Delete the stored events now, so that they aren't sent twice if the game is killed before it stores the remaining ones.
         DeleteFile(FilePath);
         Logger.Info($"{_events.Count} events deserialized");
     }
 
-    /// <summary>Whether a stored event is complete and meant for this collector: each one knows the installation by another name.</summary>
+    /// <summary>Whether a stored event is complete and belongs to this collector. Each collector has its own ID for the player.</summary>
     private bool IsOwnEvent(Event entry) => entry is { globalParametersJson: ['{', ..], type.Length: > 0, json: ['{', ..] } && entry.globalParametersJson.Contains(_userId);
 
     public void Stop()
@@ -259,7 +259,7 @@ public sealed class Tallyhorn : IDisposable
         pendingPackage.Callback?.Invoke(new(response == null ? TransmitResponseError.FailedToParseResponseFromServer : TransmitResponseError.None, response));
     }
 
-    /// <summary>One line of JSON, with the events of each type together.</summary>
+    /// <summary>The body of a request: one line of JSON, in which the events are grouped by their type.</summary>
     public static string CreateBody(IReadOnlyCollection<Event> package, long now)
     {
         var body = new StringBuilder(128 + package.Sum(entry => 128 + entry.json.Length));
@@ -280,7 +280,7 @@ public sealed class Tallyhorn : IDisposable
     }
 }
 
-/// <summary>Sends the packages to the backend that stores the career, and nowhere else.</summary>
+/// <summary>Sends usage events only to the backend that stores the career.</summary>
 public sealed class CollectorHandler(string source) : HttpMessageHandler
 {
     protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request, CancellationToken cancellationToken)
@@ -299,7 +299,10 @@ public sealed class CollectorHandler(string source) : HttpMessageHandler
         string Header(string name) => request.Headers.GetValues(name).First();
     }
 
-    /// <summary>The HTTP status for an error of the backend. Only the one for a refused package makes the sender drop it.</summary>
+    /// <summary>
+    /// The HTTP status for an error of the backend. The sender drops the events
+    /// after a <c>BadRequest</c>, and sends them again after any other status.
+    /// </summary>
     private static HttpStatusCode GetStatusCode(int code) => code switch
     {
         Career.BackendErrorCode.InvalidRequest => HttpStatusCode.BadRequest,

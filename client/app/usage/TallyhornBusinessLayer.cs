@@ -1,6 +1,6 @@
 using System.Diagnostics;
 
-/// <summary>Called when a usage event about the session or a race is due.</summary>
+/// <summary>Is called whenever a usage event about the session or a race has to be sent.</summary>
 public interface IBusinessLayerDelegate
 {
     void ReportInitEvent();

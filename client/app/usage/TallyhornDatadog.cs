@@ -6,7 +6,7 @@ public sealed class TallyhornDatadogReporter(HttpClient http)
 {
     private readonly TallyhornDatadog _datadog = new(http);
 
-    /// <param name="sampleRate">The share of the cases that is reported, from 0 to 1.</param>
+    /// <param name="sampleRate">The share of the calls that is really sent, chosen at random: from 0 to 1.</param>
     public void SendCounterMetric(string name, float sampleRate, params (string Name, string Value)[] tags) =>
         _datadog.SendEvent(name, TallyhornDatadog.MetricType.Counter, tags, 1, sampleRate);
 

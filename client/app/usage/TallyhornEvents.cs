@@ -4,7 +4,7 @@ using System.Runtime.CompilerServices;
 namespace Harbrook.TallyhornEvents;
 
 /// <summary>A usage event with the fields that were set. Empty ones aren't sent.</summary>
-/// <param name="required">Fields without which the event is of little use. It is sent all the same, with a warning in the log.</param>
+/// <param name="required">Fields that the event should have. If one is missing, the event is sent anyway, and a warning is logged.</param>
 public abstract class TallyhornEvent(string type, params string[] required)
 {
     private readonly SortedDictionary<string, object> _fields = new(StringComparer.Ordinal);
@@ -113,7 +113,10 @@ public sealed class Review() : TallyhornEvent("review")
     public bool Liked { set => Set("liked", value); }
 }
 
-/// <summary>The usage event for a moment that the game's operator wants to count; see <see cref="AdjustManager"/>.</summary>
+/// <summary>
+/// An additional usage event that is sent after certain others, with a token by
+/// which the game's operator can count them; see <see cref="AdjustManager"/>.
+/// </summary>
 public sealed class Attribution() : TallyhornEvent("attribution", nameof(EventToken))
 {
     public string AppToken { set => Set("app_token", value); }

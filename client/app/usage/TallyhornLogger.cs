@@ -1,4 +1,4 @@
-/// <summary>The event library's own log. It is only written with <c>--trace-events</c>.</summary>
+/// <summary>The log of the library that sends usage events. It is only written with <c>--trace-events</c>.</summary>
 public sealed class TallyhornLogger
 {
     /// <summary>Whether the log is written; set by the command line for the whole run of the game.</summary>
@@ -11,7 +11,7 @@ public sealed class TallyhornLogger
     public void Info(string line) => Write(LogInfo, line);
     public void Warning(string line) => Write(LogWarnings, line);
 
-    /// <summary>Logs an error of the event library. It doesn't count as an error of the game, which would end the game.</summary>
+    /// <summary>Logs an error of the library. Unlike an error in the game's own log, it doesn't end the game.</summary>
     public void Error(string line) => Write(LogErrors, line);
 
     private static void Write(bool on, string line)

@@ -23,7 +23,7 @@ public static class TallyhornManager
         public int TutorialStep;
     }
 
-    /// <summary>Whether an advert was watched to the end, for the copy of the events that is kept with the career.</summary>
+    /// <summary>What the career's own log stores about an advert: where it was shown, and whether it was watched to the end.</summary>
     private sealed record AdEventInfo(string placementType, bool success);
 
     private static State? Current => Services.Current.UsageEvents;
@@ -66,7 +66,7 @@ public static class TallyhornManager
         if (Current is { } state) state.TutorialStep = 0;
     }
 
-    /// <summary>Stores which step of the tutorial is open: only one is at a time, and only its end is reported.</summary>
+    /// <summary>Stores the step of the tutorial that has begun. The usage event for it is only sent when the step is finished.</summary>
     public static void OnTutorialStepStarted(TutorialData step)
     {
         if (Current is { } state) state.TutorialStep = step.stepID;
@@ -94,7 +94,7 @@ public static class TallyhornManager
         }
         catch (Exception error)
         {
-            // Only a warning, because an error would end the game.
+            // Log only a warning, because an error would end the game.
             Debug.LogWarning($"A usage event was dropped: {error}");
         }
     }
@@ -129,7 +129,7 @@ public static class TallyhornManager
     public static void OnVirtualCurrencyEarningEvent(VCEarningEvent kind, CurrencyType currency, int amount) =>
         QueueTallyhornEvent(() => Fill(new VirtualCurrencyEarning(), $"{kind}", $"{kind}", currency, amount));
 
-    /// <summary>Reports currency that was part of a purchase.</summary>
+    /// <summary>Reports currency that the player received by buying an item in the store.</summary>
     public static void OnVirtualCurrencyEarningEvent(StoreItem item, CurrencyType currency, int amount) =>
         QueueTallyhornEvent(() => Fill(new VirtualCurrencyEarning(), item.itemId, $"{item.section}", currency, amount));
 

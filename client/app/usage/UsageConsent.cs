@@ -8,8 +8,8 @@ using Career;
 public static class UsageConsent
 {
     /// <summary>
-    /// The preference key for the current backend. The player's answer is stored for each one,
-    /// because he may allow events to be stored on his own computer but not on a friend's service.
+    /// Adds the current backend to a preference key. The player's answer is stored for each backend
+    /// separately, because he may allow events on his own computer but not on a friend's service.
     /// </summary>
     private static string KeyForBackend(string key) => Services.Current.Backend is HttpBackend { ServiceId: var service } ? $"{key} {service}" : key;
 

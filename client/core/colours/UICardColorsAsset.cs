@@ -6,7 +6,7 @@ using SkiaSharp;
 /// </summary>
 public sealed record UICardColorDetails(ColourGradient gradient, SKColor primaryColour, ColourGradient glowGradient);
 
-/// <summary>The colours of another design for the same cards.</summary>
+/// <summary>The colours of a card in a special design, such as light text on a dark card.</summary>
 public sealed record CardVariantColours(string variantName, SKColor gradientColour, SKColor tabColour, SKColor textBackgroundColour, SKColor titleTextColour, SKColor textColour, SKColor tabTextColour);
 
 /// <summary>The colours of cards by rarity and by quality, which have the same six steps.</summary>
@@ -24,7 +24,7 @@ public sealed class UICardColorsAsset
     public UICardColorDetails epicColours => _gradeColours[4];
     public UICardColorDetails legendaryColours => _gradeColours[5];
 
-    /// <returns>The colours; null for "any" and for invalid values.</returns>
+    /// <returns>The colours; null for the rarity "any" and for invalid values.</returns>
     public UICardColorDetails? GetColoursForRarity(GameEnums.Rarity rarity) => _gradeColours.ElementAtOrDefault((int)rarity);
 
     /// <param name="quality">The quality, from 0 for average up to legendary.</param>

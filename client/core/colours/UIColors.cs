@@ -12,7 +12,7 @@ public sealed class UIColors
 {
     public static readonly UIColors instance = new();
 
-    // The race
+    // Colours in races
     public readonly SKColor[] engineModeColors = ParseColours(
         "FF3F6E FF6A5A FFC95A 9BD36A 6FC7A0 FF9A4D 6CB6FF 4F8DF0 C77BFF 7FE08A 54D6D0 2FB9E8 B48CFF F2D16B C9B46A");
     public readonly SKColor[] drivingStyleColors = ParseColours("FF4950 FDDD56 1AD480 C83FD4 49E5E2");
@@ -35,7 +35,7 @@ public sealed class UIColors
     public readonly SKColor topBarPositiveColor = Theme.Good, topBarNegativeColor = Theme.Bad;
     public readonly SKColor tutorialInfoHighlightColor = Theme.Amber;
 
-    // Levels and conditions
+    // Colours for levels and conditions
     public readonly ColourWithText[] statLevelColors = ParseLevelColours("5FC368 95C55E CCC95C D8A44C");
     public readonly ColourWithText[] carStatLevelColors = ParseLevelColours("5FC368 95C55E CCC95C D8A44C");
     public readonly ColourWithText[] comparisonLevelColours = ParseLevelColours("83D457 E5CF4E F0913C F45353");
@@ -48,7 +48,7 @@ public sealed class UIColors
     ];
     public readonly SKColor[] chemistryLineColors = ParseColours("F45353 F0913C E5CF4E 83D457");
 
-    // People
+    // Colours for people and their traits
     public readonly SKColor relationshipPositiveColor = Theme.Good, relationshipNegativeColor = Theme.Bad;
     public readonly SKColor traitPositiveColor = Theme.Good, traitNegativeColor = Theme.Bad;
 
@@ -60,21 +60,21 @@ public sealed class UIColors
     public readonly SKColor portraitStaffDefaultBottomColor = Theme.Dark1;
     public readonly SKColor[] playerPortraitColors = Theme.Series;
 
-    // Set-up, votes and parts
+    // Colours for car set-ups, votes and parts
     public readonly SKColor[] setupCardsColor = Theme.ClassColours, setupQualityBracketColors = ParseColours("F45353 F0913C E5CF4E 83D457");
     public readonly SKColor[] setupQualityColors = ParseColours("F45353 F0913C E5CF4E 83D457");
     public readonly SKColor[] voteOptionColors = ParseColours("5B9FFF FFC65E 83D457"), partPatchColors = ParseColours("83D457 E5CF4E F45353");
     public readonly SKColor mechanicSpannerOff = Theme.Bone3, mechanicSpannerOn = Theme.Amber;
     public readonly SKColor[] mechanicBonusBacking = [Theme.Dark1, Theme.Good];
 
-    // Money and people at the headquarters
+    // Colours for money and people at the headquarters
     public readonly SKColor financeDialogPositiveColor = Theme.Good, financeDialogNeutralColor = Theme.Bone, financeDialogNegativeColor = Theme.Bad;
     public readonly SKColor hqHiredEngineerColor = Theme.Good, hqAvalibleToHireColor = Theme.Amber, hqCannotHireColor = Theme.Bone3;
     public readonly SKColor[] HQgradientColor1 = [.. Theme.Qualities.Select(quality => quality.Light)];
     public readonly SKColor[] HQgradientColor2 = [.. Theme.Qualities.Select(quality => Theme.Mix(Theme.Dark1, quality.Light, 0.45f))];
     public readonly SKColor[] conditionTextColor = [Theme.OnBone, Theme.OnBone, Theme.OnBone, Theme.Bone, Theme.Bone];
 
-    // The career
+    // Colours for championships and other parts of the career
     public readonly SKColor[] championshipClassColours = Theme.ClassColours;
     public readonly SeriesColour[] seriesColours = [.. Theme.Series.Select(Series)];
     public readonly SKColor[] leaderboardTierColours = [Theme.Bronze, Theme.Silver, Theme.Gold, Theme.Platinum];
@@ -103,7 +103,7 @@ public sealed class UIColors
 
     public ColourWithText GetPartLevelColour(int level) => partLevelColours[level / 5 % partLevelColours.Length];
 
-    /// <summary>Writes the three skin tones of a head into the list. An unknown head changes nothing.</summary>
+    /// <summary>Writes the three skin tones of a head into the list. If the head is unknown, the list stays as it is.</summary>
     public void GetSkinTones(IList<SKColor> tones, byte headId)
     {
         var first = headId switch { >= 1 and <= 3 => 0, >= 4 and <= 6 or >= 47 and <= 49 => 3, >= 7 and <= 9 => 6, _ => -1 };

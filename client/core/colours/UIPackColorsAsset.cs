@@ -8,7 +8,7 @@ public sealed record UIPackColorDetails(SKColor baseColor, SKColor textColour, S
     public SKColor screenUnlockColour => Theme.Mix(baseColor, SKColors.White, .25f);
 }
 
-/// <summary>The colours of all packs. Packs are named after metals and have their colours.</summary>
+/// <summary>The colours of all packs. Each pack is named after a metal and has its colour.</summary>
 public sealed class UIPackColorsAsset
 {
     public static readonly UIPackColorsAsset instance = new();
@@ -16,6 +16,6 @@ public sealed class UIPackColorsAsset
     public readonly UIPackColorDetails[] packColors = [.. new[] { ("B9743A", "F2D3B0"), ("9AA3B8", "FFFFFF"), ("E8B04C", "FFF1C9"), ("8FD6DE", "FFFFFF") }
         .Select(colourCodes => new UIPackColorDetails(Theme.Hex(colourCodes.Item1), Theme.Dark0, Theme.Hex(colourCodes.Item2), Theme.Hex(colourCodes.Item1)))];
 
-    /// <summary>The colours of a pack. A pack that has none gets those of the first one.</summary>
+    /// <summary>The colours of a pack. A pack without colours of its own gets those of the first pack.</summary>
     public UIPackColorDetails GetColorsForPackID(int pack) => pack < packColors.Length ? packColors[pack] : packColors[0];
 }

@@ -145,7 +145,10 @@ public static class Localisation
         SaveLanguageDataOnPlayfab();
     }
 
-    /// <summary>Saves the language in the player's account. Not needed before the login, which sends the language, too.</summary>
+    /// <summary>
+    /// Saves the language in the player's account. Before the login
+    /// this isn't needed, because the login itself sends the language.
+    /// </summary>
     public static void SaveLanguageDataOnPlayfab()
     {
         if (Game.IsActive() && Game.instance.userDataManager is { isReady: true }) BackendCalls.Send(server => server.Language_SetPlayerLanguage(new() { language = $"{State.Language}" }));
@@ -179,7 +182,10 @@ public static class Localisation
     }
 
     /// <summary>The text of a key; empty for an unknown one.</summary>
-    /// <param name="context">A <see cref="StringVariableParser"/> for the placeholders, or the person or word whose gender the text follows.</param>
+    /// <param name="context">
+    /// A <see cref="StringVariableParser"/> for the placeholders,
+    /// or the person or word with whose gender the text agrees.
+    /// </param>
     public static string Localise(string? key, object? context = null)
     {
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
@@ -223,7 +229,7 @@ public static class Localisation
     public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder, StringVariableParser context)
     {
         var copiedLength = 0;
-        // Copy the values, because the first placeholder for a number clears the ordinal, which the caller may need again.
+        // Work on a copy, because filling in a number clears the ordinal, and the caller may use its values for another text.
         context = context with { };
         foreach (var placeholder in variant.spStrings)
         {
@@ -251,7 +257,7 @@ public static class Localisation
     private static LanguageInfo Info(DeviceLanguage language) =>
         LanguageInfos.GetValueOrDefault(language) ?? LanguageInfos[DeviceLanguage.English];
 
-    /// <summary>Downloaded texts that are newer than this version of the game and replace its own; null if there are none.</summary>
+    /// <summary>Loads the downloaded texts of a language, which replace those that came with the game; null if there are none.</summary>
     private static LocalisedLanguageAsset? LoadPublishedTexts(string column)
     {
         if (Services.Current.AssetBundles is not { state: AssetBundleManager.State.Finished } bundles

@@ -1,4 +1,4 @@
-/// <summary>A text of a sheet with its ID, before it is parsed.</summary>
+/// <summary>One row of a text sheet: the ID and the text, which still has to be parsed.</summary>
 public sealed record LocalisationEntry(string id, string text);
 
 /// <summary>Reads the texts of one language from a sheet. Invalid rows are reported and skipped.</summary>

@@ -6,7 +6,10 @@ public sealed record SpecialStringLocation(int index, string spString);
 /// <summary>One gender variant of a text, with its placeholders taken out. The code "M" stands for male, any other for female.</summary>
 public sealed record ParsedLocText(string gender, string text, IReadOnlyList<SpecialStringLocation> spStrings);
 
-/// <summary>A text with its gender variants, the default first. <c>genderTarget</c> names the person or word whose gender decides.</summary>
+/// <summary>
+/// A text with its gender variants, the default first. <c>genderTarget</c>
+/// names the person or word whose gender decides which variant is shown.
+/// </summary>
 public sealed record ParsedLocalisationEntry(string id, string genderTarget, IReadOnlyList<ParsedLocText> text);
 
 /// <summary>All texts of one language, already parsed by the build, so that the game needn't do it.</summary>

@@ -68,5 +68,8 @@ public interface IGenderedWord
     string GenderKey { get; }
 }
 
-/// <summary>A word that other words have to agree with in gender, by its text key: in "Power: High", that is "Power".</summary>
+/// <summary>
+/// A word with whose gender other words have to agree, given by its
+/// text key. In "Power: High", "High" has to agree with "Power".
+/// </summary>
 public sealed record GenderedWord(string GenderKey) : IGenderedWord;

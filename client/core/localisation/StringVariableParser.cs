@@ -6,7 +6,10 @@ public sealed record StringVariableParser
     public float floatValue1;
     public string? ordinalNumberString;
 
-    /// <summary>Names or text keys. A key is replaced by its text when the sentence is written, so that both are in the same language.</summary>
+    /// <summary>
+    /// Names or text keys. A key is only replaced by its text when the sentence
+    /// is written, so that the text is in the language of the sentence.
+    /// </summary>
     public string stringValue1 = "", stringValue2 = "";
 
     /// <summary>The type of a car part, as a number; 3 for none.</summary>

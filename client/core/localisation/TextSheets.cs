@@ -102,7 +102,7 @@ public sealed partial class TextSheets
 
     /// <summary>
     /// Matches a valid text: either without tags, or made only of gender
-    /// variants, because the game would leave out any text beside them.
+    /// variants, because the game would leave out any text between the variants.
     /// </summary>
     [GeneratedRegex(@"^([^<>]*|(<gender\^(Subject|Word)=[MFN]>\s*[^<>\s][^<>]*</gender>\s*)+)$")]
     private static partial Regex ValidTextRegex();

@@ -15,7 +15,7 @@ public class UILocaliseLabel : Component
 
     /// <summary>Shows the text of a key. If there is no such key, the key itself is shown.</summary>
     /// <param name="context">
-    /// The values for the placeholders, or the person or word whose gender the text follows.
+    /// The values for the placeholders, or the person or word with whose gender the text agrees.
     /// </param>
     public void SetTextFromID(string key, object? context = null)
     {

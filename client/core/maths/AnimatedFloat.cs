@@ -69,7 +69,9 @@ public class AnimatedFloat
     public void SetAnimationDelay(float delay) => mAnimationDelay = delay;
     public void SetAnimationDuration(float duration) => mAnimationDuration = duration;
 
-    /// <summary>Sets whether to ignore the speed of the race. Otherwise, during a race, the value moves with the steps of the simulation.</summary>
+    /// <summary>
+    /// Sets whether the value also moves in real time during a race. Otherwise it moves faster when the race runs faster.
+    /// </summary>
     public void SetIgnoreSimulationDeltaTime(bool value) => mIgnoreSimulationDeltaTime = value;
 
     /// <param name="isRealTime">Whether to use real time, which goes on while the game is paused.</param>

@@ -60,7 +60,7 @@ public static class RandomUtility
         return low + (high - low) * MathF.Round(GetRandom01() * numberOfSteps) / numberOfSteps;
     }
 
-    /// <summary>Shuffles a list by swapping each entry in turn with a random one, but never with the last.</summary>
+    /// <summary>Shuffles a list by swapping each entry in turn with a random one, but never with the last entry.</summary>
     public static void Shuffle<T>(IList<T> list, Random? random = null)
     {
         for (var i = 0; i < list.Count; i++)

@@ -7,7 +7,7 @@ public sealed class DemographicsDatabase
 
     private static readonly byte[] HeadTypes = [1, 2, 3, 4, 5, 6, 7, 8, 9, 47, 48, 49];
 
-    /// <summary>The weight of each head type in thousandths, for countries, then for continents.</summary>
+    /// <summary>How common each head type is, in thousandths: first for countries, then for continents.</summary>
     private const string HeadWeightTable = """
         UK 300 300 270 10 10 10 20 5 5 30 30 10
         USA 600 100 100 50 50 30 10 10 5 10 25 10
@@ -94,7 +94,7 @@ public sealed class DemographicsDatabase
         public Continent GetContinent() => continent;
         public float GetTotal() => total;
 
-        /// <summary>The weight of a head type.</summary>
+        /// <summary>The share of people who have this head type, from 0 to 1.</summary>
         public float Get(int head) => weights[Array.IndexOf(HeadTypes, (byte)head)];
 
         public byte GetHead(Country inCountry, Continent inContinent)

@@ -78,7 +78,7 @@ public sealed class NationalitiesDatabase
         mNationalityByContinentCache.Clear();
         foreach (var entry in mDatabaseEntries)
         {
-            // Skip these two, because each country has a second entry under another name.
+            // Skip these two entries, because Russia and the USA each have a second one under another name.
             if (entry.GetName() is Nationality.Country.Russia or Nationality.Country.USA) continue;
             if (entry.GetContinent() == inContinent) mNationalityByContinentCache.Add(entry);
         }

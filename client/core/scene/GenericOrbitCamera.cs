@@ -3,7 +3,7 @@ using System.Numerics;
 /// <summary>A camera that orbits a point. The player can turn it by dragging; otherwise it turns by itself.</summary>
 public class GenericOrbitCamera : Component
 {
-    /// <summary>Angles in degrees, speeds in degrees a second.</summary>
+    /// <summary>The camera's distance from the point, its angles in degrees, and its speeds in degrees per second.</summary>
     public float distance = 1, defaultPitch = 35, defaultYaw, autoOrbitSpeed = 1, speedToEnableAutoOrbit = 0.03f;
     public Vector3 focusPoint;
     public Vector2 orbitSpeedModifier = Vector2.One;

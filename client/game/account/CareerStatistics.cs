@@ -65,7 +65,7 @@ public static class CareerStatistics
         return ready;
     }
 
-    /// <summary>What a player has to do for a cosmetic; empty if a career doesn't unlock it.</summary>
+    /// <summary>What a player has to do to unlock a cosmetic item; empty if the item isn't a reward for career statistics.</summary>
     public static string GetUnlockCondition(CosmeticType type, string id) =>
         Game.instance.player.careerRewards.GetCosmeticUnlocks(type)?.unlocks.Find(unlock => unlock.cosmeticID.ToString() == id) is { } unlock
             ? $"{Localisation.Localise(Texts.UnlockedBy)}\n{Localisation.Pair(GetStatName(unlock.statType), Amount(unlock.statType, unlock.amount))}" : "";

@@ -66,15 +66,16 @@ public sealed class PlayerProfileManager
     /// <summary>Chooses a picture for a computer team at random. Null for most of them: they show their badge, as most players do.</summary>
     public Sprite? AssignProfileImage(Random random)
     {
-        // Always take both random numbers: otherwise the team's later ones would depend on the teams before it.
+        // Always draw both random numbers, even if the team gets no picture. Otherwise, the
+        // team's later random values would depend on how many pictures other teams already have.
         var (hasPicture, randomChoice) = (random.NextDouble() < .5, random.NextDouble());
         if (!hasPicture || mNumFBPicsAssigned >= MAX_BOT_FB_IMAGES || mAvilableFBProfiles.Count == 0) return null;
         return AssignImage(mAvilableFBProfiles[(int)(randomChoice * mAvilableFBProfiles.Count)]);
     }
 
     /// <summary>
-    /// Assigns the picture with this name to an opponent in a guided race,
-    /// who always has the same one; null if there is no such picture.
+    /// Assigns the picture with this name to an opponent in a tutorial race. Such an
+    /// opponent always has the same picture. Returns null if there is no such picture.
     /// </summary>
     public Sprite? AssignProfileImage(string spriteName) =>
         mFBProfileImages.GetImageIndex(spriteName) is >= 0 and var picture ? AssignImage(picture) : null;

@@ -61,8 +61,8 @@ public class VIPManager(IMembershipAccount account)
     public bool HasVIPToCollect() => HasVIPToken() && Left.Days != mVIPDayCollected;
 
     /// <summary>
-    /// Runs an action that changes the membership, and remembers whether today's reward was already collected.
-    /// The number of days left doesn't show that any more, because it changes with the membership.
+    /// Runs an action that changes how long the membership lasts. If the player has already
+    /// collected today's reward, it still counts as collected, although the number of days left has changed.
     /// </summary>
     public void ChangeMembership(Action change)
     {

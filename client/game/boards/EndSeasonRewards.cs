@@ -7,7 +7,7 @@ public sealed class EndSeasonRewards
     private bool mIsRunning;
     private int? _requestedWeek;
 
-    /// <summary>Whether the results have to be requested again, because another week has ended or the last one has now been counted.</summary>
+    /// <summary>Whether to request the results again, because a new week has begun or last week's prizes have been calculated.</summary>
     public bool isOutOfDate => !mIsRunning && _requestedWeek != null && (_requestedWeek != CurrentWeek
         || results.RewardsToCollect == EndSeasonRewardsStatus.Calculating && ServerTime.GetCurrentServerTime() > Calendar.LeaderboardPrizeTime(CurrentWeek - 1).AddSeconds(5));
 

@@ -73,7 +73,7 @@ public sealed class Leaderboards
             if (type != LeaderboardType.HallOfFame && reply.Version > 0)
                 mRequests.SendRequest(new GetLeaderboardRequest(statisticName, MaxResultsCount: 2, Version: reply.Version - 1, FriendsOnly: friendsOnly), last =>
                 {
-                    // A player without friends is alone on the friends' leaderboard, so it has no last winner.
+                    // Show no last winner on the friends' leaderboard if the player has no friends, because he would be the only one on it.
                     if (!friendsOnly || last.Leaderboard.Exists(static row => row.PlayerId != Player.mPlayfabPlayerID)) board.LastWeeksWinner = last.Leaderboard.FirstOrDefault();
                 });
         });
@@ -97,12 +97,12 @@ public sealed class Leaderboards
         return type == LeaderboardType.Friends ? RemovePlaceIfAlone(rows) : rows;
     }
 
-    /// <summary>A player without friends is alone on the friends' leaderboard, and gets no place there.</summary>
+    /// <summary>Removes the player's place from the friends' leaderboard if he has no friends, because he is the only one on it.</summary>
     private static IReadOnlyList<LeaderboardTableEntry> RemovePlaceIfAlone(IReadOnlyList<LeaderboardTableEntry> rows) => rows is [{ IsPlayer: true } onlyRow] ? [onlyRow with { Position = -1 }] : rows;
 
     /// <summary>
-    /// Adds the player's row if it is missing: at the end of a short leaderboard,
-    /// but apart from the others on a long one and in the hall of fame.
+    /// Adds the player's row if it is missing. On a short leaderboard it becomes the last row.
+    /// On a long one and in the hall of fame it is shown separately below the list.
     /// </summary>
     internal static void AddPlayer(List<LeaderboardTableEntry> rows, LeaderboardTableEntry own, bool isHallOfFame = false)
     {

@@ -51,7 +51,7 @@ public sealed class EventManager
     /// <summary>Requests the event schedule, at most once a day unless forced.</summary>
     public void TryUpdateData(bool force)
     {
-        // If the next refresh is more than a day away, the clock has been set back since, so don't wait for it.
+        // Refresh now if the next refresh is more than a day away, because the device's clock must have been set back.
         if (!Game.IsActive() || mUpdating || !force && Now < mNextRefreshTime && mNextRefreshTime <= Now.AddDays(1)) return;
         mUpdating = true;
         PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.EVENT_DATA]), reply =>
@@ -71,11 +71,14 @@ public sealed class EventManager
     {
         if (mEventData == null || EventSchedule.GetOccurrenceNumber(eventData) != EventSchedule.GetOccurrenceNumber(mEventData)) (mLeaderboardEntries, mPlayerLeaderboard, mLastLeaderboardUpdateTime) = ([], null, -1);
         mEventData = eventData;
-        // The backend counts days from the next daily reset, so they are turned into times as soon as they arrive.
+        // Convert the numbers of days into times now, because the backend counts them from the next daily reset.
         (mStartTime, mEndTime) = (TitleDataManager.GetDailyTickTime(eventData.daysUntilStart), TitleDataManager.GetDailyTickTime(eventData.daysUntilEnd));
     }
 
-    /// <summary>Whether a prize is waiting: an event that pays for places on its leaderboard has ended, and the player took part.</summary>
+    /// <summary>
+    /// Whether a prize is waiting: the player took part in an event that
+    /// has ended and that has prizes for places on its leaderboard.
+    /// </summary>
     public bool HasPrize => Game.instance.userDataManager is var user && user.IsWaitingOnEventReward() && GetEventBrackets(user.GetLastPlayedEventID()) != null
         && !(IsEventRunning() && EventSchedule.GetOccurrenceNumber(mEventData!) == user.GetLastPlayedEventVerison());
 
@@ -95,7 +98,7 @@ public sealed class EventManager
             }, _ => releaseNotifications()), _ => releaseNotifications());
     }
 
-    /// <summary>The player's place in the last event, counted from 0, the number of teams, and what that place wins.</summary>
+    /// <summary>The player's place in the last event, counted from 0.</summary>
     public int lastEventPlace { get; private set; }
     public int lastEventTeamCount { get; private set; }
     public EventLeaderboardBracket? lastEventBracket { get; private set; }
@@ -127,8 +130,8 @@ public sealed class EventManager
         }, blocksInput: true);
 
     /// <summary>
-    /// The driver who drove a car in a finished race. A driver lent by an event isn't found
-    /// in the team's cars, because after a restart the player's own drivers are back in them.
+    /// Finds the driver of a car in a finished race. A driver lent by an event is looked up in the event's
+    /// team, because after a restart of the game the player's own drivers are back in the cars.
     /// </summary>
     public DriverInventoryItem? FindRaceDriver(RewardsResult race, int car, out bool isLent)
     {
@@ -167,7 +170,7 @@ public sealed class EventManager
     public EventChampionshipData? GetEventChampionshipData(int eventID) => Array.Find(mLocalData.EventsChampionshipData, entry => entry.id == eventID);
     public EventLocalDataEntry? GetEventLocalData() => mEventData == null ? null : GetEventLocalData(mEventData.data.id);
 
-    /// <summary>Shows the event's own icon and name on something that otherwise only says "Event".</summary>
+    /// <summary>Shows the event's own icon and name on an element that otherwise only says "Event".</summary>
     public void Name(Node element)
     {
         if (GetEventLocalData() is not { } eventData) return;
@@ -187,7 +190,7 @@ public sealed class EventManager
     public List<int> GetPrizeMoney() => GetEventChampionshipData() is { } eventData && Game.instance.player.playerChampionshipData.currentSeries is { } series
         ? Game.instance.seriesManager.GetPerRacePayments(eventData, series) ?? [] : [];
 
-    /// <returns>Null if the event doesn't pay for places on its leaderboard.</returns>
+    /// <returns>Null if the event has no prizes for places on its leaderboard.</returns>
     public EventLeaderboardBracket[]? GetEventBrackets(int eventID) => GetEventChampionshipData(eventID) is { rewardStructure: EventRewardStructureType.Leaderboard } championship
         ? Array.Find(mLocalData.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets ?? [] : null;
 

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The player's friends on this server: the players who have last raced with him from the same lobby.</summary>
+/// <summary>The player's friends on this server: the players with whom he has last raced from a lobby.</summary>
 public sealed class FacebookFriendsManager
 {
     public List<FriendData> Friends { get; private set; } = [];

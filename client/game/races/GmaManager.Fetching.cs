@@ -25,7 +25,7 @@ public sealed partial class GmaManager
     public void FetchData(FetchType type)
     {
         if (mFetching[(int)type]) return;
-        // Holds other notifications back, so that a new ban is announced before the daily reward.
+        // Hold other notifications back until the bans are loaded, so that a new ban is announced before the daily reward.
         if (type != FetchType.VoteCounts) mReleaseNotifications ??= Game.instance.popupNotificationQueue?.HoldNotifications();
         mFetching[(int)type] = true;
         switch (type)

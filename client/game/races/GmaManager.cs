@@ -2,8 +2,8 @@ using Career;
 using NotificationType = PopupNotificationQueue.NotificationType;
 
 /// <summary>
-/// The governing body (GMA) bans strategies for a week at a time: one by a public vote, and in the top tier those that
-/// some of its teams pick. The server decides; this class keeps the dates, the votes and the player's current bans.
+/// The governing body (GMA) bans strategies for a week at a time. One is banned by a public vote. In the top tier,
+/// some teams each choose another one. The server decides; this class keeps the dates, the votes and the player's current bans.
 /// </summary>
 public sealed partial class GmaManager
 {
@@ -66,7 +66,7 @@ public sealed partial class GmaManager
     {
         SetupCurrentPublicBanEvent();
         if (!retrieveVotes) return;
-        // If a new week has begun since the login, its bans have to be fetched first.
+        // If there is no current ban, a new week has begun since the login, so request its bans first.
         if (mCurrentPublicBanEvent == null)
         {
             FetchData(FetchType.TitleData);
@@ -161,7 +161,7 @@ public sealed partial class GmaManager
     {
         if (needsFetch)
         {
-            // If the schedule has no ban for now, it won't have one in the next frame either, so ask at most once a minute.
+            // If the schedule contains no current ban, request it again at most once a minute, not in every frame.
             if ((Now - mLastFetchTime).Duration() < TimeSpan.FromMinutes(1)) return;
             mLastFetchTime = Now;
             FetchData(FetchType.TitleData);
@@ -254,8 +254,8 @@ public sealed partial class GmaManager
         {
             if (WasRefused(reply))
             {
-                // Other players were faster, and the limit of bans is reached. The new schedule
-                // shows that this player has nothing to choose any more; otherwise he couldn't race.
+                // Other players were faster, and no more bans are allowed. Load the schedule again, so that the game
+                // doesn't ask this player to choose a ban any more. Otherwise, he couldn't race.
                 FetchData(FetchType.TitleData);
                 return;
             }

@@ -111,7 +111,7 @@ public sealed class PlayerChampionship
             {
                 EndGameDialogBox.ScheduleIfNotSeen();
                 Game.instance.gmaManager.FetchData(GmaManager.FetchType.TitleData);
-                // The top tier's circuits may have changed since the game was started.
+                // Load the top tier's circuits again, because they may have changed since the game was started.
                 Game.instance.titleDataManager.TryUpdateT7Data(true);
             }
         }
@@ -138,7 +138,7 @@ public sealed class PlayerChampionship
         ChampionshipID = currentChampionshipID, TierID = currentSeriesID, RaceIndex = raceIndex, GameMode = (int)MultiplayerClient.instance.data.mGameMode,
     }), priority: PlayFabUtils.Priority.High);
 
-    /// <summary>Ends the guided races, so that the player can join the first series. The entry fee for the guided races is only paid now.</summary>
+    /// <summary>Ends the tutorial races, so that the player can join the first series. Only now he pays the entry fee for them.</summary>
     public void LeaveTutorialChampionship(Action? callback) => BackendCalls.Send(server => server.Championship_JoinPostTutorialChampionship(), result =>
     {
         if (result.MN is { } money)
@@ -198,7 +198,7 @@ public sealed class PlayerChampionship
         mChampionshipData.Series++;
         mChampionshipData.HasJoinedSeries = false;
         RefreshCachedChampionshipData();
-        // The new series has its own banned strategies.
+        // Find the banned strategies again, because the new series has its own.
         Game.instance.gmaManager.CalculateCombinedBannedStrats();
         Queue(NotificationType.SeriesPromotion);
         Queue(NotificationType.RankUpBundle);

@@ -26,7 +26,7 @@ public sealed class PlayerRank
     public int numWeeklyRaces { get => this["WeeklyRaces"]; set => this["WeeklyRaces"] = value; }
     public int numTotalRaces { get => this["Races"]; set => this["Races"] = value; }
 
-    /// <summary>How many of the player's races were guided ones, in the tutorial.</summary>
+    /// <summary>How many tutorial races the player has driven.</summary>
     public int numGuidedRaces => this["GuidedRaces"];
     public int numSessionRaces { get; set; }
     public int wins { get => this["Wins"]; set => this["Wins"] = value; }
@@ -48,7 +48,7 @@ public sealed class PlayerRank
 
     public void ParsePlayerStatistics(IEnumerable<Statistic> result)
     {
-        // The backend doesn't send the number of weekly races until the player has raced in the new week.
+        // Start at 0, because the backend doesn't send the number of weekly races until the player has raced in the new week.
         numWeeklyRaces = 0;
         foreach (var statistic in result) this[statistic.StatisticName] = statistic.Value;
         mPlayerStatisticsReady = true;

@@ -30,7 +30,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     public Circuit? GetEnteredCircuit() => queuedMode is { } mode ? GetCircuitOf(mode) : null;
 
-    /// <summary>The circuit of the next race of this kind; null for an exhibition, whose circuit is drawn when it begins.</summary>
+    /// <summary>The circuit of the next race of this kind; null for an exhibition race, whose circuit is chosen when it begins.</summary>
     public Circuit? GetCircuitOf(GameModes mode) => mode switch
     {
         GameModes.Championship => Game.instance.player.playerChampionshipData.GetCurrentRace() ?? GetNextOpenCircuit(),
@@ -42,9 +42,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     private int mScheduledRaceIndex;
 
     /// <summary>
-    /// The index of the championship's next race. In an online series the clock decides, because
-    /// a championship's races start in turn. In any other series, the player drives them in
-    /// order; by the clock, he might have to wait for a new race, or get the same one again.
+    /// The index of the championship's next race. In an online series, the races take turns at fixed times. In any other
+    /// series, it is the first race that the player hasn't driven yet; once he has driven all of them, they start over.
     /// </summary>
     public int nextRaceIndex => hasOwnRaceOrder && Game.instance.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } progress
         ? progress.firstUndrivenRaceIndex ?? (progress.lastDrivenRaceIndex + 1) % count : mScheduledRaceIndex;
@@ -64,7 +63,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public void Start() => (isInQueue, mIsShowingCountdownDialog, mHasEventData, notifyState) = (false, false, true, TournamentNotifyState.NotSet);
     public void Destroy() { }
 
-    /// <summary>The reason that the player is given for the next refund.</summary>
+    /// <summary>The reason that is shown to the player with his next refund.</summary>
     public string refundReason { get; private set; } = Texts.RaceFeeReturned;
 
     /// <summary>The fee for the race that the team entered last; null once it was refunded.</summary>
@@ -79,7 +78,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     public TimeSpan GetTimeToRace() => GetTimeToNextStart(Mode);
 
-    /// <summary>The time until the next start of a game mode.</summary>
+    /// <summary>The time until the next race of this game mode starts.</summary>
     public TimeSpan GetTimeToNextStart(GameModes mode) => mode switch
     {
         GameModes.Championship => GetCalendarCountdownSeconds(),
@@ -89,8 +88,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     };
 
     /// <summary>
-    /// How many starts of the championship pass before one that the player may enter.
-    /// He unlocks its races one after the other, but the starts go through all of them.
+    /// How many championship races start before the next one that the player may enter. At the fixed
+    /// start times, all races of the championship take turns, even those that he hasn't unlocked yet.
     /// </summary>
     public int startsUntilOpenRace
     {
@@ -124,14 +123,16 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         switch (mode)
         {
             case GameModes.Championship when startsUntilOpenRace > 0 || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true: return 0;
-            // In the top tier the circuits change at the daily reset, so the player would get another race than the one he has seen.
+            // In the top tier, a race that starts after the daily reset can't be entered yet: the
+            // circuits change at the reset, so it wouldn't be the race that the player sees.
             case GameModes.Championship when Game.instance.playerRank.IsInEndGame() && Game.instance.titleDataManager.GetNextTier7RefreshTimeSpan() is { Ticks: > 0 } change && change < left + TimeSpan.FromSeconds(1): return ToWholeSeconds(change);
             case GameModes.Event when !Game.instance.eventManager.HasRaceLeftToday(): return Game.instance.eventManager.ContinuesTomorrow ? ToWholeSeconds(day) : null;
             case GameModes.Tournament when !Game.instance.tournamentManager.HasRaceLeftToday: return null;
         }
         return left.TotalSeconds > Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds ? 0 : ToWholeSeconds(left);
 
-        // Never 0, which would mean that a race can be entered: for a moment after a start, the next one isn't known yet.
+        // Returns at least 1, because 0 would mean that a race can be entered. Just after
+        // a start, the time left may be 0 until the next start has been calculated.
         static int ToWholeSeconds(TimeSpan time) => (int)Math.Ceiling(Math.Max(1, time.TotalSeconds));
     }
 
@@ -171,7 +172,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         var waitSeconds = Math.Max(1, balance.tournamentWaitTime);
         mNextMastersTournamentTime = GetNextStart(waitSeconds, out _);
 
-        // No tournament race may last beyond the daily reset.
+        // Skip start times close to the daily reset, because no tournament race may last beyond it.
         var tick = TitleDataManager.GetNextDailyTickTime();
         var openingTime = tick.AddDays(-1).AddSeconds(balance.tournamentCrossoverAfterTime);
         if (Now <= openingTime)
@@ -231,7 +232,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         MultiplayerClient.instance.data.SetGameMode(gameMode);
         Game.instance.player.playerChampionshipData.GoRacing();
         Game.instance.teamManager.ClearTeams();
-        // An earlier fee was refunded with this payment. Remove its notification, which would take the player out of this race.
+        // Remove the notification of an earlier refund, which came with this payment. It would take the player out of this race.
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceRefund);
         AddToQueue();
     }
@@ -259,14 +260,14 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     public void RemoveFromQueue(bool isQuitting)
     {
-        // Resetting the game mode also gives back a team that an event has lent.
+        // Reset the game mode, which also returns a team that an event has lent to the player.
         if (isInQueue) MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
         (isInQueue, mIsShowingCountdownDialog) = (false, false);
         if (UI is not { } ui || isQuitting) return;
         NavigationBars?.frontendTopBar.HideRaceCountdown();
         if (ui.dialogBoxManager is not { isReady: true } dialogs) return;
         dialogs.TryGetCachedDialog<RaceStartDialogBox>()?.Hide();
-        // There is no fee to refund for a free race, so the text mustn't speak of one.
+        // Don't mention a refund when a free race is cancelled, because the player has paid no fee.
         var wasFree = paidFee?.IsFree() == true;
         if (wasFree && refundReason is Texts.EarlierFeeReturned or Texts.RaceLost) refundReason = Texts.RaceBrokenOff;
         if (wasFree && refundReason == Texts.RaceFeeReturned || dialogs.GetDialog<GenericConfirmationDialogBox>() is not { } dialog) GetRaceRefund();
@@ -313,15 +314,15 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             PlayWithFriends.instance.lobbyManager.ConfirmLeaving(this);
             return;
         }
-        // Some events lend drivers. In all other races the player's own drivers
-        // need a contract, even if the game enters the race by itself.
+        // Check that the player's own drivers have contracts, even if the game enters
+        // the race by itself. Events that lend a team don't need the player's drivers.
         var hasLentTeam = gameMode == GameModes.Event && Game.instance.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
         if (!hasLentTeam && !UIHomeScreenRaceButton.IsTeamReady()) return;
         PostRaceRewards.ShowPendingResult(() =>
         {
             mOnRaceFeePaidAction = onPaid;
             BackendCalls.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, blocksInput: true, priority: PlayFabUtils.Priority.High);
-            // Another event may have begun since the schedule was loaded, so load it again. The pages then show the new event.
+            // Load the event schedule again, because another event may have begun meanwhile. The pages then show the new event.
             if (gameMode == GameModes.Event) Game.instance.eventManager.TryUpdateData(true);
             if (gameMode == GameModes.Exhibition) Game.instance.userDataManager.exhibitionData.Index = Game.instance.titleDataManager.GetDailyIndex();
         });
@@ -330,8 +331,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public void OnGroupLeaveComplete() => mOnLobbyLeft?.Invoke();
 
     /// <summary>
-    /// Offers to take the player back into a match, where the computer drives
-    /// for him. A restart of the game finds the match and leads there.
+    /// Offers to take the player back into a running match, in which the computer drives for him
+    /// at the moment. If he accepts, the game restarts, finds the match at the login, and enters it.
     /// </summary>
     public static void OfferReturnToMatch() => GenericConfirmationDialogBox.Confirm(Texts.RaceStillOnTitle, Texts.MatchStillOn, Texts.BackToRace, () => App.instance.RestartGame(false, true));
 
@@ -431,7 +432,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         EnterRace(GameModes.Tournament);
         if (UI is { } ui)
         {
-            // Close these pages: from the second one the player could open a lobby, which would keep him from the race.
+            // Close the tournament calendar and the page for creating a lobby, because in a lobby the player couldn't enter the race.
             if (ui.IsScreenOpen(UIScreenType.MastersCalendarScreen) || ui.IsScreenOpen(UIScreenType.CreateLobbyScreen))
             {
                 ui.dialogBoxManager.CloseAll();

@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>Makes the player visible to the players he races with, or invisible again, and collects the reward for the first time.</summary>
+/// <summary>
+/// Makes the player visible to the players he races with, or invisible again.
+/// Collects the reward when he becomes visible for the first time.
+/// </summary>
 public sealed class FacebookRewardsManager
 {
     private static UserDataManager User => Game.instance.userDataManager;
@@ -22,7 +25,7 @@ public sealed class FacebookRewardsManager
         .Find(entry => entry.type == RetentionRewardType.FacebookAccountLink)?.rewards.FirstOrDefault();
 
     /// <summary>
-    /// Opens the page with the player's friends. Friends see each other, so a player who isn't visible yet is asked for that first.
+    /// Opens the page with the player's friends. Friends see each other, so a player who isn't visible yet is first asked to become visible.
     /// </summary>
     public void OpenFriendsPage(Action show, Action onCancelled)
     {

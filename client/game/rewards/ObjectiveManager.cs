@@ -84,7 +84,7 @@ public sealed class ObjectiveManager
 
     // ---- Daily objectives ----
 
-    /// <summary>Call when the backend has drawn the daily objectives. Types that this version doesn't know are left out.</summary>
+    /// <summary>Call when the backend has chosen the daily objectives. Types that this version doesn't know are left out.</summary>
     public void OnRollDailyObjectives(List<PlayerObjectiveData> drawnObjectives)
     {
         currentDailyObjectives.Clear();
@@ -106,7 +106,10 @@ public sealed class ObjectiveManager
         foreach (var objective in currentDailyObjectives.Where(objective => objective.type == type)) objective.Increment(amount);
     }
 
-    /// <summary>Counts new cards for the daily objectives: each one as a card, and the common to epic ones also for their rarity.</summary>
+    /// <summary>
+    /// Counts new cards for the daily objectives. A card counts for objectives that
+    /// ask for any cards, and for those that ask for cards of its rarity.
+    /// </summary>
     public void IncrementCardObjectives(IEnumerable<ItemInstance>? items)
     {
         foreach (var item in items ?? [])
@@ -141,7 +144,7 @@ public sealed class ObjectiveManager
 
     public TrainingData? GetTrainingObjectiveByID(int id) => mTrainingData.Find(training => training.id == id);
 
-    /// <summary>One of the first three training objectives for each difficulty; null if none of them has it.</summary>
+    /// <summary>Finds a training objective of each difficulty among the first three; null for a difficulty that none of them has.</summary>
     public (TrainingData? Light, TrainingData? Standard, TrainingData? Intense) GetTrainingObjectiveDifficulties()
     {
         return (Last(TrainingDifficulty.Light), Last(TrainingDifficulty.Standard), Last(TrainingDifficulty.Intense));

@@ -44,7 +44,7 @@ public sealed class Payout
     {
         var payout = new Payout();
         payout.Add(granted);
-        // The balances have also changed by the price, so take the gains from the contents instead.
+        // Take the gained amounts from the purchased contents, because the balances have also changed by the price.
         Array.Clear(payout._gainedCurrencies);
         foreach (var vehicle in granted.Vehicles) payout.Add(vehicle);
         foreach (var reward in granted.Contents) payout.Add(reward, null);
@@ -58,7 +58,7 @@ public sealed class Payout
         return payout;
     }
 
-    /// <summary>The prizes of a season or a tournament.</summary>
+    /// <summary>Applies the prizes of a season or a tournament.</summary>
     public static Payout Apply(EndSeasonCosmeticRewards granted)
     {
         var payout = new Payout();

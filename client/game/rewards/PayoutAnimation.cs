@@ -5,8 +5,10 @@ using Particle = UINavigationParticleEffects.ParticleType;
 public static class PayoutAnimation
 {
     /// <param name="from">Where the icons start: a reward's card, or a row of them.</param>
-    /// <param name="then">Called once, when the balances have been counted up; at once when nothing flies.</param>
-    /// <param name="amountLabels">Labels that count down meanwhile, in addition to those of the reward cells below <paramref name="from"/>.</param>
+    /// <param name="then">Called once, when the balances have been counted up, or immediately if there is nothing to animate.</param>
+    /// <param name="amountLabels">
+    /// Labels that count down while the balances count up, in addition to those of the reward cells below <paramref name="from"/>.
+    /// </param>
     public static void FlyToBalances(this Payout payout, Node from, Action? then = null, params Label[] amountLabels)
     {
         List<(CurrencyType Type, Particle Icon, int Amount)> paid =
@@ -21,7 +23,7 @@ public static class PayoutAnimation
             return;
         }
 
-        // In a row, each icon starts at the label that shows its amount.
+        // If several rewards are shown, let each icon start at the label that shows its amount.
         List<(Node Node, Label Label)> places =
             [.. from.GetAllBelow<RewardCell>(shouldIncludeInactive: false).Select(static cell => (cell.Node, cell.value)), .. amountLabels.Select(static label => (label.Node, label))];
         var counts = paid.ConvertAll(one =>
@@ -37,10 +39,10 @@ public static class PayoutAnimation
 
     private static string FormatAmount(CurrencyType type, int amount) => type == CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
 
-    /// <summary>Whether a text shows just this amount, at most after an icon or a plus sign.</summary>
+    /// <summary>Whether the text is just this amount, optionally preceded by an icon or a plus sign.</summary>
     private static bool IsAmount(string text, string amount) => text.EndsWith(amount) && text[..^amount.Length].TrimEnd(' ', '+') is "" or [.., '>'];
 
-    /// <summary>Counts a label down while the balance counts up. In the end it shows the full amount again, at first paler.</summary>
+    /// <summary>Counts a label down while the balance counts up. Then it shows the full amount again, pale for a second.</summary>
     private static IEnumerator<Wait> CountDownLabel(Label label, CurrencyType type, WalletChange count)
     {
         var (whole, colour, shownText) = (label.Text, label.Color, label.Text);
@@ -50,7 +52,7 @@ public static class PayoutAnimation
             label.Text = shownText = prefix + FormatAmount(type, count.Left);
             yield return Wait.NextFrame;
         }
-        // Stop if the label shows another text by now.
+        // Stop if the label has been given another text meanwhile.
         if (label.Text != shownText) yield break;
         (label.Text, label.Color) = (whole, colour.Alpha(.5f));
         yield return Wait.Seconds(1);

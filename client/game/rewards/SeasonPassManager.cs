@@ -6,8 +6,8 @@ public enum SeasonPassClaimPath { Free, Premium }
 public enum SeasonPassRewardState { None, ReadyToClaim, Claimed, Locked }
 
 /// <summary>
-/// The current season pass and the player's progress in it. The backend counts the races and
-/// pays for the levels; this class keeps a copy of both, so that pages show them at once.
+/// The current season pass and the player's progress in it. The backend counts the races and hands out
+/// the rewards; this class keeps a copy of the player's progress, so that pages can show it immediately.
 /// </summary>
 public sealed class SeasonPassManager
 {
@@ -24,7 +24,7 @@ public sealed class SeasonPassManager
         mSeasonPassData = Game.instance.titleDataManager.GetDataOrDefault<SeasonPassData>(TitleDataManager.SEASON_PASS_DATA, null!);
         ValidateData();
         if (mSeasonPassData is not { } pass) return;
-        // The backend counts days from the next daily reset, so they are turned into times as soon as they arrive.
+        // Convert the numbers of days into times now, because the backend counts them from the next daily reset.
         (mStartTime, mEndTime) = (TitleDataManager.GetDailyTickTime(pass.daysUntilStart), TitleDataManager.GetDailyTickTime(pass.daysUntilEnd));
     }
 

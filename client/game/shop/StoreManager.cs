@@ -118,7 +118,7 @@ public sealed class StoreManager
     /// <summary>Loads the event's store, which is only needed once a player opens it.</summary>
     public void LoadEventStore()
     {
-        // Unlike the other stores, this one isn't loaded again later, so the request is repeated until it succeeds.
+        // Repeat the request until it succeeds, because the event's store, unlike the other stores, isn't loaded again later.
         if (!mStoreItems.ContainsKey(Sections.Event)) GetStoreData(ShopRules.EventStore, shouldRepeatUntilSuccess: true);
     }
 
@@ -176,7 +176,7 @@ public sealed class StoreManager
         }
         GenericConfirmationDialogBox.Confirm(Texts.OfferChangedTitle, Texts.OfferHasNewPrice, $"{Localisation.Localise(Texts.Buy)}  {FormatPrice(item)}", Confirm);
 
-        // The player may not have enough money for the new price.
+        // Check whether the player can afford the new price, because only the old one was checked.
         void Confirm()
         {
             var (wallet, (currency, price)) = (Game.instance.financeManager, item.price);

@@ -40,7 +40,7 @@ public sealed class UpsellManager
     public void Start()
     {
         mUpsellData = ReadData();
-        // A player who is shown news isn't shown a special offer as well. The news may already have arrived.
+        // Don't queue a special offer if there is news to show: a player who is shown news isn't shown an offer as well.
         if (CanShowOffer(true) && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Queue(Notification.OpenAppBundle);
     }
 

@@ -9,7 +9,7 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
             App.instance.MarkBootingUp(false);
             App.instance.MarkRestarting(false);
             App.instance.facebookHelper.ClearCachedImages();
-            // The screens for the start and the login aren't needed any more.
+            // Unload the screens for the start and the login, which aren't needed any more.
             foreach (var set in new[] { UIScreenSet.Type.Boot, UIScreenSet.Type.Login }) UI?.UnloadScreenSet(set);
         }
         var game = Game.instance;

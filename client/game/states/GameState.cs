@@ -47,8 +47,8 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
     public bool ProcessBackButtonInput() => canGoBack;
 
     /// <summary>
-    /// Shows how many seconds are left to choose tyres. The circuit's page shows a
-    /// countdown of its own instead, but the page after it begins with the right time.
+    /// Shows how many seconds are left to choose tyres. Call in every frame before the race, also on the circuit's
+    /// page, which has a countdown of its own, so that the next page begins with the right time.
     /// </summary>
     protected static void ShowSecondsLeft(float inSeconds) => UI?.navigationBars?.preRaceTopBar.SetTimerValue(Math.Max(0, inSeconds));
 
@@ -89,7 +89,7 @@ public abstract class MultiplayerSessionState(EGameState inType, FirstScreen? fi
         base.OnExit(inNextState);
         if (this is not IRaceState) return;
         AudioManager.instance.StopCarsAmbience();
-        // If the player leaves the race early, the next piece of music has already begun on his way home.
+        // Play the next piece of music, unless it is already playing because the player has left the race early.
         if (AudioManager.instance.music is not { isPlaying: true, isFadingOut: false }) AudioManager.instance.PlayNextMusicTrack();
     }
 

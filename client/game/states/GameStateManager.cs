@@ -123,10 +123,10 @@ public sealed class GameStateManager
     /// </summary>
     private static void OnRaceLeft()
     {
-        // Animations follow the frame time again, not the steps of a race.
+        // Let animations follow the frame time again, instead of the steps of a race.
         Services.Current.RaceStepSeconds = null;
         Services.Current.Audio?.StopCarsAmbience();
-        // This reports how the race went, so it has to come before the race's data is cleared.
+        // Report how the race went before the race's data is cleared below.
         TallyhornManager.OnMatchEnd();
         var game = Game.instance;
         game.raceDataManager.Reset();
@@ -160,7 +160,7 @@ public sealed class GameStateManager
     private bool IsLeavingRace => mCurrentState!.IsSimulation()
         && (World.Current.Quitting || mPendingState != null && !Game.instance.sessionManager.isCircuitLoaded);
 
-    /// <summary>Repeats a change of state whose screen was refused, because another one was still fading.</summary>
+    /// <summary>Repeats a change of state that failed because the screen was still fading to another page.</summary>
     private void RetryRefusedStateChange()
     {
         if (mPendingState is not { } pendingState || UIManager.instance is { isChangingScreen: true } or { isScreenFadeActive: true } or { canChangeScreen: false }) return;

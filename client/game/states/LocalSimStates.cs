@@ -1,4 +1,7 @@
-/// <summary>A phase of a race that is simulated on this machine. Fixed waits give such a race the pace of a real weekend.</summary>
+/// <summary>
+/// A phase of a race that is simulated on this machine. Fixed pauses
+/// between the phases make the race feel like a real race weekend.
+/// </summary>
 public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen = null, EGameStateGroup inGroup = EGameStateGroup.Simulation) : GameState(inType, inGroup, firstScreen)
 {
     /// <summary>
@@ -9,11 +12,11 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
 
     protected static LocalSimManager LocalSim => Game.instance.localSimManager;
 
-    /// <summary>Enters a state of a race on this machine. In a guided race, that is the guided version of the state.</summary>
+    /// <summary>Enters a state of a race on this machine. In a tutorial race, enters the tutorial's version of that state.</summary>
     protected static void EnterState(EGameState next, GameStateManager.StateChangeType changeType = GameStateManager.StateChangeType.CheckForFadedScreenChange) =>
         Game.instance.stateManager.SetState(LocalSim.isTrialRace ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, changeType);
 
-    /// <summary>The number by which fixed waits are divided: a quick race shortens them.</summary>
+    /// <summary>How many times shorter fixed pauses are in a quick race; 1 in any other race.</summary>
     protected static float WaitDivisor => LocalSim.quickRace != null ? 4 : 1;
 
     public override void OnEnter(bool fromSave)
@@ -30,7 +33,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
         return true;
     }
 
-    /// <summary>If the race couldn't be set up, takes the player home, refunds his fee, and returns true.</summary>
+    /// <summary>If the race couldn't be set up, takes the player to the home screen, refunds his fee, and returns true.</summary>
     protected static bool CancelIfTeamsFailed()
     {
         if (LocalSim.preparationFailure is not { } reason) return false;
@@ -71,8 +74,8 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
     }
 
     /// <summary>
-    /// Cancels the search. Stops its timer as well: going home takes a
-    /// moment, in which the search would otherwise end and start the race.
+    /// Cancels the search and stops its timer. Otherwise, the search could still end
+    /// and start the race while the game returns to the home screen.
     /// </summary>
     public void Cancel()
     {
@@ -93,7 +96,7 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
 {
     private const float mTimeForNextState = 6;
 
-    /// <summary>How many seconds this state takes at least; it waits until the teams are prepared.</summary>
+    /// <summary>The minimum duration of this state in seconds. It lasts longer if the teams aren't prepared yet.</summary>
     private static float Seconds => mTimeForNextState / WaitDivisor;
 
     /// <summary>Seconds after which the race is called off if the backend hasn't sent the teams.</summary>
@@ -194,7 +197,7 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
         }
         if (ui.currentScreenName == nameof(UIScreenType.QualifyingScreen))
         {
-            // There are no other players to wait for, so the session ends at once.
+            // End qualifying at once, because there are no other players to wait for.
             mStateTime = Math.Max(mStateTime, mTyreSelectTime);
             return;
         }
@@ -266,7 +269,7 @@ public class LocalSimPostQualifyingState(EGameState inType = EGameState.LocalSim
 {
     private const float FadeInSeconds = 2, GridSeconds = 7;
 
-    /// <summary>Ends the wait, because there are no other players. Half a second is left, which the race needs to get ready.</summary>
+    /// <summary>Shortens the pause to half a second, which the race needs to get ready. There are no other players to wait for.</summary>
     public override void OnContinueButton()
     {
         base.OnContinueButton();
@@ -338,7 +341,7 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
 
     public static bool IsRaceCovered => UI?.currentScreen is SessionHUD { isPaused: true } || !NoInternetConnectionDialogBox.IsOnline;
 
-    /// <summary>Runs a simulation step of the race. The cars are moved by the simulation itself, once a frame.</summary>
+    /// <summary>Runs a simulation step of the race. It doesn't move the cars, because <see cref="Update"/> does that once a frame.</summary>
     public override void SimulationUpdate()
     {
         base.SimulationUpdate();

@@ -25,7 +25,8 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         Game.instance.championship.PrepareSimTeams();
         RaceAssets.instance.LoadRace(null);
         Client.StartData();
-        // A player who returns after a restart doesn't submit his team again, but its power is still shown when he chooses tyres.
+        // Request the cars' qualifying strength, which is shown when the player chooses tyres. Normally it is requested
+        // after he has submitted his team, but after a restart of the game he doesn't submit it again.
         if (Game.instance.player.team is { Q1: 0 } team && (IsReconnecting || PlayWithFriends.IsPlayerInLobby())) team.SetRaceStatsPlayFab();
         if (PlayWithFriends.IsPlayerInLobby()) Managers.queueManager.SetState(MPManagerQueueState.SkipQueue);
         else Client.submission.Run(IsReconnecting ? MultiplayerSubmission.State.PlayerLiveryQuery : MultiplayerSubmission.State.DeckSubmission,
@@ -63,7 +64,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         {
             case MatchmakingStatus.ResolveServer: Managers.resolver.Run(OnServerResolveSuccess, () => ShowMatchMakingErrorWidget(MatchMakingError.ServerResolver_Timeout)); break;
             case MatchmakingStatus.ServerLogin:
-                // A login for a lobby that the player couldn't reach may still be running.
+                // Stop an earlier login, which may still be running for a lobby that the player couldn't reach.
                 Managers.serverLoginManager.Stop();
                 Managers.serverLoginManager.Login(OnServerAuthSuccess, OnServerAuthError, OnServerQueueUpdate, IsReconnecting);
                 break;
@@ -92,7 +93,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     {
         if (inStatus != RSPAuthSuccessStatus.Successfull)
             PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([ChampionshipRaceDataKey]), OnChampionshipRaceDataResult, _ => EnterStatus(MatchmakingStatus.Finished_Failed_Frontend));
-        // If the player was returning to a race, it is over.
+        // If the player wanted to return to a race, take him to the home screen, because that race is over.
         else EnterStatus(IsReconnecting ? MatchmakingStatus.Finished_Failed_Frontend : MatchmakingStatus.Finished_Success_JoinQueue);
     }
 
@@ -140,7 +141,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     {
         if (inError == MatchMakingError.None) return;
         if (UI?.currentScreen is MatchmakingScreen screen) screen.OnMatchMakingError(inError);
-        // A race among friends costs no fee, so no refund would tell the player that his race won't begin.
+        // Notify a player whose race with friends won't begin. In other races he learns that from his refund, but this one costs no fee.
         else if (inError == MatchMakingError.CancelQueue_InQueueError && PlayWithFriends.IsPlayerInLobby()
             && PlayWithFriends.instance.lobbyManager.dataManager.mState is GroupState.Queue or GroupState.InQueue)
         {

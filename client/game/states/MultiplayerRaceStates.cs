@@ -41,15 +41,16 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     private bool HasLeftPhase => IsLeaving || Game.instance.stateManager.currentState != this || !App.instance.stateManager.IsCurrentState(AppState.StateType.Playing);
 
     /// <summary>
-    /// Asks the backend whether the match still exists. If there is a fee to refund, the match
-    /// is lost, and the player goes home. If the match has ended without him or has moved to
-    /// another server, the game restarts, which leads to the result or back into the match.
+    /// Asks the backend whether the match still exists. If there is a fee to refund, the match is lost, and the
+    /// player returns to the home screen. If the match has ended without him or has moved to another server, the
+    /// game restarts, and then shows the result or takes him back into the match.
     /// </summary>
     /// <param name="isUnknownToServer">Whether the match server has said that it doesn't know the match.</param>
     public void CheckMatch(bool isUnknownToServer)
     {
         if (Clock.RealTime < _nextQueryTime) return;
-        // Only one question at a time, because it repeats itself until it is answered. When the connection is back, more would hold up the player's own requests.
+        // Send no second request before the first one is answered, because a request is repeated until then.
+        // When the connection is back, further ones would delay the player's own requests.
         _nextQueryTime = double.PositiveInfinity;
         BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFee =>
         {
@@ -77,7 +78,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
         Game.instance.vehicleManager.SimulationUpdate();
     }
 
-    /// <summary>Takes the player home because there will be no race, and refunds his fee.</summary>
+    /// <summary>Takes the player to the home screen because there will be no race, and refunds his fee.</summary>
     public static void GoHome()
     {
         var data = MultiplayerClient.instance.data;
@@ -90,7 +91,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
 /// <summary>The phase in which the circuit and the teams of an online race are loaded.</summary>
 public sealed class MultiplayerResourcesState() : GameState(EGameState.MultiplayerResources, EGameStateGroup.Simulation)
 {
-    /// <summary>Seconds after which the player goes home if the other teams haven't arrived.</summary>
+    /// <summary>Seconds after which the player returns to the home screen if the other teams haven't been loaded.</summary>
     private const float MaxWaitSeconds = 90;
 
     private float _secondsWaited;
@@ -138,9 +139,7 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
 /// <summary>The phase before an online race in which the player sees the circuit, chooses tyres and waits for the end of qualifying.</summary>
 public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSetupState, EGameStateGroup.Simulation), IQualifyingState
 {
-    /// <summary>
-    /// Seconds before the end in which the player can't choose tyres any more, because his choice may not reach the server in time.
-    /// </summary>
+    /// <summary>The player can't choose tyres in the last seconds of this phase, because his choice may reach the server too late.</summary>
     private const float TyreChoiceMarginSeconds = 1;
 
     private bool mIsReady, mIsTimeUp;
@@ -181,7 +180,7 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
             mIsTimeUp = true;
             SendTyres();
         }
-        // Wait until screens can change: during a fade, the grid's screen would be refused.
+        // Wait until the screen can change, because the page with the starting grid wouldn't open during a fade.
         if (Game.instance.stateManager.isChangingState || UI is { canChangeScreen: false } || !TimeSync.IsStageComplete(Stage.SetupEnd)) return;
         if (mIsReady) GoToGrid();
         else SendTyres();
@@ -274,7 +273,7 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
         StartConnectionCheck();
     }
 
-    /// <summary>Plays the sound of the start after a second: it lasts as long as the lights take from then on.</summary>
+    /// <summary>Plays the sound of the start lights one second late, so that the sound ends when the lights go out.</summary>
     private static IEnumerator<Wait> PlayStartSound()
     {
         yield return Wait.Seconds(1);
@@ -307,7 +306,7 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
 
 public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.MultiplayerRaceState, new(UIScreenType.SessionHUD)), IRaceState
 {
-    /// <summary>Seconds after which the player goes home even if the match server hasn't confirmed that he has left.</summary>
+    /// <summary>Seconds after which the player may leave the match even if the match server hasn't confirmed it.</summary>
     private const float MaxLeaveSeconds = 15;
 
     private bool _isMatchLost;
@@ -347,8 +346,8 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     public void OnSessionEnd() => Game.instance.stateManager.SetState(EGameState.MultiplayerRaceEndState);
 
     /// <summary>
-    /// Gives up the race. The player loses the entry fee, the computer takes over
-    /// his cars, and he returns home as soon as the match server has confirmed it.
+    /// Gives up the race. The player loses the entry fee, and the computer takes over his cars. He returns
+    /// to the home screen as soon as the match server has confirmed that he has left.
     /// </summary>
     public void LeaveRace()
     {
@@ -356,8 +355,8 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
         _secondsSinceLeaving = 0;
         ForfeitRace.OnForfeitRace();
         MultiplayerClient.instance.network.orders.AddOrder(new ORDQuitGame());
-        // Without a connection, the match server doesn't receive this order. At the
-        // next login it asks the backend whether the player is still in the match.
+        // Log in to the match server again, because without a connection it doesn't receive the
+        // order to quit. At the login, it asks the backend whether the player is still in the match.
         MultiplayerClient.instance.managers.serverLoginManager.SetPlayerToReauth();
         TalkingToPlayfabDialogBox.ShowWhile(() => Game.instance.stateManager.IsInState(type));
     }
@@ -370,12 +369,13 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     }
 
     /// <summary>
-    /// Call when the server doesn't know the match any more. Near the end of the race the player has seen how it went, so it just ends.
+    /// Call when the match server doesn't know the match any more. If the race is about to end, it ends
+    /// at once. Otherwise, asks the backend whether the match still exists.
     /// </summary>
     public void OnMatchLost()
     {
         if (_isMatchLost || !Game.instance.stateManager.IsInState(type)) return;
-        // The server has already removed the player from the match, but its confirmation was lost.
+        // If the player was leaving the race anyway, finish that: the match server has removed him, but its confirmation was lost.
         if (IsLeaving)
         {
             FinishLeaving();
@@ -414,7 +414,7 @@ public sealed class MultiplayerRaceEndState() : MatchPhaseState(EGameState.Multi
     {
         base.ProcessMessage(inMessage);
         if (inMessage is not MultiplayerStateMSG_RaceEnd_OnStatusChange { status: RaceEndStatus.InPostRace }) return;
-        // On a slow connection, the last places may have arrived only after the end of the race.
+        // Apply the final places now, because on a slow connection they may have arrived only after the end of the race.
         Game.instance.sessionManager.ApplyLastReportedPlaces();
         Game.instance.stateManager.SetState(EGameState.MultiplayerPostRaceState);
     }
@@ -438,7 +438,7 @@ public sealed class MultiplayerPostRaceState() : MatchPhaseState(EGameState.Mult
     }
 }
 
-/// <summary>Takes the player home after he has left an online race and the match server has confirmed it.</summary>
+/// <summary>Takes the player to the home screen after he has left an online race and the match server has confirmed it.</summary>
 public sealed class MultiplayerQuitGameState() : GameState(EGameState.MultiplayerQuitGameState, canGoBack: true)
 {
     public override void OnEnter(bool fromSave)

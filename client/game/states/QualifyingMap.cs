@@ -1,4 +1,4 @@
-/// <summary>A state with qualifying: discs for the cars lap the circuit's map until the time is over.</summary>
+/// <summary>A game state that shows qualifying: a disc for each car laps the map of the circuit until the time is up.</summary>
 public interface IQualifyingState
 {
     QualifyingMap Map { get; }

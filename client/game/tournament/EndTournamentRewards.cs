@@ -32,7 +32,7 @@ public sealed class EndTournamentRewards
                 Finish(false);
                 return;
             }
-            // Load the leaderboards first, because the prizes are shown next to the player's row. If that fails, he is notified all the same.
+            // Load the leaderboards first, because the prizes are shown next to the player's row. Notify him even if loading fails.
             Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(_ =>
             {
                 var queue = Game.instance.popupNotificationQueue;

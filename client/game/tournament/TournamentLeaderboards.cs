@@ -15,7 +15,7 @@ public sealed class TournamentLeaderboards
     public Board Friends { get; private set; } = new();
     public Board PreviousFriends { get; private set; } = new();
 
-    /// <summary>The ID of the tournament to which the newer leaderboard belongs.</summary>
+    /// <summary>The ID of the tournament to which <see cref="Current"/> belongs.</summary>
     private int mVersion;
 
     /// <summary>
@@ -73,7 +73,7 @@ public sealed class TournamentLeaderboards
         mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: LeaderboardConventions.CountEntryID, Version: version), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
-    /// <summary>A row with the number of races that the team has driven today, if a tournament is running.</summary>
+    /// <summary>Creates a team's row. While a tournament is running, the row also shows how many races the team has driven today.</summary>
     private static LeaderboardTableEntry CreateRow(Entry entry)
     {
         var (row, tournament) = (Leaderboards.CreateRow(entry), Game.instance.tournamentManager);

@@ -2,8 +2,8 @@ using Career;
 using Clock = Engine.Clock;
 
 /// <summary>
-/// The current tournament: its day, circuits and shop, and what the player has achieved in it. At the daily
-/// reset the game moves on to the next day by itself, and then asks the backend until that has done so, too.
+/// The current tournament: its day, circuits and shop, and what the player has achieved in it. At the daily reset, the game
+/// moves on to the next day by itself. It then asks the backend repeatedly, until the backend has begun the new day as well.
 /// </summary>
 public sealed class TournamentManager
 {
@@ -57,7 +57,7 @@ public sealed class TournamentManager
     {
         mBalanceData = BalanceDataManager.LoadBalanceData<TournamentDataAsset>("TournamentData", AssetBundleNames.TOURNAMENT_DATA);
         mDailyTick = TitleDataManager.GetNextDailyTickTime();
-        // The tournament day that was loaded at the login may be over by now.
+        // If the tournament day that was loaded at the login is already over, let the daily reset happen now.
         if (TournamentSchedule.At(ServerTime.GetCurrentServerTime().AddDays(-1)) is var yesterday && (yesterday.ID, yesterday.GlobalIndex) == (mTournamentIDServer, mGlobalIndexServer)) mDailyTick = mDailyTick.AddDays(-1);
     }
 
@@ -83,13 +83,14 @@ public sealed class TournamentManager
     // ---- The daily reset ----
 
     /// <summary>
-    /// Detects the daily reset, and then asks the backend for the new day. If the machine was asleep at the reset, it asks at once.
+    /// Detects the daily reset, and then asks the backend regularly until it sends the new day.
+    /// If the reset is only detected later, because the machine was asleep, asks at once.
     /// </summary>
     public void Update()
     {
         if (mDailyTick != DateTime.MaxValue && mDailyTick > Now.AddDays(1))
         {
-            // The device's clock was set back, so it may be another day.
+            // If the device's clock was set back, load the tournament again, because it may be another day.
             (mDailyTick, mLocalTick) = (TitleDataManager.GetNextDailyTickTime(), false);
             FetchTournamentData();
         }
@@ -144,7 +145,8 @@ public sealed class TournamentManager
             var isNew = data.ID != mTournamentIDServer;
             SetupTournamentData(data);
             if (isNew) Game.instance.endTournamentRewards.CheckForTournamentResults();
-            // Update the rest, too. What was requested just before the backend's new day began would otherwise show yesterday's data all day.
+            // Update the other daily data as well. Data that was requested just before the
+            // backend began its new day would otherwise stay out of date all day.
             Game.instance.eventManager.TryUpdateData(true);
             Game.instance.seasonPassManager.TryUpdateSeasonPassData(true);
             Game.instance.titleDataManager.TryUpdateT7Data(true);
@@ -271,8 +273,8 @@ public sealed class TournamentManager
     public IReadOnlyList<TournamentStoreEntryCosts> storeCosts => mStoreCosts;
 
     /// <summary>
-    /// When a tournament shop gets new items, on the device's clock. Until the backend's
-    /// new day has begun, its numbers of days still count from the previous reset.
+    /// The time at which a tournament shop gets new items, by the device's clock. The number of days counts from the
+    /// next daily reset, or from the previous one as long as the backend hasn't begun its new day.
     /// </summary>
     private DateTime GetStoreChangeTime(int days) => TitleDataManager.GetDailyTickTime(days).AddDays(mLocalTick ? -1 : 0);
 

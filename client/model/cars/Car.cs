@@ -27,7 +27,7 @@ public sealed class Car
 
     public void SetDriver(DriverInventoryItem? inDriver)
     {
-        // A driver who has just moved to the other car stays in the team.
+        // Keep the previous driver in the team if he has just moved to the other car.
         if (driver != null && mTeam.GetOtherCar(carIndex).driver != driver) driver.RemoveFromTeam();
         driver = inDriver;
         driver?.PutInTeam(mTeam);

@@ -89,7 +89,7 @@ public sealed class CarStatsTraits
 
     public void UpdateTraits()
     {
-        // In lists, traits that compare the two cars come first.
+        // Traits that compare the two cars come first in the list.
         statsTraits = [.. CollectTraits(mCar).OrderBy(trait => trait.betterCar == null)];
         otherCarTraits = CollectTraits(mTeammate);
     }

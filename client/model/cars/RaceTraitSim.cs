@@ -37,7 +37,7 @@ public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) 
         };
     }
 
-    /// <summary>Whether a condition holds; null for one that isn't simply true or false.</summary>
+    /// <summary>Whether a condition holds; null for a condition with a threshold, which <see cref="EvaluateCondition"/> checks.</summary>
     private static bool? GetState(RacingVehicle? vehicle, TraitCondition condition)
     {
         var session = Game.instance.sessionManager;

@@ -70,8 +70,8 @@ public sealed partial class DriverInventoryItem
     public int GetContractRenewalCost() => mData == null ? 0 : DriverRules.GetRenewalCost(Title.career, itemId, mState);
 
     /// <summary>
-    /// The price of a renewal. A team that has neither the money nor the tokens to buy
-    /// some pays what it has left, because without drivers it couldn't earn anything.
+    /// The price of a renewal. A team that can't afford it, even by changing its tokens into
+    /// money, pays what it has left, because without drivers it couldn't earn anything.
     /// </summary>
     private int RenewalPrice => EntryFees.GetAffordableFee(contractRenewalCost, Game.instance.financeManager.money, Game.instance.financeManager.tokens);
 
@@ -99,7 +99,7 @@ public sealed partial class DriverInventoryItem
     public bool WillDriverNotSign() => WillDriverNotSign(CareerProgress.currentSeriesID, (int)CareerProgress.highestClass);
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
-    /// <summary>Whether no contract talks are under way with this copy of the card.</summary>
+    /// <summary>Whether this copy of the card can be removed, because no contract talks are under way with it.</summary>
     public bool CanBeSafelyRemoved() => dealPoint == 0 && mState.DealOffer.Count == 0;
 
     /// <summary>The rating that an offer needs so that the driver accepts it; 0 if there are no contract talks.</summary>

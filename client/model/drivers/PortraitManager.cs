@@ -14,7 +14,8 @@ public sealed class PortraitManager(ReferenceDatabases databases)
     private readonly List<Entry> mLookupList = [];
     private readonly List<byte> mScratchPad = [];
 
-    // The last choices. They are avoided, so that people who are generated one after another don't look alike.
+    // The hair styles, beards and glasses that were chosen last. They are avoided,
+    // so that people who are generated one after another don't look alike.
     private byte mLastBeard = None, mLastGlassesMale = None, mLastGlassesFemale = None, mLastHairMale = None, mLastHairFemale = None;
 
     public static AgeGroup GetAgeGroup(int age) => age <= 32 ? AgeGroup.Young : age <= 50 ? AgeGroup.Medium : AgeGroup.Old;
@@ -109,7 +110,10 @@ public sealed class PortraitManager(ReferenceDatabases databases)
         return group;
     }
 
-    /// <summary>Finds the parts that a stored code stands for. A part that can't be found is replaced by the first of its kind.</summary>
+    /// <summary>
+    /// Finds the parts of the face that a portrait's code stands for. A
+    /// part that can't be found is replaced by the first of its kind.
+    /// </summary>
     public void PopulatePortraitData(PortraitData portrait)
     {
         byte GetCode(PortraitData.PortraitCodeIndex index) => portrait.GetFeature(index);

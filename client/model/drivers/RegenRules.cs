@@ -1,6 +1,6 @@
 using Country = Nationality.Country;
 
-/// <summary>Where new people come from: mostly from the countries of motor racing.</summary>
+/// <summary>Chooses the countries of newly generated people, mostly countries with a tradition in motor racing.</summary>
 public sealed class RegenRules
 {
     public enum RegenType { RacingHeritage, Wildcard, Other, Count }
@@ -31,7 +31,7 @@ public sealed class RegenRules
         && !NationalitiesDatabase.heritageCountries.Contains(country)
         && !NationalitiesDatabase.wildcardCountries.Contains(country);
 
-    /// <summary>Draws from a shuffled deck, so that each type has exactly its share of every hundred people.</summary>
+    /// <summary>Chooses the type of country for a new person. Of every hundred people, each type gets exactly its share.</summary>
     public RegenType GetRegenType()
     {
         if (mRegenList.Count == 0) Init();

@@ -74,7 +74,10 @@ public sealed class CustomEngineManager
     public Project.State GetUpgradeState(int column, int index) => customEngine is { } engine && GetCurrentTechTree() is { } techTree
         ? CustomEngineRules.GetStepState(engine.Data, techTree, column, index, CurrentTournamentDay.GlobalIndex) : Project.State.Locked;
 
-    /// <summary>Whether a step in the columns that are open by now hasn't been built yet; true without an engine.</summary>
+    /// <summary>
+    /// Whether the research tree still has steps that haven't been built,
+    /// in the columns that are open so far. Also true without an engine.
+    /// </summary>
     public bool HasAvailableUpgrades() => customEngine == null || GetCurrentTechTree() is not { } techTree
         || customEngine.Data.Completed.Count < techTree.Cols.Take(CustomEngineRules.GetOpenColumnCount(techTree, CurrentTournamentDay.GlobalIndex)).Sum(static column => column.Length);
 

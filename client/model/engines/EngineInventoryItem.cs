@@ -204,7 +204,7 @@ public sealed class EngineInventoryItem : InventoryItem
         if (GetEngineModeSelectionArray(inCarID) is not { } selection) return;
         selection[slot] = index;
 
-        // The stored state needs the selection, too, because the rules shared with the backend read it there.
+        // Also store the selection with the card, because the rules shared with the backend read it there.
         var choices = mState.GetChosenModes(inCarID);
         choices.Clear();
         choices.AddRange(selection);

@@ -79,7 +79,7 @@ public sealed class Headquarters
     /// <summary>The tier in which the next level can be built.</summary>
     public int nextLevelTier => isMaxLevel ? int.MaxValue : Balance.levelData[hqLevel].UnlocksAtTier;
 
-    /// <summary>The price of this many more staff levels, less the discount from the factory's projects.</summary>
+    /// <summary>The price of adding this many staff levels, less the discount from the factory's projects.</summary>
     public int GetStaffUpgradeCost(int inLevels) => bonuses.ModifyHireStaffCost(Balance.staffData.Skip(staffLevel - 1).Take(inLevels).Sum(row => row.UpgradeCost));
 
     // ---- Projects ----

@@ -14,8 +14,8 @@ public sealed class ProjectsManager
     }
 
     /// <summary>
-    /// Tells the player when a project has been finished, even while the
-    /// game was closed. For that, the device remembers that one was running.
+    /// Tells the player that a project has been finished, even if this happened
+    /// while the game was closed: the device remembers that a project was running.
     /// </summary>
     private void ShowFinishedProject()
     {

@@ -27,7 +27,7 @@ public sealed class PartsManager
 
     public void ProcessPlayerTitleData()
     {
-        // On screens that show the effect of the engineer's work, the part counts as improved already.
+        // On screens that show the effect of the engineer's work, show the part as if he had already improved it.
         Part.EngineerBonusPreview = GetEngineerPreview;
         if (Game.instance.userDataManager.HasCachedKey(UserDataManager.PARTS))
         {

@@ -29,8 +29,8 @@ public sealed class CosmeticContainer
 }
 
 /// <summary>
-/// Cosmetic items as rewards for a long career. Each of eight career statistics has a
-/// ladder of rewards, and one call collects every step that the player has reached.
+/// The rewards for career statistics, such as wins or money spent: each statistic has several levels,
+/// and each level unlocks a cosmetic item. The player collects all rewards that are due at once.
 /// </summary>
 public sealed class PlayerCareerRewards
 {
@@ -42,7 +42,10 @@ public sealed class PlayerCareerRewards
     public StatAchievementsRewards? GetAchievementRewardsByStat(CareerStat inStat) => mBalanceData?.StatAchievementsRewards.Find(ladder => ladder.statType == inStat);
     public CosmeticUnlocks? GetCosmeticUnlocks(CosmeticType inCosmeticType) => mBalanceData?.CosmeticUnlocks.Find(unlocks => unlocks.cosmeticType == inCosmeticType);
 
-    /// <summary>The tokens that the last call brought in place of items that the player already had; null before the first call.</summary>
+    /// <summary>
+    /// The tokens that the player got in his last collection, instead of cosmetic items
+    /// that he already had; null if he has collected nothing since the game was started.
+    /// </summary>
     public Payout? collectedTokens { get; private set; }
 
     public void CollectAllAchievements(Action<bool>? inAction) => BackendCalls.Send(server => server.CosmeticRewards_CollectAllAchievements(), collected =>

@@ -24,7 +24,7 @@ public sealed class OpponentTeam : Team
         AddSimulationData(simulationTeam);
     }
 
-    /// <summary>An opponent in a guided race of the tutorial, made from the configuration.</summary>
+    /// <summary>Creates an opponent for a tutorial race from the race's configuration.</summary>
     public OpponentTeam(RSPPlayerData record, TutorialSimTeamData data, string rivalID, SimulationTeamData? simulationTeam)
     {
         isBot = true;
@@ -54,17 +54,17 @@ public sealed class OpponentTeam : Team
     public override CarParts carParts => mCarParts;
     public override LiveryPropertiesEntry? GetLiveryData() => mLiveryDataTeam;
 
-    /// <summary>The name of the team. A name that players have reported is replaced by another one, which is always the same.</summary>
+    /// <summary>The team's name. If players have reported the name, another one is shown, which is always the same for this team.</summary>
     public override string teamName => isBot ? mBotName : mSanitizedTeamName.Length > 0 ? mSanitizedTeamName : displayName;
 
-    /// <summary>The stat of one of the team's cars. An opponent's parts are secret, but the backend sends the performance of his cars.</summary>
+    /// <summary>A stat of one of the team's cars. The performance comes from the backend, because opponents' car parts are secret.</summary>
     public override int GetStat(CarStat carStat, int carIndex, bool includeTraits = true, bool includeStrategy = true) =>
         carStat == CarStat.Performance && (carIndex == 0 ? Car1Perf : Car2Perf) is > 0 and var knownPerformance
             ? knownPerformance : base.GetStat(carStat, carIndex, includeTraits, includeStrategy);
 
     // ---- Computer teams ----
 
-    /// <summary>Links the team to its data in the simulation. The championship's own computer teams get their colours there.</summary>
+    /// <summary>Links the team to its data in the simulation, and gives a computer team of the championship its colours there.</summary>
     public override void AddSimulationData(SimulationTeamData? simulationTeam)
     {
         base.AddSimulationData(simulationTeam);
@@ -152,7 +152,7 @@ public sealed class OpponentTeam : Team
     {
         if (info == null) return;
         SetupLiveryFromItemId(info.LiveryID);
-        // Standings and garages show a computer team in its own colours, so its cars get them, too.
+        // Paint a computer team's cars in the colours that the standings and garages show for the team.
         if (isBot) PaintCarsInTeamColours();
         else
         {

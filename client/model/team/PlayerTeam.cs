@@ -22,7 +22,7 @@ public sealed class PlayerTeam : Team
 
     // ---- Cards ----
 
-    /// <summary>Puts the cards of a deck into the team's cars. Cards that the player doesn't own are created from the balance data.</summary>
+    /// <summary>Gives the team's cars the cards of a deck. Cards that the player doesn't own are created from the balancing data.</summary>
     public void Setup(TeamSerialized? deck, bool isEvent)
     {
         isEventTeam = isEvent;
@@ -91,8 +91,8 @@ public sealed class PlayerTeam : Team
 
     private void OnTeamSubmitted(FunctionReply reply)
     {
-        // Reset this even if the backend has refused the team. Otherwise,
-        // code that waits until the team is submitted would wait for ever.
+        // Mark the submission as ended even if the backend has refused the team.
+        // Otherwise, code that waits for the end of the submission would wait for ever.
         mIsSubmittingTeamToPlayFab = false;
         if (PlayFabUtils.CheckForError(reply)) return;
         Debug.Log("Team submitted successfully.  Submitting Race Stats");
@@ -116,7 +116,7 @@ public sealed class PlayerTeam : Team
     public void PrepareForSession(RSPPlayerData inPlayerData, string inRivalID, SimulationTeamData? simulationTeam)
     {
         (mPlayerData, mRivalID) = (inPlayerData, inRivalID);
-        // If the game was closed and started again, the player may already have chosen his tyres.
+        // Restore the player's choice of tyres, in case he had already made it when he restarted the game.
         var results = Game.instance.sessionManager.eventResultsManager;
         (results.playerCar1OptionIndex, results.playerCar2OptionIndex) = (inPlayerData.car1TyreOption, inPlayerData.car2TyreOption);
         AddSimulationData(simulationTeam);

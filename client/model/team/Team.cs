@@ -106,7 +106,7 @@ public abstract class Team : ITeamSubject
 
     // ---- Stats ----
 
-    /// <summary>The team as it is now, in the form that the rules shared with the backend need.</summary>
+    /// <summary>The team's current cars and bonuses, in the form in which the rules shared with the backend expect them.</summary>
     public RaceTeam raceTeam => new(Game.instance.titleDataManager.career, mCars[0].ToRaceCar(CrewPitSeconds), mCars[1].ToRaceCar(CrewPitSeconds), Bonuses);
 
     public int GetPartsStat(CarStat stat, int carIndex) => carParts?.GetCarStat(stat, carIndex) ?? 0;

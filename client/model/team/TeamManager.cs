@@ -35,7 +35,7 @@ public sealed class TeamManager
         RefreshPlayerDeck();
     }
 
-    /// <summary>Sets up a guided race of the tutorial, in which all opponents come from the configuration.</summary>
+    /// <summary>Sets up a tutorial race, whose opponents all come from the configuration.</summary>
     /// <exception cref="ArgumentOutOfRangeException">The configuration has fewer than nine opponents.</exception>
     public void SetupTeams(List<TutorialSimTeamData> tutorialTeams)
     {
@@ -95,7 +95,7 @@ public sealed class TeamManager
             team.SetupUserDataFromPlayfab(data.UserData);
             if (data.Reported) team.SanitiseTeamName();
             team.mHideData = data.Hidden;
-            // Sets the name of the simulation's team again, because the real one is only known now.
+            // Set the team's name in the simulation again, because the real name is only known now.
             team.AddSimulationData(team.simTeamData);
         }
         AssignDistinctColours();
@@ -104,8 +104,8 @@ public sealed class TeamManager
     }
 
     /// <summary>
-    /// Gives all players different colours. Each gets the colours that other pages show for his name, or free ones
-    /// if another team already has those. His cars only get these colours if another player has the same livery.
+    /// Gives the team of each player its own colours: those that other pages show for its name, or free ones
+    /// if another team already has them. Repaints the team's cars only if another player has the same livery.
     /// </summary>
     private void AssignDistinctColours()
     {

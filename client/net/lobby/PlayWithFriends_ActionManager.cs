@@ -52,7 +52,8 @@ public abstract class PlayWithFriends_Action : MatchStage
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = command, serverMessageTypes = [reply, MessageType.HUB_response_RequestAuth],
             sendMessageIntervalSeconds = intervalSeconds, timeoutMessageMaxCounter = maxAttempts, timeoutHandler = OnTimeout,
-            // A server that was restarted and has lost the room only ever asks for a login. That counts as a reply, so there is a time limit, too.
+            // Also set a time limit. A server that has lost the room in a restart only
+            // ever asks for a login, and each of these requests counts as a reply.
             timeoutMaxTimeSec = maxAttempts > 0 ? (maxAttempts + 1) * intervalSeconds : 0,
             sendMessageHandler = type =>
             {
@@ -70,8 +71,8 @@ public abstract class PlayWithFriends_Action : MatchStage
     protected virtual bool OnReply(NetworkPacket packet) => true;
 
     /// <summary>
-    /// Called when the server asks for a login; returns whether that ends the request.
-    /// Usually it doesn't: the player is led back into the room, and still wants the same.
+    /// Called when the server asks for a login; returns whether that ends the request. Usually it
+    /// doesn't: after the login, the player is led back into the room, and the request is sent again.
     /// </summary>
     protected virtual bool OnRequestAuth() => false;
     protected virtual void OnTimeout() { }

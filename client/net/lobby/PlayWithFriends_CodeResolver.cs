@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Finds a room's server by the end of the room's code. The backend knows the server's address.</summary>
+/// <summary>
+/// Finds the server of a room. The last letters of the room's code stand for the server, and the backend knows its address.
+/// </summary>
 public sealed class PlayWithFriends_CodeResolver
 {
     public const int uniqueCodeLength = RoomCodes.RoomLetterCount + RoomCodes.ServerLetterCount, maxResolves = 3;

@@ -31,7 +31,7 @@ public sealed record PWFUserDataEntry(UserPlayfabData playerData, VIPStatus memb
     public bool HasExpired => Clock.RealTime - lastUpdateTimeSec >= maxAliveTimeSec;
 }
 
-/// <summary>The players in the room and their places, and who joins or leaves.</summary>
+/// <summary>Manages the players in the room and their slots, and reports who joins or leaves.</summary>
 public sealed class PlayWithFriends_GroupManager
 {
     public const int maxPlayers = 10, minPlayersStartRace = 2;
@@ -143,7 +143,7 @@ public sealed class PlayWithFriends_GroupManager
     public PWFGroupSlot[] GetSlots_Cloned() => Array.ConvertAll(mSlots, slot => slot.Clone());
 }
 
-/// <summary>A cache of the members' names and cosmetics. Each member's are requested once an hour.</summary>
+/// <summary>A cache of the members' names and cosmetics, which are requested again after an hour.</summary>
 public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager manager)
 {
     private readonly Dictionary<string, PWFUserDataEntry> mCache = [];
@@ -160,7 +160,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
 
     public void SyncData(Action callback)
     {
-        // Members who are known keep their names while a newcomer's is still being fetched.
+        // Show the known names at once, without waiting for the name of a new member.
         Name();
         foreach (var (id, _) in mCache.Where(entry => entry.Value.HasExpired).ToArray()) mCache.Remove(id);
         mOnSyncComplete += callback;

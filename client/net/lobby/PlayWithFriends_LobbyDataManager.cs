@@ -12,8 +12,8 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     private float mRemainderMS;
 
     /// <summary>
-    /// Whether the player has left the race, but the server doesn't know
-    /// yet. Until then, the room is shown to him as if the server did.
+    /// Whether the player has left the race, but the server doesn't know yet.
+    /// Until it does, the room page already shows him as outside the race.
     /// </summary>
     public bool mIsLeavingRace { get; private set; }
 

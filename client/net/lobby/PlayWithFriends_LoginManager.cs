@@ -74,7 +74,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         });
     }
 
-    /// <summary>The server that holds the room; while it is set, games among friends talk to it and no other.</summary>
+    /// <summary>The server that holds the room. While this is set, races with friends use this server and no other.</summary>
     public PWFCodeResolverDataEntry? TargetServer { get; private set; }
 
     public bool IsCreatingGroup() => mIsRunning && mCreateGroupHandler != null;
@@ -242,7 +242,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         });
     }
 
-    // ---- The end, reported only once ----
+    // ---- Reporting the result to the page, exactly once ----
 
     private void EndCreating(RSPCreateGroupStatus status) => EndCreating(new RSPCreateGroup { groupID = -1, response = status, groupData = null });
 

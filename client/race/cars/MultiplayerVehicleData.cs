@@ -6,7 +6,7 @@ public sealed class MultiplayerVehicleData
     public TyreSet tyreSet = new();
     public float carConditionNormalized;
 
-    /// <summary>Laps completed. Decreases only to correct a lap that was guessed while no updates came.</summary>
+    /// <summary>The number of completed laps. It only decreases if a lap was counted too early, while no updates arrived.</summary>
     public int currentLap;
     public int currentSector, lastPitStopLap, stops;
     public int engineMode = (int)EngineMode.Medium, drivingStyle = (int)DrivingStyle.Neutral;
@@ -57,7 +57,7 @@ public sealed class MultiplayerVehicleData
         if (Game.instance.sessionManager.isSessionActive && !hasSeenChequeredFlag && !isRetired) sessionTime += GameTimer.simulationDeltaTime;
     }
 
-    // ---- Updates from any race ----
+    // ---- Updates from both online and local races ----
 
     public void UpdateTyreSet(TyreSet.Compound inCompound, float inCondition)
     {

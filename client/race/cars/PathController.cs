@@ -3,7 +3,7 @@ using System.Numerics;
 /// <summary>Where a car is, as the race reports it: on which of the circuit's paths, between which gates, and how far round the lap.</summary>
 public sealed class PathController
 {
-    /// <summary>Numbered as in the simulation.</summary>
+    /// <summary>The kinds of paths, with the same numbers as in the simulation.</summary>
     public enum PathType
     {
         Track, Pitlane, PitlaneEntry, PitlaneExit, PitboxEntry, PitboxExit, GarageEntry, GarageExit, CrashLane, Count,
@@ -107,9 +107,8 @@ public sealed class PathController
     }
 
     /// <summary>
-    /// Counts a lap as soon as the car crosses the line on screen, in the pit lane too: the race
-    /// reports laps only once a second, too late for the gaps shown there. Uses the distance
-    /// round the lap, not gates, because a fast car passes several gates between two updates.
+    /// Counts a lap as soon as the car crosses the line on screen, on the track or in the pit lane.
+    /// The race itself reports laps only once a second, which would be too late for the displayed gaps.
     /// </summary>
     private void CountLap(MultiplayerVehicleData data, float previousDistance01, float now)
     {
@@ -122,10 +121,10 @@ public sealed class PathController
             data.OnCrossingStartFinishLine();
             if (mCurrentPathType == PathType.Track && !AudioManager.instance.IsDriveByPlaying()) AudioManager.instance.PlayCarsDriveBy();
         }
-        // The car is back behind the line: its position had been guessed too far ahead while no updates came.
+        // Take the lap back, because the car is behind the line again: while no updates came, its position was estimated too far ahead.
         else if (previousDistance01 < .25f && now > .75f && mLastReliableLap is { } last) data.currentLap = Math.Min(data.currentLap, last);
-        // Far from the start line, the reported lap number matches the car's position on
-        // screen. After a gap in the updates the car may already be past the far side.
+        // Remember the lap number while the car is far from the start line, where the reported number certainly matches
+        // the car's position on screen. After a gap in the updates, a car that has jumped past this part of the lap counts as well.
         var laps = now < previousDistance01 ? now - previousDistance01 + 1 : now - previousDistance01;
         if (now is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLastReliableLap = data.currentLap;
     }
@@ -133,7 +132,7 @@ public sealed class PathController
     public float GetDistanceAlongTrackPath01() => mDistanceOnTrackPath01;
 
     /// <summary>
-    /// How much of its lap the car has driven. 0 while it is shown before the start line, even if its first lap is already reported.
+    /// How much of its lap the car has driven, from 0 to 1. While the car hasn't reached the start line on screen, this is 0.
     /// </summary>
     public float GetLapProgress01() => mVehicle.vehicleData is var data && (data.currentLap > 0 || data.hasCrossedStartLine && (mLastReliableLap != null || mDistanceOnTrackPath01 < .75f)) ? mDistanceOnTrackPath01 : 0;
 
@@ -153,7 +152,8 @@ public sealed class PathController
         path.data.racingLineSpline.FindSplinePositionForPoint(inPosition, gate.racingLineStart, gate.racingLineEnd, ref place, -1);
         var distance = Math.Clamp(place.pathDistance / path.data.racingLineSpline.length, 0, 1);
 
-        // Close to the start line the nearest point can be on the wrong side, which would be another lap.
+        // Close to the start line, the nearest point can be on the wrong side of
+        // the line. Correct it, because the car would seem to be on another lap.
         if (distance > 0.5f && path.previousGateId == 0) return 0;
         return distance < 0.25f && path.previousGateId > path.data.gates.Count * 3 / 4 ? 1 : distance;
     }
@@ -178,7 +178,7 @@ public sealed class PathController
     public bool IsInCorner() => mCurrentPathType == PathType.Track && Game.instance.sessionManager.circuit!.IsCorner(GetPreviousGate()!.id);
     public bool IsOnPitlanePath() => mCurrentPathType is >= PathType.Pitlane and <= PathType.GarageExit;
 
-    /// <summary>Whether the car is at its pit box. One that queues behind its team-mate is only halfway there.</summary>
+    /// <summary>Whether the car is at its pit box. A car that queues behind its team-mate isn't at the box yet.</summary>
     public bool IsAtPitBox() => mCurrentPathType == PathType.PitboxEntry && GetCurrentPath().previousGateId >= GetCurrentPathData().gates.Count - 2;
 
     public static int ValidateGate(Path inPath, int inGateID) => PathUtility.CalculatePathIndex(inGateID, inPath.data.gates.Count, inPath.data.type);

@@ -13,7 +13,7 @@ public sealed class RacingVehicle : Vehicle
     /// <summary>The first car of the standings, and this car's neighbours there; null if there is none.</summary>
     public RacingVehicle? leader, ahead, behind;
 
-    /// <summary>Null for other teams' cars.</summary>
+    /// <summary>The traits that affect the car in this race; null for other teams' cars.</summary>
     public readonly SessionRaceTraits? sessionTraits;
 
     /// <summary>Which engine modes the car has, indexed by mode; null for other teams' cars.</summary>
@@ -54,7 +54,7 @@ public sealed class RacingVehicle : Vehicle
     }
 
     /// <summary>
-    /// Applies the car's last reported place in the standings. After a gap in the updates it may still be queued when the race ends.
+    /// Applies the last place in the standings that was reported for the car, even if that report is still waiting in the queue.
     /// </summary>
     public void ApplyLastReportedPlace()
     {
@@ -88,12 +88,12 @@ public sealed class RacingVehicle : Vehicle
     public int GetLapsBehindLeader() => mLapsBehindLeader;
 
     /// <summary>
-    /// Counts the laps that the leader is ahead. Lap and distance aren't reported at the same moment, so near
-    /// the line the number would flicker: a new one is only shown after it has stayed the same for a while.
+    /// Counts the laps that the leader is ahead. A new number is only shown after it has stayed the same for a while.
+    /// Otherwise it would flicker near the start line, because lap and distance are reported at different moments.
     /// </summary>
     private void UpdateLapsBehindLeader()
     {
-        const float confirmationSeconds = 2;    // real seconds: the race's own clock is faster, and laps are reported once a second
+        const float confirmationSeconds = 2;    // in real time; longer than the interval at which laps are reported, which is one second
         var lead = leader == null ? 0 : leader.pathController.GetRaceDistanceTraveled01() - pathController.GetRaceDistanceTraveled01();
         var laps = Math.Max(0, (int)(lead * Game.instance.sessionManager.lapCount));
         if (laps == mLapsBehindLeader) mNewLapsBehindSeconds = 0;

@@ -8,10 +8,10 @@ public abstract class Vehicle
 {
     public enum PedalState { Braking, Accelerating, Cruising }
 
-    /// <summary>Cars stand this far above the road, whatever height the race reports.</summary>
+    /// <summary>Cars are drawn this many metres above the road, whatever height the race reports.</summary>
     private const float Height = 0.1f;
 
-    /// <summary>How many samples are averaged to turn the simulation's steps into one smooth motion.</summary>
+    /// <summary>Over how many recent positions a car's position is averaged, so that it moves smoothly.</summary>
     private const int SampleCount = 10;
 
     /// <summary>The longest time over which positions are averaged, in seconds.</summary>
@@ -42,7 +42,7 @@ public abstract class Vehicle
     /// <summary>The car's position as the race reports it, without smoothing.</summary>
     public SimVector3 position { get; private set; }
 
-    /// <summary>The direction in which the car points, as a share of a full turn to the right.</summary>
+    /// <summary>The direction in which the car points, as a share of a full clockwise turn, from 0 to 1.</summary>
     public float heading01 { get; private set; }
 
     public virtual void OnSessionStart() { }
@@ -67,7 +67,7 @@ public abstract class Vehicle
     public void SetPosition(SimVector3 inPosition, SimVector3? interpolatedPosition = null)
     {
         position = inPosition;
-        // For a race on a match server this is called once per step, so perhaps several times a frame.
+        // Move the model only once per frame. In a race on a match server, this method may be called several times per frame.
         if (mVisualVehicle == null || mLastPositionFrame == Clock.FrameNumber) return;
         mLastPositionFrame = Clock.FrameNumber;
         var drawnPosition = interpolatedPosition ?? inPosition;
@@ -92,7 +92,7 @@ public abstract class Vehicle
         if (MathsUtility.CanBeSafelyNormalized(ahead)) visualTransform.Rotation = Angles.GetLookRotation(ahead);
     }
 
-    /// <summary>Clears the stored positions. Call when the car is placed somewhere instead of driving there.</summary>
+    /// <summary>Clears the stored positions. Call when the car is moved to another position at once instead of driving there.</summary>
     public void ClearPositions()
     {
         Array.Clear(mQueuedPositions);
@@ -104,7 +104,7 @@ public abstract class Vehicle
         const float jumpDistance = 60;
         var samples = mQueuedPositions;
         if (samples[0].Place == default || Vector3.DistanceSquared(samples[0].Place, position) > jumpDistance * jumpDistance) Array.Fill(samples, (position, default, GameTimer.deltaTime));
-        // A car that is stopped at a given position may have been beyond it already, and must not roll back.
+        // Replace stored positions that lie beyond the new one. Otherwise a car that is stopped at an exact position could roll back to it.
         var ahead = samples[0].Place - samples[^1].Place;
         for (var i = 0; i < SampleCount - 1 && Vector3.Dot(position - samples[i].Place, ahead) < 0; i++) samples[i].Place = position;
         Array.Copy(samples, 0, samples, 1, SampleCount - 1);
@@ -112,8 +112,8 @@ public abstract class Vehicle
     }
 
     /// <summary>
-    /// The mean of the last samples, measured along the path that the car
-    /// took: a mean of the positions would cut corners, even through walls.
+    /// The car's average position over the last moments, measured along the path that it
+    /// took. A plain average of the coordinates would cut corners, even through walls.
     /// </summary>
     private Vector3 GetSmoothedPosition()
     {
@@ -150,7 +150,8 @@ public abstract class Vehicle
         return b + (c - b) * (t * t * (3 - 2 * t)) + (from * (1 - t) - to * t) * (t * (1 - t));
     }
 
-    /// <summary>The mean direction, over the same time as the position: otherwise the car would turn too early or too late.</summary>
+    /// <summary>The car's average direction over the last moments. It covers the same time as the
+    /// average position, because otherwise the car would turn too early or too late.</summary>
     private Vector3 GetSmoothedDirection()
     {
         var (sum, time) = (Vector3.Zero, 0f);

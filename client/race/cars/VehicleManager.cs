@@ -78,7 +78,10 @@ public sealed class VehicleManager
         UpdateGaps();
     }
 
-    /// <summary>Derives the gaps between neighbours from their gaps to the leader. They are stored as negative numbers.</summary>
+    /// <summary>
+    /// Calculates each car's gaps to the cars right ahead and behind
+    /// from the gaps to the leader. Gaps are stored as negative numbers.
+    /// </summary>
     private static void UpdateGaps()
     {
         var standings = Game.instance.sessionManager.standings;
@@ -104,7 +107,10 @@ public sealed class VehicleManager
 
     public void ReloadVehicleLiveries() => mVisualVehicleManager?.ReloadVehicleLiveries();
 
-    /// <summary>Cars that are further ahead are drawn over those behind, the player's over all others, the safety car on top.</summary>
+    /// <summary>
+    /// Sets which cars are drawn over others: the leading cars over those behind
+    /// them, the player's cars over all of these, and the safety car on top.
+    /// </summary>
     public void OrderVehiclesIcons()
     {
         var next = 0;

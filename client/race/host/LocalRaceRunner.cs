@@ -24,7 +24,7 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IR
         getSimulation().StartRace();
         Session.orderReceiver = this;
         Update(true);
-        // Makes the first frame of the race copy everything.
+        // Let the timer expire, so that the first frame of the race copies everything.
         mRegulateStateTimer = mRegulateStateCooldownTime;
     }
 
@@ -43,7 +43,7 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IR
         if (mRegulateStateTimer < mRegulateStateCooldownTime && !forceRegularUpdate && !hasJustEnded && !hasNewFlag) return;
         mRegulateStateTimer = 0;
         RegularUpdate();
-        // The winner is announced as soon as the chequered flag is out, so the standings can't wait for their usual update.
+        // Update the standings at once when the flag changes, because the winner is announced as soon as the chequered flag is out.
         if (hasNewFlag) Session.UpdateStandings();
     }
 
@@ -79,7 +79,7 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IR
         data.SetCurrentBehaviour(from.behaviourManager.currentBehaviourType);
         to.pathController.SetDistanceOnTrackPath01(from.transform.position);
 
-        // A lap is recorded in the frame in which it ends, so its time is needed now.
+        // If a lap has just ended, copy its time in this frame, because the lap is recorded now.
         if (from.timer.lap <= to.timer.lapData.Count) return;
         mState.UpdateState(from);
         CopyTimes(from, to);

@@ -86,7 +86,7 @@ public sealed partial class LocalSimManager
 
     // ---- The grid ----
 
-    /// <summary>Call once the tyres are chosen; calling it again does no harm.</summary>
+    /// <summary>Call when the player has chosen his tyres. Further calls do no harm.</summary>
     public void GenerateQualifyingData()
     {
         var results = Game.instance.sessionManager.eventResultsManager;

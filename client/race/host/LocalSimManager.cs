@@ -23,7 +23,7 @@ public sealed partial class LocalSimManager
     /// <summary>The current race if it is a quick race; null in a career.</summary>
     public QuickRace? quickRace { get; private set; }
 
-    /// <summary>Whether the current race is one of the guided races for new players, which are always dry.</summary>
+    /// <summary>Whether the current race is one of the tutorial races for new players, which are always dry.</summary>
     public bool isTrialRace { get; private set; }
 
     /// <summary>The quick race to run next; null for a race of the career.</summary>
@@ -45,7 +45,7 @@ public sealed partial class LocalSimManager
         SimDebug.minimumLevel = DebugLogLevel.Warning;
     }
 
-    // ---- Circuit, weather, balance ----
+    // ---- Circuit, weather and balancing values ----
 
     public void CreateLocalSim()
     {
@@ -137,17 +137,24 @@ public sealed partial class LocalSimManager
         return true;
     }
 
-    // ---- Without the player ----
+    // ---- Finishing a race without the player ----
 
-    /// <summary>Far more than the slowest lap takes: a race that lasts longer than this per lap won't end any more.</summary>
+    /// <summary>
+    /// The most seconds that a race may take per lap. No lap is nearly
+    /// as slow, so a race that takes longer is stuck and is given up.
+    /// </summary>
     private const float MaxLapSeconds = 600;
     private const float FrameSeconds = SimGameTimer.baseSimulationDeltaTime;
 
-    /// <summary>Finishes a race that the player has left: the computer takes over his cars. Takes only a moment, since nothing is shown.</summary>
-    /// <returns>Whether the race counted for anything and has a result.</returns>
+    /// <summary>
+    /// Finishes a race that the player has left: the computer takes over
+    /// his cars. This takes only a moment, because nothing is drawn.
+    /// </summary>
+    /// <returns>Whether the race has reached its end. False for quick races and tutorial races, which are simply dropped.</returns>
     public bool FinishWithoutPlayer()
     {
-        // Guided races start again from the beginning instead.
+        // Drop quick races and tutorial races. Quick races count for nothing,
+        // and the player drives a tutorial race again from the beginning.
         if (quickRace != null || isTrialRace || !dataReadyForSim
             || Game.instance.stateManager.mCurrentState is not (LocalSimPostQualifyingState or LocalSimPreRaceState or LocalSimRaceState)) return false;
         mLocalSimulation.StartRace();

@@ -11,7 +11,7 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickR
     public const RaceSessionLength Length = RaceSessionLength.Medium;
     public const int MaxLaps = 25;
 
-    /// <summary>The special rules of quick races: three dry compounds, pit stops and a virtual safety car.</summary>
+    /// <summary>The number of the special rules for quick races: three dry compounds, pit stops and a virtual safety car.</summary>
     public const int Ruleset = 3;
 
     /// <param name="circuit">The circuit's number or name.</param>
@@ -26,7 +26,7 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickR
         .MaxBy(curve => LocalRedisCache.ReadWeatherCurve(curve).trackWaterCurve.Evaluate(0));
     private int? _wettestWeatherCurve;
 
-    /// <summary>The balance data for a race of this number of laps: for the whole session, and for the tyres.</summary>
+    /// <summary>The balancing values for a race with this number of laps: those of the session, and those of the tyres.</summary>
     public (byte[] Session, byte[] Tyres) GetBalanceData()
     {
         var design = SimContent.CreateConfig(new((ECircuit)Circuit, Layout, Length) { Laps = Laps }).simulationDesignData;
@@ -35,7 +35,7 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickR
 
     public IRaceTeamSource CreateTeamSource() => new GeneratedRaceTeamSource(Seed);
 
-    /// <summary>Leaves the home screen for the grid.</summary>
+    /// <summary>Starts the quick race: leaves the home screen and prepares the grid.</summary>
     public void Start()
     {
         Game.instance.popupNotificationQueue.RequeueShownNotification();
@@ -77,8 +77,8 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
     });
 
     /// <summary>
-    /// Gives the player's cars their own engine modes, reliability and traits,
-    /// so that they take the orders and last as long as the display says.
+    /// Gives the player's cars the engine modes, reliability, fuel efficiency and traits from
+    /// his career, because the race display reads these values from the career, too.
     /// </summary>
     private static string WithOwnEquipment(string deck)
     {

@@ -19,26 +19,26 @@ public interface IRaceTeamSource
     void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure);
 }
 
-/// <summary>The opponents in a career: the backend knows how strong they are, and draws the grid.</summary>
+/// <summary>The opponents in races of the career. The backend knows how strong they are, and works out the grid.</summary>
 public sealed class BackendRaceTeamSource : IRaceTeamSource
 {
     public IReadOnlyList<string>? GetOpponents()
     {
         var progress = Game.instance.player.playerChampionshipData;
-        // In the trial races the teams of the first championship are the opponents.
+        // In the tutorial races, the opponents are the teams of the first championship.
         var championship = progress.currentChampionship?.IsTutorialChampionship() == true ? progress.currentSeries!.Championships[0] : progress.currentChampionshipID;
         return Game.instance.titleDataManager.GetBotIds(progress.currentSeriesID, championship);
     }
 
     public void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
     {
-        // The backend rates the team as it was last submitted.
+        // Submit the player's team first, because the backend rates the version that it received last.
         Game.instance.player.team.SubmitTeamToPlayfab(false);
         CallBackend(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = teams }), onReply, onFailure);
     }
 
     public void FetchSimStats(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure) =>
-        // The simulation expects the JSON text.
+        // Convert the reply back to JSON, because the simulation reads the text.
         CallBackend(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = teams }), stats => onReply(Json.Write(stats)), onFailure);
 
     public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>

@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>The opponents in the guided races for new players. They come from the configuration; the grid is worked out here.</summary>
+/// <summary>
+/// The opponents in the tutorial races for new players. The teams
+/// come from the configuration; the grid is worked out in this class.
+/// </summary>
 public sealed class TrialRaceTeamSource : IRaceTeamSource
 {
     private readonly List<TutorialSimTeamData> _teams = Game.instance.titleDataManager.GetTutorialSimTeams(Game.instance.tutorialManager.sessionTutorialId);

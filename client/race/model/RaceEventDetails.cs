@@ -17,7 +17,7 @@ public sealed class RaceEventDetails
     public void SetCircuit(Circuit inCircuit) => circuit = inCircuit;
     public bool IsSpecialRace(SpecialTypes inType) => specialType == inType;
 
-    /// <summary>Takes the lap count from the circuit's balance data, which must have been loaded.</summary>
+    /// <summary>Takes the lap count from the circuit's balancing values. Call after these have been loaded.</summary>
     public void SetLapCount()
     {
         var design = DesignData.instance;

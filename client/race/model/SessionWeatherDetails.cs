@@ -11,7 +11,7 @@ public sealed class SessionWeatherDetails : SimSessionWeatherDetails
 
     public new void SelectWeatherCurve(int inIndex)
     {
-        // Dry races get random clouds, except everybody's first race, which always looks the same.
+        // Dry races get random clouds. Only a new player's first race always has the same sky.
         if (inIndex == -1 && Game.instance.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 }) SetCloudsForDrySession(CloudType.Overcast);
         else if (inIndex == -1) GenerateCloudsForDrySession();
         base.SelectWeatherCurve(inIndex);

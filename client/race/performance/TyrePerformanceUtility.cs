@@ -14,7 +14,7 @@ public static class TyrePerformanceUtility
             Tread.LightTread => (data.lightTreadSurfaceWaterRangeCurvePoint2, data.lightTreadSurfaceWaterRangeCurvePoint3),
             Tread.HeavyTread => (data.heavyTreadSurfaceWaterRangeCurvePoint2, data.heavyTreadSurfaceWaterRangeCurvePoint3),
             Tread.Slick => (data.slickTreadSurfaceWaterRangeCurvePoint2, data.slickTreadSurfaceWaterRangeCurvePoint3),
-            // All-weather tyres: races that use them offer no others.
+            // All-weather tyres count as suitable for any amount of water, because races that use them offer no other tyres.
             _ => (0, 1),
         };
         return ((int)MathF.Round(100 * from), (int)MathF.Round(100 * to));

@@ -29,7 +29,7 @@ public sealed class TyreSet : SimTyreSet
 
     public static Compound GetTyreCompound(TyreOption inOption)
     {
-        // Races without stops are driven on all-weather tyres.
+        // In races without pit stops, all cars use all-weather tyres.
         return Rules.IsRuleActive(RuleType.Pitting) ? Choice[inOption] : Compound.AllWeather;
     }
 
@@ -40,7 +40,7 @@ public sealed class TyreSet : SimTyreSet
     /// <summary>The compounds for a dry track: slicks or, in races without pit stops, all-weather tyres.</summary>
     public static IEnumerable<Compound> DryCompounds => AvailableCompounds.Where(static compound => GetTread(compound) is Tread.Slick or Tread.AllWeather);
 
-    /// <summary>The tyres for the start of a car for which none were chosen.</summary>
+    /// <summary>The tyres that suit the track at this moment, for a car for which the player has chosen none.</summary>
     public static TyreOption GetRecommendedTyreOptionRightNow() => GetRecommendedTreadRightNow() switch
     {
         Tread.HeavyTread => TyreOption.Wets,

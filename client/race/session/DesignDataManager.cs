@@ -1,5 +1,5 @@
 /// <summary>
-/// The balance data of races, for displays and for setting up races on this machine.
+/// The balancing values of races, for displays and for setting up races on this machine.
 /// A published bundle takes precedence over the files that came with the game.
 /// </summary>
 public sealed class DesignDataManager
@@ -43,15 +43,18 @@ public sealed class DesignDataManager
         AssetBundleManager.instance.GetAsset<byte[]>(TraitManager.RACE_TRAITS_SIM_DATA_FNAME, AssetBundleNames.SIM_BALANCE_DATA) is { } publishedTraits
             ? SimContent.GetRaceTraits(publishedTraits) : SimContent.GetFile(TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
 
-    /// <summary>Reads a balance file of a circuit's layout. A layout without its own files uses those of the first layout.</summary>
+    /// <summary>
+    /// Reads a file with the balancing values of a circuit's layout.
+    /// A layout without its own files uses those of the first layout.
+    /// </summary>
     private static byte[] GetLayoutBytes(int circuit, int layout, string fileName)
     {
         var layoutCount = CircuitBuilder.GetVenue((ECircuit)circuit).Layouts.Length;
         return GetBytes($"{circuit}_{(layout < layoutCount ? layout : 0)}_{fileName}");
     }
 
-    /// <returns>The balance data of these special rules; null if they don't change the balance.</returns>
-    /// <exception cref="InvalidOperationException">The remote configuration doesn't know the rules.</exception>
+    /// <returns>The balancing values that belong to these special rules; null if the rules have none.</returns>
+    /// <exception cref="InvalidOperationException">The remote configuration doesn't contain these rules.</exception>
     public static byte[]? GetRulesetDesignData(int rulesetID)
     {
         if (rulesetID == -1) return null;
@@ -86,7 +89,7 @@ public static class LocalRedisCache
 {
     public static byte[] GetCircuit(int circuit) => CircuitBuilder.GetSerializedCircuit((ECircuit)circuit);
 
-    /// <summary>An unknown number gives the nearest curve.</summary>
+    /// <summary>Gets a weather curve by its number. An unknown number gives the nearest curve.</summary>
     public static byte[] GetWeatherCurve(int curve) => SimContent.GetWeatherCurve(Math.Clamp(curve, 0, SimContent.WeatherCurveNames.Count - 1));
 
     public static WeatherCurve ReadWeatherCurve(int curve) =>

@@ -10,7 +10,7 @@ public sealed class QualifyingManager
 
     public void Start(RaceRules inRaceRules) => mRaceRules = inRaceRules;
 
-    /// <summary>Only tyres that suit the expected weather add any qualifying power.</summary>
+    /// <summary>Sets how much qualifying power each tyre compound adds. Tyres that don't suit the expected weather add none.</summary>
     public void SetupTyreQualifyingPowersForSession()
     {
         mTyreQualifyingData.Clear();
@@ -59,7 +59,7 @@ public sealed class QualifyingVehicle : Component
         var colours = TeamColours.instance;
         if (background != null) background.Color = (own ? colours.playerColour : colours.teamColours[inIndex / 2 % colours.teamColours.Count]).carColor;
 
-        // Spread round the lap, so that nobody starts on top of another.
+        // Spread the cars round the lap, so that no car starts on top of another.
         mLapDuration = RandomUtility.GetRandom(8f, 15f, inRandom);
         mTimer = mLapDuration / 20 * inIndex;
     }

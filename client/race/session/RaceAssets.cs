@@ -1,7 +1,7 @@
 /// <summary>
 /// Loads and unloads what a race needs besides the menus: pages, circuit and cars. Call <see cref="LoadRace"/>
 /// to get ready for a race, and <see cref="UnloadRace"/> when the player is back in the menus. Both can be called at
-/// any time, even while the other one is still running. No other code loads or unloads these things.
+/// any time, even while the other one is still running. No other code may load or unload these parts.
 /// </summary>
 public sealed class RaceAssets
 {
@@ -26,11 +26,11 @@ public sealed class RaceAssets
 
     private static bool IsInterfaceIdle => UI is { isLoadingScreens: false, isUnloadingScreens: false } && (IsLoadingScreenOpen || UI is { isChangingScreen: false, isScreenFadeActive: false });
 
-    /// <summary>Loads what is missing, spread over many frames.</summary>
+    /// <summary>Loads the pages and the circuit of a race if they aren't loaded yet. The work is spread over many frames.</summary>
     /// <param name="circuit">Null while the match server hasn't chosen the circuit yet. Call again when it has.</param>
     public void LoadRace(Circuit? circuit, UIScreenSet.Type screenSet = UIScreenSet.Type.Simulation)
     {
-        // A circuit that has been raced on still shows the marks of that race.
+        // Unload the previous race first, because its circuit still shows the marks of that race.
         if (Game.instance.vehicleManager.vehicleCount > 0) UnloadRace();
         if (circuit != null && circuit != _circuit)
         {
@@ -58,7 +58,7 @@ public sealed class RaceAssets
     private IEnumerator<Wait> UnloadPages()
     {
         yield return Wait.NextFrame;
-        // Returns the race's memory to the system. That takes a moment, which the screen change still hides.
+        // Return the memory of the race to the system. This takes a moment, but the player doesn't notice it during the screen change.
         if (World.Current.HasWindow) SystemMemory.ReturnUnusedMemory();
         yield return Wait.Until(() => IsInterfaceIdle);
         foreach (var set in RaceScreenSets) UI.UnloadScreenSet(set);
@@ -95,7 +95,7 @@ public sealed class RaceAssets
             _circuit = null;
             yield break;
         }
-        // Another circuit may be requested before this one is finished.
+        // Stop building if another circuit is requested in the meantime.
         for (var steps = place.BuildVisual(circuit.Layout, !Services.Current.HasWindow); circuit == _circuit && steps.MoveNext();) yield return steps.Current;
         if (circuit == _circuit) Session.SetCircuit(place, scene);
         else for (var unload = Scenes.Unload(circuit.Scene); unload is { Done: false };) yield return Wait.NextFrame;

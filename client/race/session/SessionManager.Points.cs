@@ -11,8 +11,8 @@ public sealed partial class SessionManager
     private void ClearRacePoints() => (mPointsForPosition, mPrizeMoneyForPosition, mLowestPointsPosition) = (null, null, null);
 
     /// <summary>
-    /// The points for a finishing position. They are worked out on the first call,
-    /// for the kind of race given there, and kept until the player leaves the race.
+    /// The points for a finishing position. The first call works out the points for the given kind of
+    /// race. All further calls return the same points, until the player leaves the race.
     /// </summary>
     public int GetPointsForPosition(int position, GameModes game_mode, EventChampionshipData? event_data)
     {
@@ -20,7 +20,7 @@ public sealed partial class SessionManager
         return (uint)(position - 1) < PlaceCount ? mPointsForPosition![position - 1] : 0;
     }
 
-    /// <summary>The last place that scores.</summary>
+    /// <summary>The lowest finishing position that still earns points.</summary>
     public int GetLowestPointsPosition(GameModes game_mode, EventChampionshipData? event_data)
     {
         if (mLowestPointsPosition == null) CacheRacePoints(game_mode, event_data);

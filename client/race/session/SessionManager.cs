@@ -6,7 +6,7 @@ public sealed partial class SessionManager
 {
     public enum EndCondition { Time, LapCount }
 
-    /// <summary>Numbered as in the simulation.</summary>
+    /// <summary>The flags, with the same numbers as in the simulation.</summary>
     public enum Flag { None, Green, Yellow, Chequered, SafetyCar, VirtualSafetyCar, SafetyCarEnding }
 
     /// <summary>The finishing position that the sponsor asks for, and the reward for it.</summary>
@@ -151,7 +151,7 @@ public sealed partial class SessionManager
         if (!inActive || mCircuitScene == null) return;
         Scenes.Active = mCircuitScene;
 
-        // Cameras in a circuit's scene are only there for editing it.
+        // Switch off the cameras in the circuit's scene, which are only needed for editing it.
         foreach (var root in mCircuitScene.Roots)
         {
             if (root.Get<Camera>() != null) root.SetActive(false);
@@ -180,7 +180,7 @@ public sealed partial class SessionManager
         if (mCircuit != null)
         {
             mCircuit.SetTrackLayout(mEventDetails!.circuit.Layout, false);
-            // The circuit's camera views were read on loading, perhaps for another layout.
+            // Read the circuit's camera views again. When the circuit was loaded, they may have been read for another layout.
             if (App.IsActive()) App.instance.sessionCameraManager?.OnCircuitSceneLoaded();
             mCircuit.ClearPitGarageTeamAssignment();
             for (var i = 0; i < mChampionship!.teams.Count; i++) mCircuit.AssignTeamToPitGarage(i, mChampionship.teams[i]);
@@ -258,7 +258,7 @@ public sealed partial class SessionManager
         OnFastestLapChanged?.Invoke();
     }
 
-    /// <summary>After a gap in the updates the fastest lap may have been missed, so no car is credited with it.</summary>
+    /// <summary>Forgets the fastest lap. Call after a gap in the updates, during which a car may have driven a faster one.</summary>
     public void ClearFastestLap() => (mFastestLapVehicle, mFastestLapVehicleID, mFastestLapTime) = (null, -1, 0);
 
     public void PostPitStopTime(RacingVehicle inVehicle, float inTime)
@@ -294,7 +294,7 @@ public sealed partial class SessionManager
         mCircuit?.SimulationUpdate();
     }
 
-    /// <summary>A retired car counts as finished as soon as all cars ahead of it have finished.</summary>
+    /// <summary>Whether all cars have finished. A retired car counts as finished as soon as all cars ahead of it have finished.</summary>
     private bool HaveAllFinished()
     {
         foreach (var vehicle in mStandings)

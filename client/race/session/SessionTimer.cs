@@ -29,10 +29,10 @@ public sealed class SessionTimer
     public void OnUpdate(RacingVehicle inVehicle)
     {
         var data = inVehicle.vehicleData;
-        // The lap number is sometimes corrected, so it can fall and rise again. The lap must not be added twice then.
+        // Add each lap only once, even if the lap number falls and rises again because it was corrected.
         if (data.currentLap > mCurrentLap)
             lapData.Add(new() { number = mCurrentLap = data.currentLap, gapToLeader = gapToLeader, position = inVehicle.mStandingsPosition });
-        // In an online race, a lap is counted seconds before its time is reported.
+        // Fill in the lap time as soon as it is reported. In an online race, this is seconds after the lap was counted.
         if (lapData is [.., var last] && last.number == data.lastLap) last.time = data.lastLapTime;
     }
 }

@@ -8,7 +8,7 @@ public sealed partial class CircuitScene : Component
     private const float MinCornerAngle = 7;
     private bool[] mCorners = [];
 
-    /// <summary>An <see cref="ECircuit"/>. All layouts of a venue have the same one.</summary>
+    /// <summary>The circuit as a member of <see cref="ECircuit"/>. All layouts of a venue have the same number.</summary>
     public int circuitNumber { get; private set; }
 
     /// <summary>The layout that is raced, with its pit lane and garages.</summary>

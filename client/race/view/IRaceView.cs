@@ -42,7 +42,7 @@ public interface IRaceView
     /// <summary>All cars in the order of the standings.</summary>
     IReadOnlyList<ICarView> Standings { get; }
 
-    /// <summary>Null before the first lap is completed.</summary>
+    /// <summary>The car that has driven the fastest lap; null before any car has completed a lap.</summary>
     ICarView? FastestLapCar { get; }
     float FastestLapTime { get; }
 
@@ -62,7 +62,7 @@ public interface IRaceView
     /// <summary>The finishing position that the sponsor asks for; 0 without a sponsor.</summary>
     int SponsorTarget { get; }
 
-    /// <summary>The player's rival team; -1 in races without one.</summary>
+    /// <summary>The index of the player's rival team; -1 in races without a rival.</summary>
     int RivalTeam { get; }
 
     /// <summary>The position of the zone where cars arm their attack mode; null if none of the player's cars has it.</summary>
@@ -94,7 +94,7 @@ public interface ICarView
 {
     int Number { get; }
 
-    /// <summary>0 or 1 within the team.</summary>
+    /// <summary>The car's index in its team: 0 or 1.</summary>
     int TeamCarIndex { get; }
     int Team { get; }
     string TeamName { get; }
@@ -102,7 +102,7 @@ public interface ICarView
     string FirstName { get; }
     string LastName { get; }
 
-    /// <summary>The driver as texts refer to him.</summary>
+    /// <summary>The driver, for texts that mention him.</summary>
     IPerson Driver { get; }
 
     /// <summary>The last name; if a driver of another team shares it, his team is named as well.</summary>
@@ -126,14 +126,14 @@ public interface ICarView
     /// <summary>Seconds, never negative; null until the car has crossed the start line.</summary>
     float? GapToLeader { get; }
 
-    /// <summary>Seconds; also null for the leader.</summary>
+    /// <summary>In seconds; null for the leader, and before the car has crossed the start line.</summary>
     float? GapToCarAhead { get; }
 
-    /// <summary>Seconds; also null for the last car.</summary>
+    /// <summary>In seconds; null for the last car, and if the car behind is out of the race or hasn't crossed the start line.</summary>
     float? GapToCarBehind { get; }
     int LapsBehindLeader { get; }
 
-    /// <summary>0 before the first lap is completed.</summary>
+    /// <summary>In seconds; 0 before the first lap is completed.</summary>
     float LastLapTime { get; }
     float FastestLapTime { get; }
     int PitStopCount { get; }
@@ -141,7 +141,7 @@ public interface ICarView
 
     Compound Tyres { get; }
 
-    /// <summary>1 new, 0 worn out.</summary>
+    /// <summary>From 0 (worn out) to 1 (new).</summary>
     float TyreCondition { get; }
 
     /// <summary>How many more laps the tyres last; an estimate for other teams' cars.</summary>
@@ -149,7 +149,7 @@ public interface ICarView
     float CarCondition { get; }
     float FuelLapsLeft { get; }
 
-    /// <summary>0 empty, 1 full.</summary>
+    /// <summary>From 0 (empty) to 1 (full).</summary>
     float FuelLevel { get; }
 
     /// <summary>The fuel that will be left at the end of the race, in laps; negative if it won't last.</summary>
@@ -189,7 +189,7 @@ public interface ICarView
     bool IsFollowed { get; }
     void Follow();
 
-    /// <summary>Where the car is drawn; null if it isn't.</summary>
+    /// <summary>The position at which the car is drawn; null if the car isn't drawn.</summary>
     System.Numerics.Vector3? DrawnPosition { get; }
 }
 
@@ -240,7 +240,7 @@ public interface ICarOrders
     /// <summary>Seconds per lap that a car loses on a set of tyres in this condition, which is from 0 (worn out) to 1 (new).</summary>
     float GetTyreTimeCost(Compound compound, float condition);
 
-    /// <summary>The car's condition after the crew has mended it.</summary>
+    /// <summary>The condition that the car would have after a repair in the pits.</summary>
     float RepairedCondition { get; }
 
     IReadOnlyList<DrivingStyle> DrivingStyles { get; }

@@ -79,7 +79,10 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public int Number => car.id;
         public int TeamCarIndex => car.carID;
         public int Team => car.car.mTeam.teamID;
-        /// <summary>Before the first championship the player hasn't been told the name of his team.</summary>
+        /// <summary>
+        /// The team's name. Until the first championship, the player's team
+        /// is called "Your team", because he hasn't been told its name yet.
+        /// </summary>
         public string TeamName => IsPlayerCar && Game.instance.player.playerChampionshipData.currentChampionshipID == Career.ChampionshipData.TutorialChampionshipID ? Localisation.Localise(Texts.OwnTeam)
             : GameUtility.TeamName(car.car.mTeam.name);
         public SKColor TeamColour => car.car.mTeam.GetTeamColor().carColor;
@@ -92,17 +95,18 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool IsHidden { get; } = TeamAppearance.IsHidden(car);
         public int Position => car.standingsPosition;
         public int CompletedLaps => Data.currentLap;
-        /// <summary>0 between the grid and the start line: that stretch belongs to no lap.</summary>
+        /// <summary>0 between the grid and the start line, because this stretch belongs to no lap.</summary>
         public float LapProgress => car.pathController.GetLapProgress01();
         public SimVector3 WorldPosition => car.position;
         public float Speed => car.speed;
         public float? GapToLeader => Data.hasCrossedStartLine ? Position > 1 ? GetGapSize(car.timer.gapToLeader) : 0 : null;
         public float? GapToCarAhead => Data.hasCrossedStartLine && Position > 1 ? GetGapSize(car.timer.gapToAhead) : null;
-        /// <summary>Null if the car behind is out of the race: its time stands still.</summary>
+        /// <summary>Null if the car behind is out of the race, because its time is no longer updated.</summary>
         public float? GapToCarBehind => car.behind is { vehicleData: { isRetired: false, isEliminated: false, hasCrossedStartLine: true } } ? GetGapSize(car.timer.gapToBehind) : null;
 
         /// <summary>
-        /// The size of a gap in seconds, at least 0.1: until the gap is measured again, a car that was just passed would seem to be level.
+        /// The size of a gap in seconds, at least 0.1. Right after a car has been passed, the measured
+        /// gap can still be 0 or on the wrong side, and 0 would look as if the cars were level.
         /// </summary>
         private static float GetGapSize(float gap) => Math.Max(Math.Abs(gap), .1f);
 
@@ -133,7 +137,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool IsInEliminationDanger => !IsOutOfRace && Game.instance.sessionManager.raceDirector.eliminationModeDirector.IsInEliminationDanger(car);
         public bool IsGoingToPit => Data.IsGoingToPit();
         public bool IsInPitLane => Data.IsInPitlaneArea();
-        /// <summary>Judged by speed and position, because a match server only reports when the car drives off again.</summary>
+        /// <summary>Worked out from the car's speed and position, because a match server only reports the end of the work.</summary>
         public bool IsBeingServiced => car.speed < 1 && car.pathController.IsAtPitBox();
         public bool IsPenalised => Data.currentStrategyStatus == SessionStrategy.Status.PitThruPenalty;
         public ICarOrders? Orders => IsPlayerCar ? this : null;
@@ -144,7 +148,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         public void Follow()
         {
-            // While the winner is shown, following another car would make the camera jump there and back.
+            // Keep the camera on the winner while he is shown. Otherwise it would jump to the other car and back.
             if (Game.instance.sessionManager.view.WinnerToShow() is { } winner && winner != this) return;
             if (App.IsActive() && car.visualVehicle != null) App.instance.sessionCameraManager?.SetTarget(car, true);
         }
@@ -208,7 +212,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public float GetFuelPerLap(EngineMode mode) => Data.fuel.GetFuelBurnRate(mode);
 
         public IReadOnlyList<ERSController.Mode> EnergyModes => field ??= FindEnergyModes();
-        /// <summary>All electric cars have both boosts.</summary>
+        /// <summary>Whether the car has the attack mode: all electric cars do, others only with a certain trait.</summary>
         public bool HasAttackMode => HasFanBoost || HasTraitBonus(RaceTraitShared.TraitBonus.ATTACK_MODE);
         public bool HasFanBoost => Game.instance.sessionManager.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE);
 
@@ -218,7 +222,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
             {
                 if (Game.instance.sessionManager is not { circuit: { } circuit } session || circuit.GetTrackPath().data is not { mAttackModeData: [var zone, ..] } track) return null;
                 var gatesToZoneEnd = zone.endGateID - (car.pathController.GetPreviousGate()?.id ?? 0);
-                // The car's next gate has to lie within the zone.
+                // The zone only counts if the car's next gate still lies in it. Otherwise, count the gates to the zone on the next lap.
                 return gatesToZoneEnd > 1 ? gatesToZoneEnd : CompletedLaps + 1 < session.lapCount - LapsBehindLeader ? gatesToZoneEnd + track.gates.Count : null;
             }
         }

@@ -10,8 +10,8 @@ public readonly struct NextStop(IRaceView race, ICarView car)
     public float DistanceInLaps => 1 - car.LapProgress + _skippedLaps;
 
     /// <summary>
-    /// Laps left to drive after the stop. A lapped car drives that many laps
-    /// fewer, and nobody begins another one once the winner has finished.
+    /// Laps left to drive after the stop. A lapped car drives fewer laps than the
+    /// leader, because no car begins another lap once the winner has finished.
     /// </summary>
     public int LapsAfterStop => race.Flag == RaceFlag.Chequered ? -1 : race.LapCount - car.LapsBehindLeader - StopLap;
 

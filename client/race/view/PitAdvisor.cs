@@ -10,7 +10,7 @@ public sealed class PitAdvisor(IRaceView race)
 
     private readonly (CarSnapshot Moment, PitAdvice Advice)[] _cachedAdvice = new (CarSnapshot, PitAdvice)[2];
 
-    /// <param name="car">One of the player's.</param>
+    /// <param name="car">One of the player's cars.</param>
     public PitAdvice GetAdvice(ICarView car)
     {
         var now = new CarSnapshot(car, (int)((car.CompletedLaps + car.LapProgress) * UpdatesPerLap), car.Tyres, car.DrivingStyle, race.Flag, car.Orders!.HasPassedPitEntry, PitForecast.GetCrewWaitSeconds(race, car) > 0);
@@ -52,8 +52,8 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (
     public bool NeedsOtherTread(ICarView car) => IsStopDue && TyreSet.GetTread(Tyres) != TyreSet.GetTread(car.Tyres);
 
     /// <summary>
-    /// A driver whose tyres won't last to the finish is only warned in the last laps (this many), because much
-    /// can change before, and only if the tyres miss more than this part of a lap.
+    /// A driver is only warned that his tyres won't last to the finish if fewer than <see cref="WarningLaps"/>
+    /// laps are left, and if the tyres fail more than <see cref="MinMissingLaps"/> laps before the finish.
     /// </summary>
     private const float WarningLaps = 2, MinMissingLaps = .05f;
 
@@ -71,7 +71,7 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (
         return Localisation.Format(Texts.RadioStayOut, laterStop.Lap, TyreSet.GetNameKey(laterStop.Tyres));
     }
 
-    /// <summary>A sentence that says from which lap on the track needs these tyres; null if it already does.</summary>
+    /// <summary>A sentence that says from which lap on the track needs these tyres; null if the track already needs them.</summary>
     public static string? GetTreadChangeText(IRaceView race, Compound tyres)
     {
         var (tread, now) = (TyreSet.GetTread(tyres), TreadCosts.On(race.TrackWater).Best);
@@ -88,11 +88,12 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (
         var wear = Math.Min(orders.GetWearPerLap(car.DrivingStyle), orders.GetWearPerLap(DrivingStyle.Neutral));
         var workSeconds = orders.EstimatePitTime(tyres: true, repair: false);
         var plan = new TyrePlan(orders.AvailableCompounds, orders.GetTyreLaps, orders.GetTyreTimeCost, Math.Max(1, nextStop.LapsAfterStop), nextStop.GetTrackWaterAfter, pitLane, workSeconds);
-        // Stops come at the end of a lap, and after the last lap there is nothing left to gain.
+        // Never recommend a stop at the end of the last lap, after which there is nothing left to gain.
         if (nextStop.LapsAfterStop <= 0) return new(float.MinValue, nextStop.StopLap, plan, null);
         var (fullTyreLaps, left) = (1 / wear, car.TyreCondition / wear - nextStop.DistanceInLaps);
         var stayOutResult = plan.ComputeStayingOut(car.Tyres, fullTyreLaps, left);
-        // Tested in full races: of the stops for a single last lap that promised a smaller gain, three in four lost time and a place.
+        // Demand a higher gain for a stop before the last lap. In test races,
+        // three in four such stops with a small gain lost time and a place.
         var earlyStopCost = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && fullTyreLaps - left < 1.5f ? TyrePlan.ExtraGainForEarlyStop : 0;
         var wins = stayOutResult.Seconds - earlyStopCost - pitLane.GetCostFor(car) - workSeconds - PitForecast.GetCrewWaitSeconds(race, car) - plan.GetSecondsFrom(0);
         return new(wins, nextStop.StopLap, plan, stayOutResult.Laps < nextStop.LapsAfterStop ? (nextStop.StopLap + stayOutResult.Laps, plan.GetBestCompoundFrom(stayOutResult.Laps)) : null);

@@ -48,7 +48,7 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
     public float GetLapsToPitEntry(ICarView car) =>
         Entry - car.LapProgress + (car.Orders?.HasPassedPitEntry ?? car.LapProgress > Entry && !car.IsGoingToPit ? 1 : 0);
 
-    /// <summary>Seconds that the car's crew needs, for the ordered work or else for new tyres.</summary>
+    /// <summary>Seconds that the car's crew needs for the ordered work, or for new tyres if nothing is ordered.</summary>
     public static float GetWorkSeconds(ICarView car) => car.Orders is not { } orders ? UsualWorkSeconds
         : car.IsGoingToPit && orders.PitTime > 0 ? orders.PitTime : orders.EstimatePitTime(tyres: true, repair: false);
 
@@ -77,7 +77,9 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// <summary>Seconds until a car whose stop is over has left its pit box, and the next car stands there.</summary>
     private const float BoxClearingSeconds = 1.7f;
 
-    /// <param name="workSeconds">Seconds for the crew; null for the ordered work, or else for new tyres.</param>
+    /// <param name="workSeconds">
+    /// Seconds that the crew needs; null to use the time for the ordered work, or for new tyres if nothing is ordered.
+    /// </param>
     public static PitForecast Of(IRaceView race, ICarView car, float? workSeconds = null)
     {
         var lane = race.PitLane;
@@ -100,7 +102,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
     public static float GetCrewWaitSeconds(IRaceView race, ICarView car)
     {
-        // For a car that follows right away the crew is still at work; by the next lap it is free again.
+        // If the car only comes in one lap later, the crew has finished with a team-mate who is in the pits now.
         var comesOneLapLater = car.Orders?.HasPassedPitEntry == true;
         foreach (var teamMate in race.Cars)
             if (teamMate.Team == car.Team && teamMate != car && teamMate is { IsOutOfRace: false, IsGoingToPit: true } && !(comesOneLapLater && teamMate.IsInPitLane) && car.GapToLeader - teamMate.GapToLeader is > 0 and var behind)
@@ -126,8 +128,8 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     private static float GetStopCost(PitLaneView lane, ICarView car) => lane.GetCostFor(car) + PitLaneView.GetWorkSeconds(car);
 
     /// <summary>
-    /// Whether the car needs new tyres, because its own don't last the next lap. If that is the last lap, it only needs them
-    /// if driving on costs more than a stop. If one more lap follows, its tyres have to last both: nobody stops for one lap.
+    /// Whether the car needs new tyres, because its own don't last until the end of the next lap. If that is the last lap,
+    /// a stop must also cost less than driving on. If only one more lap follows, the tyres have to last for that lap as well.
     /// </summary>
     private static bool IsWearingOut(IRaceView race, PitLaneView lane, ICarView car)
     {

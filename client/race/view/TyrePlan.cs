@@ -9,13 +9,13 @@ public sealed class TyrePlan
 
     /// <summary>
     /// The time that tyres and water really cost a car, as a share of the
-    /// seconds in the balance data. Measured in test races, like the next value.
+    /// seconds in the balancing values. Measured in test races.
     /// </summary>
     private const float TyreCostFactor = .95f;
 
     /// <summary>
-    /// What worn-out tyres really cost a car, as a multiple of the seconds in the
-    /// balance data. They cost more, because drivers are careful on them as well.
+    /// The time that worn-out tyres really cost a car, as a multiple of the seconds in the balancing
+    /// values: drivers also slow down to be careful. Measured in test races.
     /// </summary>
     private const float WornOutCostFactor = 1.7f;
 
@@ -42,8 +42,8 @@ public sealed class TyrePlan
     private readonly float _stopCost;
 
     /// <summary>
-    /// Seconds that each tread loses because of water on the track, by lap. They also count on laps that end in the
-    /// pits, because the cost of the pit lane is the difference to cars that stay on the track and lose this time there.
+    /// Seconds that each tread loses because of water on the track, by lap. A lap that ends in the pits counts in full: the
+    /// cost of the pit lane is measured against cars on the track, and these lose time to the water as well.
     /// </summary>
     private readonly TreadCosts[] _waterCosts;
 

@@ -22,7 +22,7 @@ public sealed class CarIcons : Graphic
         /// <summary>Whether the name is on the left of the plate, because there is no room on the right.</summary>
         public bool IsNameOnLeft;
 
-        /// <summary>The opacity of the name, and for how many seconds there has been room for it.</summary>
+        /// <summary>The opacity of the name, and for how many seconds there has been room to show it.</summary>
         public float NameAlpha, NameRoomSeconds;
     }
 
@@ -36,7 +36,7 @@ public sealed class CarIcons : Graphic
     public static CarIcons Create(Node parent, IReadOnlyList<VisualVehicle> cars)
     {
         var canvas = new Node("CarIcons", parent);
-        // Below everything that belongs to the interface.
+        // Draw the plates below everything else in the interface.
         canvas.Add<Canvas>().SortingOrder = -100;
         var icons = canvas.Add<CarIcons>();
         icons._cars = cars;
@@ -89,7 +89,10 @@ public sealed class CarIcons : Graphic
 
     private static float GetNameWidth(Plate plate) => plate.Name.Length == 0 ? 0 : Lettering.GetFont(700, 18).MeasureText(plate.Name) + 18;
 
-    /// <summary>Positions a plate. It stays where it is while nothing else is there, but sometimes moves nearer to the road.</summary>
+    /// <summary>
+    /// Positions a plate so that it covers no other plate. From
+    /// time to time, looks for a free position nearer to the road.
+    /// </summary>
     private void PlacePlate(Plate plate)
     {
         if (!IsFree(plate, plate.TargetOffset) || Clock.Time > plate.NextSearchTime)
@@ -99,12 +102,12 @@ public sealed class CarIcons : Graphic
                 if (IsFree(plate, plate.TargetOffset = (step + 1) / 2 * Step * (step % 2 == 0 ? -1 : 1))) break;
         }
         plate.Offset += (plate.TargetOffset - plate.Offset) * Math.Min(1, 14 * Clock.SmoothDelta);
-        // A plate that changes sides must not slide under the panels.
+        // Keep the plate out of the panels of the race display while it moves to the other side of the road.
         var (low, high) = (new Vector2(CoveredLeft + Width, CoveredTop + Height), Node.Rect.Size - new Vector2(Width, CoveredBottom + Height));
         plate.Position = Vector2.Clamp(plate.At + plate.AsideDirection * plate.Offset, low, Vector2.Max(low, high));
         var targetPosition = plate.At + plate.AsideDirection * plate.TargetOffset;
         _occupiedAreas.Add(GetPlateBox(plate, targetPosition));
-        // The others leave room for the names of the player's drivers.
+        // Also reserve the area of the name if this is a player's car, so that other plates don't cover it.
         if (plate.Zoom > 1) _occupiedAreas.Add(GetNameBox(plate, targetPosition, plate.IsNameOnLeft));
     }
 
@@ -163,7 +166,7 @@ public sealed class CarIcons : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        // Lines lie under all plates, the player's plates above all others.
+        // Draw all lines first, so that they lie under the plates, and the player's plates last.
         for (var i = _visibleCars.Count - 1; i >= 0; i--)
         {
             var plate = _plates[_visibleCars[i]];

@@ -76,7 +76,7 @@ public sealed partial class CircuitScene
 
     private EnvironmentManager AddEnvironment(Venue venue)
     {
-        // Activating the node sets the light, so that has to come last.
+        // Create the node switched off. Switching it on sets the light, for which everything else must be ready.
         var node = new Node("Environment", Node, active: false);
         var manager = node.Add<EnvironmentManager>();
         manager.Venue = venue;
@@ -159,7 +159,7 @@ public sealed partial class CircuitScene
         else while (steps.MoveNext()) { }
     }
 
-    /// <summary>Draws one image per frame, so that the game doesn't stop.</summary>
+    /// <summary>Draws the images one per frame, so that the game doesn't freeze.</summary>
     private IEnumerator<Wait> DrawInEachWeather(Venue venue, TrackProfile track)
     {
         var carRenderer = CarRenderManager.instance;
@@ -177,7 +177,7 @@ public sealed partial class CircuitScene
             {
                 camera.HasShadows = hasShadows;
                 camera.Atmosphere = CircuitModel.GetAtmosphere(venue, weather, water);
-                // While a race loads, its circuit is switched off and wouldn't be drawn.
+                // Switch the circuit on for this image. While a race loads, the circuit is switched off and wouldn't be drawn.
                 var wasActive = Node.IsSwitchedOn;
                 Node.SetActive(true);
                 car.Node.SetActive(true);

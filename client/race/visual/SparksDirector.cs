@@ -1,4 +1,6 @@
-/// <summary>Now and then lets sparks fly from under a car that the camera sees, and regularly from the car that it follows.</summary>
+/// <summary>
+/// Lets sparks fly from under cars: regularly from the car that the camera follows, and now and then from others in view.
+/// </summary>
 public sealed class SparksDirector
 {
     private const int maxSparkEffects = 2, minSparksUntilPlayer = 4, maxSparksUntilPlayer = 8;

@@ -26,7 +26,7 @@ public sealed class SparksEffectEntry : Component
         (mSparkRenderer.IsGlowing, mSparkRenderer.FadeDistance) = (true, 2);
     }
 
-    /// <summary>Does nothing while the last shower still flies.</summary>
+    /// <summary>Starts a shower of sparks under a car, unless the previous shower is still flying.</summary>
     public bool TryActivate(Vehicle inVehicle, float inSpeed)
     {
         if (mActive || inVehicle.visualVehicle is not { } car) return true;

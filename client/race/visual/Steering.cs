@@ -15,8 +15,8 @@ public sealed class Steering
     private const float laneChangeSeconds = 0.1f;
 
     /// <summary>
-    /// The distances to keep between the middles of two cars that are side by side, and that are one behind the
-    /// other, in metres; and how much earlier than that they begin to move apart.
+    /// Distances in metres: between the middles of two cars that drive side by side, and of two cars that drive one
+    /// behind the other; and how much further apart than that two cars are when they begin to make room for each other.
     /// </summary>
     private const float besideDistance = 4, behind = 5.9f, approachDistance = 30;
 
@@ -32,13 +32,16 @@ public sealed class Steering
     /// <summary>How far the car has rolled since the last frame, in metres.</summary>
     public float rolledDistance { get; private set; }
 
-    /// <summary>Metres a second.</summary>
+    /// <summary>The speed at which the car moves on screen, in metres per second.</summary>
     public float speed { get; private set; }
 
     /// <summary>How far the car has turned to the right since the last frame, in radians.</summary>
     public float turnedAngle { get; private set; }
 
-    /// <summary>How far the car has just moved aside. Cameras follow this part of its motion more slowly.</summary>
+    /// <summary>
+    /// How far the car has recently moved aside to make room for other
+    /// cars. Cameras follow this part of its motion more slowly.
+    /// </summary>
     public Vector3 swerve { get; private set; }
 
     /// <summary>Metres from the start line on the track; null in the pits.</summary>
@@ -49,7 +52,7 @@ public sealed class Steering
 
     private bool IsOnRoad => mRight != default;
 
-    /// <summary>Call when the car is placed somewhere instead of driving there.</summary>
+    /// <summary>Call when the car is moved to another position at once instead of driving there.</summary>
     public void ResetPosition() => mRight = default;
 
     public static void UpdateCars(IReadOnlyList<VisualVehicle> cars, TrackProfile track)
@@ -76,12 +79,12 @@ public sealed class Steering
         (var right, mGuideOffsets.Off, mGuideOffsets.Line, mGuideOffsets.Lane) = track.LocateAcrossRoad(position, nearestIndex);
         (mRight, mRoadDistance) = (new(right.X, 0, right.Y), nearestIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestIndex], track.Forward[nearestIndex]));
         if (wasPlaced) (mPath, mSideOffset, mSideSlope, mFallBack, last) = (path, mGuideOffsets.Off, 0, 0, mGuideOffsets);
-        // The line that the car follows isn't straight, so the car moves sideways with it. Each path has its own line.
+        // Move the car sideways together with the line that it follows, because this line isn't always parallel to the road.
         var guideShift = GetGuideOffset(mGuideOffsets, path) - GetGuideOffset(last, path);
         if (path != mPath) mSideSlope += (GetGuideOffset(mGuideOffsets, mPath) - GetGuideOffset(last, mPath) - guideShift) / distance;
         mPath = path;
         var (from, to) = GetOffsetRange();
-        // A car that is already too far out isn't moved at once: it steers back.
+        // If the car is already too far from the middle, don't move it back at once. It steers back gradually.
         mSideOffset = Math.Clamp(mSideOffset + guideShift, Math.Min(mSideOffset, from), Math.Max(mSideOffset, to));
     }
 
@@ -129,13 +132,14 @@ public sealed class Steering
         const float sharePerRound = 0.25f;
         if (!one.IsOnRoad || !other.IsOnRoad) return;
         var ahead = Ahead(one, other, lap) + (other.speed - one.speed) * laneChangeSeconds;
-        // Shrinks with the distance, and is negative for cars that are far apart, so that
-        // neither has to jump back to its line when the other one is out of reach.
+        // Cars that are further apart on the road need less space between them, so
+        // that they return to their lines gradually and don't jump back.
         var neededSpace = besideDistance * Math.Min(1, (behind + approachDistance - MathF.Abs(ahead)) / approachDistance);
         var side = other.mSideOffset < one.mSideOffset ? -1 : 1;
         var missingSpace = neededSpace - (other.mTargetOffset - one.mTargetOffset) * side;
         if (missingSpace <= 0) return;
-        // Move in small steps: otherwise, where there isn't enough room for all, the last pairs would take it.
+        // Move the cars in small steps. Otherwise, where there isn't enough
+        // room for all cars, the pairs that are handled last would take it.
         one.SetTargetOffset(one.mTargetOffset - side * missingSpace * sharePerRound);
         other.SetTargetOffset(other.mTargetOffset + side * missingSpace * sharePerRound);
     }
@@ -151,8 +155,8 @@ public sealed class Steering
 
     private void SteerOnScreen(Transform carTransform)
     {
-        // How many metres a car may move sideways and back for each metre driven. This
-        // keeps it from darting across the road, and lets a car that falls back roll on.
+        // The most metres that a car may move sideways, or fall back, for each metre driven. This keeps
+        // the car from darting across the road, and a car that falls back from standing still.
         const float maxSideSlope = 0.15f, maxFallBackSlope = 0.5f, swerveDecay = 0.3f, minLookAhead = 4;
         var lookAhead = minLookAhead + speed * laneChangeSeconds;
         var (side, back, rearAxlePosition) = (mSideOffset, mFallBack, mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * rearAxleDistance);

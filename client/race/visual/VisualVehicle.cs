@@ -9,7 +9,7 @@ public sealed class VisualVehicle : Component
     private const float iconFadeInterval = 0.75f, height = 0.1f;
     private const int liverySheetSize = 640;
 
-    /// <summary>How far behind the middle of the car sparks begin, in metres, indexed by the livery's vehicle.</summary>
+    /// <summary>How far behind the middle of the car sparks begin, in metres, indexed by the vehicle ID of the livery.</summary>
     private static readonly float[] sparksLocalPositions = [2.5f, 2.3f, 2.4f, 2.1f, 2.4f, 2.2f, 2.2f, 2.4f, 2.3f, 2.4f, 2.4f, 2.4f];
 
     /// <summary>The safety car is a touring car.</summary>
@@ -84,7 +84,9 @@ public sealed class VisualVehicle : Component
         return CarRenderManager.instance.GetPaint(GetLivery(inDriver), inID % 2 + 1 + (isOwn ? 0 : (inID / 2 + 1) * 9), isOwn ? CarRenderManager.SignedSponsorName : TrackSigns.Sponsor(inID / 2 * 3 + 1));
     }
 
-    /// <summary>Starts to build a car's meshes and livery on other cores, so that the grid needn't wait for each car in turn.</summary>
+    /// <summary>
+    /// Starts to build a car's meshes and livery in parallel on other processor cores, so that the cars are ready sooner.
+    /// </summary>
     public static void Prepare(int inID, Driver inDriver, LiveryTextureCache inLiveries)
     {
         var (manager, livery) = (CarRenderManager.instance, GetLivery(inDriver));
@@ -130,7 +132,7 @@ public sealed class VisualVehicle : Component
         GameUtility.SetActive(mCarModel?.Node, mShowCarModel && (Racing != null || isPositionKnown));
     }
 
-    /// <summary>Whether the car's position is known. That of the safety car isn't before the start.</summary>
+    /// <summary>Whether the car's position is known. The safety car's position isn't known before the start.</summary>
     private bool isPositionKnown => vehicle.position != default;
 
     /// <summary>Metres that the jacks lift a car.</summary>

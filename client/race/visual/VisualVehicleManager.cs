@@ -42,7 +42,7 @@ public sealed class VisualVehicleManager
         return car;
     }
 
-    /// <summary>The rival's icons lie over all others, the player's over the rival's.</summary>
+    /// <summary>Draws the icons of the rival's cars over all others, and the icons of the player's cars over those of the rival.</summary>
     private void SetPlayerDriversToTopLayer()
     {
         foreach (var car in mVisualVehicles)

@@ -15,7 +15,10 @@ public sealed class CommentaryManager
     private const int playerDriverCount = 2;
     private const float ResultDelaySeconds = 1.5f;
 
-    /// <summary>Seconds for which a line can be read. Most other news waits until then, and is announced if it is still true.</summary>
+    /// <summary>
+    /// Seconds for which a line of commentary stays on screen before most other
+    /// lines may replace it. These are then only shown if they are still true.
+    /// </summary>
     private const float ReadingSeconds = 1.5f;
 
     private static readonly Dictionary<Source, string[]> commentaryEntries = new()
@@ -40,17 +43,17 @@ public sealed class CommentaryManager
 
     public event NewCommentaryEntry? OnNewCommentaryEntry;
 
-    // The last known state of each car in the race …
+    // The last known state of each car in the race
     private Behaviour[] mVehicleBehaviours = [];
     private bool[] mVehicleOutOfFuel = [];
 
-    // … and of each of the player's two cars.
+    // The last known state of each of the player's two cars
     private readonly PathType[] mPlayersPathTypes = new PathType[playerDriverCount];
     private readonly float[] mPlayerDriverStandingsMessageCooldown = new float[playerDriverCount], mFastestLaps = new float[playerDriverCount];
     private readonly int[] mPlayerDriverStandings = new int[playerDriverCount];
     private readonly RacingVehicle?[] mCarsAhead = new RacingVehicle?[playerDriverCount];
 
-    /// <summary>The place of the frame before, and whether the last change was a gain.</summary>
+    /// <summary>The place of each of the player's cars in the previous frame, and whether its last change of place was a gain.</summary>
     private readonly (int Place, bool Gains)[] mPlaceTrends = new (int, bool)[playerDriverCount];
     private readonly TyreSet.Compound[] mCompounds = new TyreSet.Compound[playerDriverCount];
 
@@ -79,7 +82,7 @@ public sealed class CommentaryManager
     {
         mHasExecutedCommentary = false;
         mReadingSecondsLeft -= Clock.Delta;
-        // The flag is green on the grid already, but nothing has happened before the lights are out.
+        // Say nothing before the start lights go out, although the flag is already green while the cars are on the grid.
         if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not (IRaceState or TutorialSessionState)) return;
         var session = Game.instance.sessionManager;
         CheckFlag(session);
@@ -89,7 +92,7 @@ public sealed class CommentaryManager
         if (session.lap != mCurrentLap && mReadingSecondsLeft <= 0)
         {
             mCurrentLap = session.lap;
-            // The first lap was announced with the start, and a lap after the last one is no news.
+            // Announce every new lap except the first, which was announced with the start, and except laps after the finish.
             if (session.lap > 1 && session.flag != SessionManager.Flag.Chequered)
                 ExecuteCommentary(Source.NewLap, new() { intValue1 = session.lap, intValue2 = session.lapCount });
         }
@@ -136,7 +139,7 @@ public sealed class CommentaryManager
             if (FindCarInPlace(FindCarInPlace(2) is { vehicleData.isRetired: true } ? 3 : 2) is not { } second) return;
             Announce(Source.New1stPlaceDriver, leader, second);
 
-            // This line has already announced the places of both cars.
+            // Store the new places of the player's cars as announced, because this line of commentary names both places.
             foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles())
                 if (vehicle.mStandingsPosition <= 2) RememberPlace(vehicle);
         }
@@ -169,8 +172,8 @@ public sealed class CommentaryManager
 
     /// <summary>
     /// Announces places gained and lost, compared with the place that was announced last. So a place that is gained and lost again
-    /// within seconds isn't mentioned. The direction must also match the latest change: a driver who has just gained a place
-    /// isn't said to drop back.
+    /// within seconds isn't mentioned. A loss isn't announced either
+    /// while the driver is gaining places again, nor a gain while he is losing them.
     /// </summary>
     private void CheckPosition(RacingVehicle vehicle, int car)
     {
@@ -178,10 +181,10 @@ public sealed class CommentaryManager
         var (place, announcedPlace) = (vehicle.mStandingsPosition, mPlayerDriverStandings[car]);
         if (place != mPlaceTrends[car].Place) mPlaceTrends[car] = (place, place < mPlaceTrends[car].Place);
 
-        // While a car is in the pits, its place changes with the stops of other cars.
+        // Don't announce places while a car is in the pits, because they change with the stops of other cars.
         if (announcedPlace == 0 || vehicle.vehicleData.IsInPitlaneArea()) RememberPlace(vehicle);
 
-        // After the finish, a change of places no longer counts as overtaking. The lead has a line of its own.
+        // After the finish, a change of places no longer counts as overtaking. A change of the leader is announced by another method.
         else if (mReadingSecondsLeft <= 0 && place != announcedPlace && place < announcedPlace == mPlaceTrends[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
             && place != 1 && (announcedPlace, place) != (1, 2))
         {
@@ -192,15 +195,15 @@ public sealed class CommentaryManager
     }
 
     /// <summary>
-    /// Announces places gained or lost. A car that loses several at once
-    /// isn't mentioned: the reason has been announced already, or is obvious.
+    /// Announces places gained or lost. If a car loses several places at once,
+    /// nothing is said: the reason has been announced already, or is obvious.
     /// </summary>
     private void AnnouncePosition(RacingVehicle vehicle, int car, int gainedPlaces)
     {
         if (gainedPlaces == -1) Announce(Source.DriverDropsPosition, vehicle);
         if (gainedPlaces < 0) return;
 
-        // Only a car that was right ahead on the road has been overtaken: others have stopped, or passed each other.
+        // Name the car behind only if it was right ahead before, because only then has it really been overtaken.
         var carBehind = FindCarInPlace(vehicle.mStandingsPosition + 1);
         if (gainedPlaces == 1 && carBehind != null && carBehind == mCarsAhead[car] && carBehind.vehicleData is { isRetired: false, isEliminated: false } other && !other.IsInPitlaneArea())
             Announce(Source.Overtakes, vehicle, carBehind);
@@ -240,6 +243,6 @@ public sealed class CommentaryManager
 
 internal static class RaceTexts
 {
-    /// <summary>Picks one of the texts at random, but never the last one unless it is the only one.</summary>
+    /// <summary>Picks one of the text keys at random. The last key in the list is never picked, unless it is the only one.</summary>
     public static string PickRandomKey(string[] keys) => keys.Length == 1 ? keys[0] : keys[RandomUtility.GetRandom(0, keys.Length - 1)];
 }

@@ -12,7 +12,7 @@ public sealed partial class RadioMessagesManager
     /// </summary>
     private const float AnswerSeconds = 4;
 
-    /// <summary>The part of a lap in which a car can be called in for the end of that lap.</summary>
+    /// <summary>Between these points of a lap, from 0 to 1, a car can be called in at the end of that lap.</summary>
     private const float FirstCallProgress = .3f, LastCallProgress = .8f;
 
     /// <summary>
@@ -26,10 +26,13 @@ public sealed partial class RadioMessagesManager
     /// <summary>The calls to the pits that one car has received.</summary>
     private sealed class PitCalls
     {
-        /// <summary>How many stops the car had made when the other values were set.</summary>
+        /// <summary>The number of pit stops that the car had made when the other values were last reset.</summary>
         public int StopCount;
 
-        /// <summary>Whether the car was called in to change its current tyres, and whether the reason for that no longer exists.</summary>
+        /// <summary>
+        /// Whether the car was called in to change its current tyres,
+        /// and whether the reason for this call no longer exists.
+        /// </summary>
         public bool IsCalledIn, HasReasonGone;
 
         /// <summary>The laps on which the car was last called in, and on which another tread was last recommended.</summary>
@@ -48,17 +51,17 @@ public sealed partial class RadioMessagesManager
             foreach (var source in WearSources) mCars[car].Sent[(int)source] = false;
         }
 
-        // A driver who can still reach the flag by driving more calmly is told so, but not on the last lap, when drivers are left alone.
+        // Tell a driver if his tyres only last to the finish when he drives more calmly, but not on the last lap.
         if (!mCars[car].Sent[(int)Source.CalmDown] && session.lap < session.lapCount && HasTooFewTyreLaps(own.DrivingStyle) && own.Orders!.DrivingStyles.Any(style => !HasTooFewTyreLaps(style)))
             ExecuteMessage(Source.CalmDown, car);
 
-        // After the pit entry there is a whole lap left to think. A call just before it may have been missed, so it can be repeated.
+        // Don't call a car that has just passed the pit entry. If it was called shortly before, allow another call on the next lap.
         if (own.Orders?.HasPassedPitEntry != false)
         {
             if (mTime < pitCalls.CallTime + 2 * AnswerSeconds) pitCalls.IsCalledIn = false;
             return;
         }
-        // If the reason for a call has gone and then comes back, the car is called again, but not on the same lap.
+        // If the reason for a call disappears and comes back later, call the car again, but not on the same lap.
         pitCalls.HasReasonGone |= !advice.IsStopDue;
         if (pitCalls.HasReasonGone && pitCalls.CallLap != own.CompletedLaps) (pitCalls.IsCalledIn, pitCalls.HasReasonGone) = (false, false);
         if (!advice.IsStopDue) return;
@@ -85,7 +88,7 @@ public sealed partial class RadioMessagesManager
 
     /// <summary>
     /// Calls a car in once per set of tyres, early enough for the player to think. Waiting until a tenth of the tyres is left would
-    /// be too late: in short races, which wear out a set in two or three laps, that is only the case right before the pit entry.
+    /// be too late: in short races, which wear out a set in two or three laps, so little is only left right before the pit entry.
     /// </summary>
     /// <param name="wrongTyresMessage">The message that says why the tyres don't suit the track; null if they are only worn.</param>
     private void CallToPits(SessionManager session, ICarView own, Source? wrongTyresMessage, Compound neededCompound)
@@ -95,8 +98,8 @@ public sealed partial class RadioMessagesManager
         if (own.LapProgress < SecondCarCallProgress && HasTeamMateWorseTyres(session, own)) return;
 
         string text;
-        // Tyres that last another lap needn't be changed yet, but a stop is cheap during
-        // a safety-car phase, so point that out. The usual call comes later.
+        // If the tyres last another lap, only mention that a stop costs less time
+        // during a safety-car phase. The usual call follows when the tyres are worn.
         if (own.LapProgress + own.TyreLapsLeft > 2 && session.view.PitLane is var pitLane && pitLane.GetCostFor(own) < pitLane.UsualCost)
         {
             if (pitCalls.CallLap == own.CompletedLaps) return;
@@ -116,8 +119,8 @@ public sealed partial class RadioMessagesManager
     private static string GetCallText(int car) => Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
 
     /// <summary>
-    /// The call for tyres that the track is only going to need later; null if it needs them already.
-    /// It names that lap, but the car has to stop earlier, because its tyres don't last that long.
+    /// The call to change to tyres that the track only needs from a later lap on; null if the track needs them already. The
+    /// text names that lap. The car is called in earlier, because its present tyres don't last until then.
     /// </summary>
     private static string? GetChangeCallText(IRaceView race, Compound neededCompound, int car) => PitAdvice.GetTreadChangeText(race, neededCompound) is { } change ? $"{GetCallText(car)} {change}" : null;
 

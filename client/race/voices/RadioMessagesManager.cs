@@ -14,7 +14,7 @@ public sealed partial class RadioMessagesManager
 
     public delegate void NewRadioMessage(int carID, Category category, Source source, string text);
 
-    /// <summary>While this step of the tutorial is among the next ones, no radio messages are sent.</summary>
+    /// <summary>The ID of a tutorial step. No radio messages are sent while this step is one of the next ten.</summary>
     public const uint tutorialStepId = 0xE8F3A502;
     private const int TutorialStepsAhead = 10;
 
@@ -22,8 +22,8 @@ public sealed partial class RadioMessagesManager
     private const float MaxStandingSpeed = .5f;
 
     /// <summary>
-    /// Seconds until the result is certain: places are updated once a second,
-    /// and nobody should be told of a podium that he narrowly missed.
+    /// Seconds between the finish and the message about a driver's result. Places are only updated once
+    /// a second, so an earlier message could congratulate a driver on a podium that he narrowly missed.
     /// </summary>
     private const float ResultDelaySeconds = 1.5f;
 
@@ -68,7 +68,7 @@ public sealed partial class RadioMessagesManager
     private SessionManager.Flag mFlagCache;
     private float mBlockMessagesTimer;
 
-    /// <summary>Seconds for which the radio has been on.</summary>
+    /// <summary>Seconds counted by <see cref="OnUpdate"/>, to measure the time between messages.</summary>
     private double mTime;
     private bool mBlockMessages;
 
@@ -100,10 +100,10 @@ public sealed partial class RadioMessagesManager
     }
 
     /// <summary>
-    /// The message for rain that has just begun or ended. Only considers the
-    /// rain, because water on the track comes later and stays longer.
+    /// Finds the message for rain that has just begun or ended. Water on
+    /// the track isn't considered, because it comes later and stays longer.
     /// </summary>
-    /// <returns>Null if nothing has changed.</returns>
+    /// <returns>The message; null if the rain has neither begun nor ended.</returns>
     private Source? UpdateRain(IRaceView race)
     {
         var (isRaining, wasRaining) = (race.GetRainAt(race.RaceProgress) != RainType.None, mIsRaining);
@@ -126,7 +126,8 @@ public sealed partial class RadioMessagesManager
             if (weatherChange is { } change) ExecuteMessage(change, car);
             CheckPitQueue(vehicle);
 
-            // A car that is in the pits or on its way there gets new tyres anyway. One that starts on the wrong ones is told after the first lap.
+            // Don't warn a car that is in the pits or on its way there, because
+            // it gets new tyres anyway. Nobody is warned in the first lap.
             if (session.lap > 1 && CanBeCalled(vehicle) && FindPlayerCar(session, car) is { } own) CheckTyres(session, own);
         }
         if (data.carConditionNormalized < 0.1f) ExecuteMessage(Source.CarConditionLow, car);
@@ -174,7 +175,7 @@ public sealed partial class RadioMessagesManager
         previousPlace = vehicle.mStandingsPosition;
     }
 
-    /// <summary>The same tread that the pit panel recommends.</summary>
+    /// <summary>The tyre tread that the pit panel recommends for a car: slicks, intermediates or wets.</summary>
     public static Tread GetRecommendedTyreTread(ICarView own) => TyreSet.GetTread(Game.instance.sessionManager.view.PitAdvisor.GetAdvice(own).Tyres);
 
     public static Category GetMessageCategory(Source source) => source switch
@@ -186,7 +187,7 @@ public sealed partial class RadioMessagesManager
         _ => Category.Generic,
     };
 
-    /// <summary>Whether a message calls a car in, or is a reason to think about a stop.</summary>
+    /// <summary>Whether a message is a reason for a pit stop, such as worn tyres or a safety car.</summary>
     public static bool IsAboutPitStop(Source source) =>
         GetMessageCategory(source) == Category.Tyres || source is Source.WrongTyresInters or Source.SafetyCarDilemma or Source.VSCDilemma;
 

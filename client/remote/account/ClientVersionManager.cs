@@ -15,7 +15,8 @@ public sealed class ClientVersionManager
         if (versions == null) throw new InvalidOperationException("[CheckClientVersion] CheckVersion - Version data not found");
 
         var mode = UpdateClientDialogBox.Mode.NotRequired;
-        // Null if the service knows only another build with the same version number: it isn't known which of the two is older.
+        // Whether the service only knows older versions than this one. Null if it knows another
+        // build with the same version number: then it is unclear which of the two is older.
         bool? isServiceOlder = versions.ContainsKey(PlayFabUtils.GetClientFullVersion()) || versions.Keys.Any(PlayFabUtils.IsVersionYounger) ? false
             : versions.Keys.All(PlayFabUtils.IsVersionOlder) ? true : null;
         if (versions.TryGetValue(PlayFabUtils.GetClientFullVersion(), out var own))
@@ -57,7 +58,7 @@ public sealed class ClientVersionManager
     public bool UpdateUserVersionDataAndCheckForReward()
     {
         var rewardEndTime = Game.instance.userDataManager.GetDataOrDefault<long>("SoftUpdateRewardDate", 0);
-        // The inventory is loaded again, because the reply to the login was sent before the reward was paid.
+        // Load the inventory again, because the reply to the login was sent before the reward was paid.
         BackendCalls.Send(server => server.Version_UpdateUserVersionDataAndCheckForReward(new() { userVersionData = userVersionData! }), _ =>
             PlayFabUtils.SendRequest(new GetInventoryRequest(), reply => Game.instance.inventoryManager.LoadInventoryData(reply.Inventory, reply.VirtualCurrency)));
         return rewardEndTime > 0 && Services.Current.Clock.UtcNow < DateTimeUtility.ConvertUTCMilliseconds(rewardEndTime);

@@ -20,7 +20,7 @@ public class SignInService
     /// <summary>Whether this machine's key opens no career at the backend.</summary>
     public bool HasNoCareerHere { get; set; }
 
-    /// <summary>Whether a token is needed only once: from then on, the machine's own key opens the career.</summary>
+    /// <summary>Whether a token is needed only for the first login. From then on, the machine's own key opens the career.</summary>
     public virtual bool IsTokenNeededOnce => false;
     public virtual string Title => Texts.FriendsAccount;
     public virtual string Name => Texts.WithFriendsAccount;
@@ -50,7 +50,7 @@ public sealed partial class PlayFabAccountManager
     /// <summary>Called when the player has logged in to, or out of, his friends account.</summary>
     public Action? onFacebookConnected, onFacebookDisconnected;
 
-    /// <summary>Whether the player has a choice between ways to log in at all.</summary>
+    /// <summary>Whether the player can choose between several ways to log in.</summary>
     public static bool HasLoginChoice => SignInService.Current.ShouldOfferChoice;
 
     public SecureAccountType GetSecureAccountType() =>
@@ -103,7 +103,9 @@ public sealed partial class PlayFabAccountManager
         });
     }
 
-    /// <summary>Links this machine's key to the career that was just opened, in place of the one that it opened before.</summary>
+    /// <summary>
+    /// Links this machine's key to the career that was just opened. The key no longer opens the machine's previous career.
+    /// </summary>
     private static void LinkMachineToCareer(PlayerLoginResponse response, PlayFabLoginHandler handler) =>
         PlayFabUtils.SendRequest(new LinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID(), Moves: true), _ => handler(response), error =>
         {
@@ -135,8 +137,8 @@ public sealed partial class PlayFabAccountManager
         Link(inOnSuccess, inOnFail, inOnCancel, () => RecoverFacebookAccount(_ => inOnSuccess?.Invoke(true), inOnFail, inOnCancel));
 
     /// <summary>
-    /// Gives the player a recovery key, or else links the career to an account,
-    /// which then opens it on any machine in place of this machine's key.
+    /// Gives the player a recovery key. If there are no such keys, links the career to an account that the player
+    /// logs in to: from then on, this account opens the career on any machine, and this machine's key doesn't.
     /// </summary>
     private void Link(Action<bool>? success, Action? fail, Action? cancel, Action onLinkedElsewhere)
     {
@@ -152,7 +154,8 @@ public sealed partial class PlayFabAccountManager
         {
             if (string.IsNullOrEmpty(token)) OnLoginCancelled();
             else PlayFabUtils.SendRequest(new LinkIdentityRequest(token),
-                // If this fails, this machine's key still opens the career, too, but the account is linked all the same.
+                // The account now opens the career, so unlink this machine's key. It
+                // does no harm if that fails: the key then opens the career as well.
                 _ => PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => OnLinked(), _ => OnLinked(), blocksInput: true),
                 error =>
                 {
@@ -188,7 +191,8 @@ public sealed partial class PlayFabAccountManager
 
     private void LogOut()
     {
-        // If the key has to be unlinked, that happens in turn after the waiting changes, and its reply ends the session.
+        // If this machine's key has to be unlinked, keep the order: that request has
+        // to come after all waiting changes, because its reply ends the session.
         PlayFabUtils.FlushQueuedRequests(inOrder: SignInService.Current.IsTokenNeededOnce);
         if (SignInService.Current.IsTokenNeededOnce) PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => EndSession(), blocksInput: true);
         else EndSession();

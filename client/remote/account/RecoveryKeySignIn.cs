@@ -13,8 +13,8 @@ public sealed class RecoveryKeySignIn : SignInService
     public override string FailureText => Texts.RecoverNothingFound;
 
     /// <summary>
-    /// False if this machine already has a career at the backend, if the
-    /// game has no window, or if new teams begin in the second series.
+    /// Whether to offer signing in with a recovery key. Not if this machine already has a career
+    /// at the backend, if the game has no window, or if new teams begin in the second series.
     /// </summary>
     public override bool ShouldOfferChoice => HasNoCareerHere && Services.Current is { HasWindow: true, ShouldStartInSecondSeries: false };
 
@@ -73,7 +73,7 @@ public sealed class RecoveryKeySignIn : SignInService
     {
         PlayFabUtils.SendRequest(new MakeRecoveryKeyRequest(), reply =>
         {
-            // The key is valid from now on, whether or not the player has written it down.
+            // Mark the career as secured at once, because the key is valid whether or not the player has written it down.
             App.instance.playfabAccountManager.TryGetPlayfabLoginData()!.Payload.Profile.Secured = true;
             Dialogs.GetDialog<RecoveryKeyDialogBox>()?.Show(reply.Key, onDone);
         }, blocksInput: true);

@@ -9,7 +9,8 @@ public sealed partial class UserDataManager
         playerLiveryId = GetDataOrDefault(PLAYER_LIVERY_ID, -1);
         if (playerLiveryId != -1)
         {
-            // At the first login, the catalogue of liveries may not be loaded yet. The studio reads the ID from the preferences when it opens.
+            // Store the livery's ID as well, because the catalogue of liveries may not be loaded yet at
+            // the first login. The car renderer reads the ID from the preferences when it is needed.
             Preferences.SetInt(CarRenderManager.PLAYER_LIVERY_PREF, playerLiveryId);
             renderer.SetPlayerLiveryLocal(renderer.GetLivery(playerLiveryId));
         }

@@ -29,7 +29,9 @@ public static class DriverContracts
     public static void ResetDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null, bool blocksInput = false) =>
         CallBackend(server => server.Driver_ResetContract(new() { DriverID = driver.itemId }), driver, _ => onFinished?.Invoke(), onFailed, blocksInput);
 
-    /// <summary>The tutorial step at which the player signs his first driver. While it is among the next steps, no driver refuses.</summary>
+    /// <summary>
+    /// The tutorial step at which the player signs his first driver. While this step is one of the next ten, no driver refuses.
+    /// </summary>
     public const int SigningTutorialStep = -1627436612;
     private const int TutorialStepsAhead = 10;
 

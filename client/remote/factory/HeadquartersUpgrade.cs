@@ -17,8 +17,9 @@ public static class HeadquartersUpgrade
     public static void FillApplicantSlot(int slot, Action? onFinished = null) => CallBackend(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = slot, EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), onFinished);
 
     /// <summary>
-    /// Call when a countdown in the factory has ended. Asks the backend, at most every three seconds, and refreshes the
-    /// page. Does nothing while a payment dialog is open or a reply is awaited, so that the player gets what he was shown.
+    /// Call when a countdown in the factory has ended. Asks the backend for the factory's new
+    /// state, at most every three seconds, and refreshes the page. Does nothing while a payment
+    /// dialog is open or a reply is awaited, so that the player gets what he was shown.
     /// </summary>
     public static void OnTimerExpired()
     {

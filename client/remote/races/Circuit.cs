@@ -9,7 +9,7 @@ public class Circuit : CircuitEntry, ICircuitSubject
     public Compound secondTyreOption => (Compound)T2;
     public Compound thirdTyreOption => (Compound)T3;
 
-    // The additional tyre compounds of this circuit, beside the usual three. Traits unlock them.
+    // The additional tyre compounds of this circuit, besides the usual three. Traits unlock them.
 
     public Compound fourthTyreOption => (ECircuit)CircuitEnum switch
     {
@@ -59,7 +59,7 @@ public class Circuit : CircuitEntry, ICircuitSubject
 /// <summary>The catalogue of circuits.</summary>
 public sealed class CircuitManager
 {
-    /// <summary>The asset "CircuitData", read into the client's own kind of circuit.</summary>
+    /// <summary>The content of the asset "CircuitData", with the client's own class for circuits.</summary>
     public class CircuitDataAsset
     {
         public List<Circuit> Circuits = [];

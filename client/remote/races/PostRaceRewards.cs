@@ -10,11 +10,12 @@ public static class PostRaceRewards
 
     private const int MaxTries = 30, Championship = 1, RaceWithFriends = 3, Event = 4, Tournament = 6;
 
-    /// <summary>Seconds to wait for a reply.</summary>
+    /// <summary>How many seconds to wait for a reply before giving up.</summary>
     private const float Timeout = 60;
 
     /// <summary>
-    /// The state of these requests in one run of the game. A restart creates a new one, which replies to old requests don't change.
+    /// The state of the requests for race rewards in one run of the game. A restart
+    /// creates a new object, so that late replies to the old requests change nothing.
     /// </summary>
     internal sealed class RewardRequests(Game game)
     {
@@ -29,7 +30,7 @@ public static class PostRaceRewards
         /// <summary>Whether the session has ended, so that there is no reply before the next login.</summary>
         public bool IsLoggedOut;
 
-        /// <summary>The result of a race that was settled while the game was closed or in an earlier run, and that the player hasn't seen.</summary>
+        /// <summary>The result of a race from an earlier run of the game that the player hasn't seen yet.</summary>
         public PostRaceProcessingResult? UnreadResult;
     }
 
@@ -71,7 +72,8 @@ public static class PostRaceRewards
     }
 
     /// <summary>
-    /// Call after the login, before the player is offered a refund of his entry fee, because a race that was driven to its end counts.
+    /// Call after the login: gets the result of a race that ended while the game was closed. Call it before the
+    /// player is offered a refund of his entry fee, because a race that was driven to its end isn't refunded.
     /// </summary>
     public static void OnLogin(LoginResponse login)
     {
@@ -83,7 +85,9 @@ public static class PostRaceRewards
 
     public static bool WasClosedBeforeResult => Current.WasClosedBeforeResult;
 
-    /// <summary>Sends the places of the player's cars in a guided race of the tutorial, because those races count, too.</summary>
+    /// <summary>
+    /// Sends the places of the player's cars in a tutorial race, so that the backend pays a reward for this race as well.
+    /// </summary>
     public static void SendTutorialSimRaceResults()
     {
         var result = new SinglePlayerResultRequest { SP = 1 };
@@ -115,16 +119,20 @@ public static class PostRaceRewards
     {
         var requests = Current;
         requests.mState = State.GettingResultState;
-        // A failed try does no harm, because WaitForResults tries again. Worn parts aren't reported here: that was done at the start.
+        // If this fails, WaitForResults tries again. Claim that parts have improved, so
+        // that no notification about worn parts appears: there was one after the login.
         BackendCalls.Send(server => server.PostRace_GetResultState(), result => OnGetPostRaceResultStateCallback((RaceResultState)result.State, hasImprovedParts: true),
             () => requests.mState = State.None,
             onError: error => (requests.mState, requests.IsLoggedOut) = (State.None, error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired));
     }
 
-    /// <summary>Also called at the start: a race may have ended after the game was closed.</summary>
+    /// <summary>
+    /// Handles the backend's reply on whether the last race has a result. Also called
+    /// after the login, because a race may have ended while the game was closed.
+    /// </summary>
     public static void OnGetPostRaceResultStateCallback(RaceResultState state, bool hasImprovedParts)
     {
-        // Starting the next race asks for the result, too, but it must be credited only once.
+        // Ignore this reply if the result is already being credited. Starting the next race asks for the result a second time.
         if (!Game.IsActive() || Current.mState == State.ProcessingResults) return;
         if (state == RaceResultState.Waiting) Current.mState = State.None;
         else if (state == RaceResultState.HasResult)
@@ -143,9 +151,9 @@ public static class PostRaceRewards
     /// <param name="onNoResult">Called if there is no result to show, or not yet.</param>
     public static void ShowPendingResult(Action onNoResult)
     {
-        // A result is being loaded, but the player was quicker than its notification on the home screen.
+        // A result is still being loaded or waits for the player on the home screen, so take him there.
         if (Current.mState == State.ProcessingResults || Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults)) GoHome();
-        // If the player lost the connection to a match, the computer went on driving for him, so there may be a result.
+        // Ask the backend whether there is a result. If the player lost the connection to a match, the computer went on driving for him.
         else BackendCalls.Send(server => server.PostRace_GetResultState(), result =>
         {
             if ((RaceResultState)result.State != RaceResultState.HasResult)
@@ -166,7 +174,8 @@ public static class PostRaceRewards
     public static void GetPostRaceStatsAndRewards()
     {
         if (!Game.IsActive() || Game.instance.titleDataManager == null) return;
-        // A friend's link may have led the player past the notification of the previous result. It counts all the same.
+        // Credit the rewards of the previous race first. The player may not have
+        // seen them yet, for example if he followed a friend's link into this race.
         if (Current.mPostRaceReward is { } unseenReward) CreditReward(Game.instance, unseenReward);
         if (Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.SingleCallPostRace)) ProcessInOneCall(Current);
         else ProcessInThreeCalls(Current);
@@ -196,7 +205,7 @@ public static class PostRaceRewards
         requests.mPostRaceReward = reward;
         requests.Game.player.playerChampionshipData.raceIndex = reward.RaceIndex;
         requests.Game.playerRank.hasFinishedRace = true;
-        // The home screen needs these counts before the player has looked at his result.
+        // Update the player's statistics at once, because the home screen needs them before he has looked at the result.
         requests.Game.playerRank.Count(RaceStatisticIncreases.GetIncreases(reward, requests.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == Championship));
         // Credit the money at once, because the player may earn or spend other money before he looks at his result.
         requests.Game.financeManager.ParsePlayerRewardResult(reward.Rewards);
@@ -210,7 +219,8 @@ public static class PostRaceRewards
         requests.Game.player.team.RefreshTraits();
     }
 
-    // Processes the result in three calls, one after the other, for a configuration without the single call.
+    // Some configurations have no server function that does everything in one
+    // call. Then the result is processed in three calls, one after the other.
 
     private static void ProcessInThreeCalls(RewardRequests requests) => CallBackend(requests, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(requests, rewards), () => ProcessDrivers(requests));
 
@@ -230,7 +240,7 @@ public static class PostRaceRewards
         var notification = PopupNotificationQueue.NotificationType.RaceResults;
         if (reward.DQ)
         {
-            // After a disqualification there is no result to show, only worn parts.
+            // After a disqualification there is no result to show, so only tell the player about worn parts.
             (requests.mPostRaceReward, notification) = (null, PopupNotificationQueue.NotificationType.WornParts);
         }
         if (!IsRacing) Notify(notification);
@@ -273,7 +283,8 @@ public static class PostRaceRewards
             {
                 secondsWithoutReply = 0;
                 yield return Wait.Seconds(1);
-                // The backend may have failed to save the result, for example because its disk was full. It ignores a result that it already has.
+                // Send the result again, because the backend may have failed to save it, for
+                // example because its disk was full. It ignores a result that it already has.
                 SendUnsentResult();
                 TryAndProcessRaceResults();
             }
@@ -287,7 +298,7 @@ public static class PostRaceRewards
 
     // ---- Crediting the rewards ----
 
-    /// <summary>Call when the player has seen the result of the race: credits the rest of it.</summary>
+    /// <summary>Call when the player has seen the result of the race: credits all rewards that he hasn't got yet.</summary>
     public static void ProcessRewards()
     {
         var (game, reward) = (Game.instance, Current.mPostRaceReward);
@@ -296,7 +307,7 @@ public static class PostRaceRewards
         Current.UnreadResult = null;
         game.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceResults);
         if (reward != null) CreditReward(game, reward);
-        // If the player was called to a tournament race in the meantime, this result was shown first. Now he enters that race.
+        // If the player was called to a tournament race in the meantime, he had to see this result first. Now he enters that race.
         game.raceQueueManager.EnterTournamentRaceIfDue();
     }
 

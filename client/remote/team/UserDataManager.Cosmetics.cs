@@ -4,7 +4,10 @@ using Career;
 /// <summary>The cosmetic items that the player owns, and those that he has chosen.</summary>
 public sealed partial class UserDataManager
 {
-    /// <summary>The names of the types, in the order of <see cref="CosmeticType"/>. They are the keys of the owned and the chosen items.</summary>
+    /// <summary>
+    /// The names of the types of cosmetic items, in the order of
+    /// <see cref="CosmeticType"/>. Owned and chosen items are stored under these names.
+    /// </summary>
     public static readonly string[] itemTypes = ["logo", "logobackground", "livery", "cardbacking", "banner", "motto"];
 
     private static readonly (string Key, CosmeticType Type)[] OwnedItemKeys =
@@ -36,7 +39,7 @@ public sealed partial class UserDataManager
         playerSelectedCosmetics = StarterCosmetics.InitialSelection;
     }
 
-    /// <param name="inData">The choice of another player; null for the player's own.</param>
+    /// <param name="inData">The items that another player has chosen; null for the player's own.</param>
     public string GetCosmeticDataID(CosmeticType inType, Dictionary<string, string>? inData = null) =>
         (inData ?? playerSelectedCosmetics).GetValueOrDefault(Name(inType), "");
 

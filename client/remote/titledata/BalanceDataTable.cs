@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// The named balance values of the remote configuration. Loading fails if any is missing,
-/// because the game would otherwise fail much later, where the reason would be hard to find.
+/// The balancing values of the remote configuration that have a name. Loading fails if any is
+/// missing, because the game would otherwise fail much later, where the reason would be hard to find.
 /// </summary>
 public sealed class BalanceDataTable(TitleDataManager title)
 {

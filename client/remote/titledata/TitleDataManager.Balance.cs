@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Balance values that depend on a driver's overall rating, and the tables for the rules of the career.</summary>
+/// <summary>Balancing values that depend on a driver's overall rating, and the tables for the rules of the career.</summary>
 public sealed partial class TitleDataManager
 {
     public const int MIN_BALANCE_LOOKUP_OVR = TitleBalanceDataAsset.MIN_BALANCE_LOOKUP_OVR;
@@ -8,7 +8,7 @@ public sealed partial class TitleDataManager
     private TitleBalanceDataAsset? mBalanceData;
     private CareerContent? mCareerContent;
 
-    /// <summary>The balance tables of this game, for the rules that game and backend share.</summary>
+    /// <summary>The balancing tables of this game, for the rules that game and backend share.</summary>
     public CareerContent career => mCareerContent ??= new(new GameCareerTables(this));
 
     public void OnAssetBundlesLoaded()
@@ -45,7 +45,9 @@ public sealed partial class TitleDataManager
 
     private static int At(int[]? values, int index) => values != null && (uint)index < (uint)values.Length ? values[index] : -1;
 
-    /// <summary>Reads balance tables from the asset bundles if they ship with the game, and otherwise from the remote configuration.</summary>
+    /// <summary>
+    /// Reads balancing tables from the asset bundles if they ship with the game, and otherwise from the remote configuration.
+    /// </summary>
     private sealed class GameCareerTables(TitleDataManager title) : ICareerTables
     {
         public T Read<T>(string name) where T : class => name.Split('/') switch

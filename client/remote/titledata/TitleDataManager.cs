@@ -80,7 +80,7 @@ public sealed partial class TitleDataManager : RemoteCache
         if (HasCachedKey(DAILY_REWARD_INDEX))
         {
             mDailyRewardIndex = Number(DAILY_REWARD_INDEX);
-            // Store when the day began, because it may be over by now.
+            // Store when this day began, not the current time: the day may already be over.
             mDailyRewardIndexServerTimestamp = CareerCalendar.DayStart(mDailyRewardIndex);
         }
         ReadIfCached(FEATURE_TOGGLE, ref mFeatureToggle);
@@ -176,7 +176,7 @@ public sealed partial class TitleDataManager : RemoteCache
 
     public List<RealWorldTemporaryTrait>? GetRealWorldTemporaryTraits(DriverInventoryItem driver) => mRealWorldTraits?.GetValueOrDefault(driver.itemId);
 
-    /// <param name="race">The guided race, counted from 1.</param>
+    /// <param name="race">The number of the tutorial race, counted from 1.</param>
     /// <exception cref="ArgumentException">There are fewer teams than the race needs.</exception>
     public List<TutorialSimTeamData> GetTutorialSimTeams(int race) => (mTutorialSimTeams ?? []).GetRange(TutorialOpponentCount * (race - 1), TutorialOpponentCount);
 }

@@ -42,7 +42,8 @@ public abstract class CameraBehaviour : Component
     public virtual void ClearReferences() { }
 
     /// <summary>
-    /// Updates where the camera should be. Called in each frame right before the camera goes there, so that it is never a frame late.
+    /// Updates the position and direction that the camera should have. Called in each frame,
+    /// right before the camera is moved there, so that the camera is never one frame late.
     /// </summary>
     public virtual void MoveCamera() { }
 
@@ -63,17 +64,23 @@ public abstract class CameraBehaviour : Component
         outRadialHeight = inMinimumBaseline > inPreferredHeight / slope ? slope * inMinimumBaseline : inPreferredHeight;
     }
 
-    /// <summary>Fits the field of view to the window, in degrees: a narrow one shows more above and below, not less at the sides.</summary>
+    /// <summary>
+    /// Adapts a vertical field of view, in degrees, to the shape of the window.
+    /// A narrow window shows more above and below, instead of less at the sides.
+    /// </summary>
     public static float FitToWindow(float fov, Camera camera) =>
         360 / MathF.PI * MathF.Atan(MathF.Tan(fov * MathF.PI / 360) * Math.Max(1, defaultAspect / camera.AspectRatio));
 
     /// <summary>
-    /// The share of the remaining distance that a camera moves in this frame. The parameter is
-    /// that share at 30 frames per second; at other frame rates the movement takes equally long.
+    /// The share of the remaining distance that a camera moves in this frame. It
+    /// depends on the frame rate, so that the movement always takes equally long.
     /// </summary>
     public static float GetFrameShare(float shareAt30Fps) => 1 - MathF.Pow(1 - shareAt30Fps, Clock.SmoothDelta * 30);
 
-    /// <summary>Radians a second by which a drag turns the camera, whatever the size of the window.</summary>
+    /// <summary>
+    /// How fast a drag turns the camera, in radians per second. A drag across
+    /// the whole window turns it by the same angle in windows of any size.
+    /// </summary>
     protected static float GetOrbitSpeed(Vector2 drag, float modifier) => drag.X * modifier * 538 * MathF.Tau / (World.Current.Width * 180f) / Clock.Delta;
     protected static float GetPitchSpeed(Vector2 drag, float modifier) => drag.Y * modifier * -720 / World.Current.Height / Clock.Delta;
 

@@ -1,13 +1,14 @@
 using System.Numerics;
 
 /// <summary>
-/// A camera position and the point that it looks at, for views that don't circle the followed car.
-/// In each frame, each kind of shot may provide one, or null if the normal view should be used.
+/// A special view that replaces the usual one for a while, for example at the
+/// finish line: the position of the camera, and the point that it looks at.
 /// </summary>
 internal readonly record struct CameraShot(Vector3 Position, Vector3 LookAt, float FieldOfView = CarLockCameraBehaviour.defaultFov);
 
 /// <summary>
-/// The shots at the start, unless the player moves the camera: along the grid, then from behind his car until the lights have gone out.
+/// The views at the start: first along the grid, then from behind the followed
+/// car until the race is on. They end early if the player moves the camera.
 /// </summary>
 internal sealed class OpeningShot
 {
@@ -39,15 +40,15 @@ internal sealed class OpeningShot
     }
 
     /// <summary>
-    /// Looks at a point 40 m ahead, because the sun's shadows are only drawn round that point. They are
-    /// needed for the cars in front of the camera, not for the followed car at the end of the grid.
+    /// Creates a view whose focus is 40 m in front of the camera. The sun's shadows are
+    /// only drawn round the focus, and have to reach the cars in front of the camera.
     /// </summary>
     private static CameraShot CreateShot(Vector3 position, Vector3 lookAtPoint, float fov) => new(position, position + Vector3.Normalize(lookAtPoint - position) * 40, fov);
 }
 
 /// <summary>
 /// Keeps the camera in the pit lane while a car that is out of the race
-/// drives into its garage: behind the car there would be nothing but walls.
+/// drives into its garage. A camera behind the car would only show walls.
 /// </summary>
 internal static class GarageShot
 {
@@ -58,7 +59,7 @@ internal static class GarageShot
             || !(car.vehicleData.isRetired || car.vehicleData.isEliminated) || Game.instance.sessionManager.circuit?.road is not { } road) return null;
         var (position, target) = (camera.Node.Transform.Position, camera.targetPosition);
         if (road.Distance(new(target.X, target.Z), out var nearestIndex) < PitLane.BoxOffset) return null;
-        // In online races, a car that drops out is moved straight to its garage, which can be far away.
+        // In online races, a car that drops out is moved straight to its garage. If that is far away, the camera jumps there.
         if (Vector3.Distance(position, target) > maxDistance)
         {
             position = road.At(nearestIndex - 2, road.Venue.Pits.Sign * PitLane.LaneOffset, 3.5f);
@@ -76,7 +77,10 @@ internal sealed class FinishShot
 {
     private RacingVehicle? mFinishing;
 
-    /// <summary>The car at whose finish the player moved the camera himself, so that this shot isn't shown for it.</summary>
+    /// <summary>
+    /// The car during whose finish the player moved the camera himself.
+    /// The view of the finish line isn't shown for this car again.
+    /// </summary>
     private RacingVehicle? mSkippedCar;
     private double mStayEndTime;
     private float mDriftSeconds;
@@ -94,12 +98,12 @@ internal sealed class FinishShot
         }
         if (car != mFinishing)
         {
-            // Jump to the finish line without a flight, which would only show walls and trees.
+            // Jump to the finish line, because a flight there would only show walls and trees.
             camera.SetTransitioning(0);
-            // If the player goes back to a car that has already finished, it is shown for a while, too.
+            // Stay at the finish line for a while, even if the player has chosen a car that finished long ago.
             mStayEndTime = Clock.Time + staySeconds;
         }
-        // Remembers the car: after the line it is no longer on its last metres, although its finish may not be reported yet.
+        // Remember the car, because its finish may only be reported a moment after it has crossed the line.
         mFinishing = car;
         mDriftSeconds += Clock.Delta;
         if (car.vehicleData.hasSeenChequeredFlag && Clock.Time > mStayEndTime && car.driver.IsPlayersDriver()) SwitchToTeamMate(road);
@@ -111,9 +115,11 @@ internal sealed class FinishShot
     {
         const float metresNearFinish = 1200, progressAfterFinish = 0.2f;
         var teamMate = Game.instance.vehicleManager.GetPlayerVehicles().FirstOrDefault(static car => car.vehicleData is { hasSeenChequeredFlag: false, isRetired: false });
-        // Just after the line, the team-mate may have finished as well: in online races that is reported a moment later.
+        // A team-mate who has just crossed the line may have finished, too,
+        // because online races report a finish a moment later. Don't follow him.
         if (teamMate == null || teamMate.pathController.GetDistanceAlongTrackPath01() < progressAfterFinish) return;
-        // If the team-mate is close to the line, wait for him there. The camera would have to come back as soon as it reached him.
+        // If the team-mate is about to finish, wait for him at the line.
+        // A camera that flew to him would have to come back at once.
         var isArriving = IsOnLastMetres(teamMate, road);
         if (isArriving) mFinishing = teamMate;
         if (isArriving || !IsOnLastMetres(teamMate, road, metresNearFinish)) App.instance.sessionCameraManager.SetTarget(teamMate, !isArriving);
@@ -123,10 +129,11 @@ internal sealed class FinishShot
     {
         var session = Game.instance.sessionManager;
         if (car.vehicleData.currentLap < session.lapCount - 1 || !car.vehicleData.hasCrossedStartLine || car.pathController.currentPathType != PathController.PathType.Track) return false;
-        // In online races the last lap is counted some metres before the line.
+        // A car in the first half of a lap isn't near the finish. Check this first,
+        // because online races already count the last lap some metres before the line.
         if (car.pathController.GetDistanceAlongTrackPath01() < .5f) return false;
-        // Use the car's reported position. The car on screen is a moment behind, so
-        // the end of the last lap but one would be mistaken for the finish.
+        // Use the position that the race reports. The car on screen is a moment behind: when
+        // its last lap begins, it is still seen before the line, as if it were about to finish.
         track.Distance(new(car.position.x, car.position.z), out var nearestIndex);
         return nearestIndex >= 0 && track.GetPositionAlongLap(nearestIndex) is < 0 and var distanceToLine && distanceToLine > -last;
     }

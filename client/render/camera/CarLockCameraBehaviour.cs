@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>Circles the followed car, as near and as steep as the player likes.</summary>
+/// <summary>Shows the followed car from the distance, direction and height that the player chooses.</summary>
 public sealed class CarLockCameraBehaviour : CameraBehaviour
 {
     /// <summary>
@@ -12,7 +12,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     internal const float defaultFov = 48;
     private const float startingZoomNormalized = 0, iconZoomThreshold = 0.25f, ManualViewSeconds = 4;
 
-    // Low enough that horizon, stands and sky come into view near the car.
+    // How steeply the camera may look down, in degrees. Near the car it can
+    // be so low that the horizon, the stands and the sky come into view.
     public float minPitchAtMinZoom = 9, maxPitchAtMinZoom = 60, minPitchAtMaxZoom = 80, maxPitchAtMaxZoom = 90;
 
     /// <summary>
@@ -27,7 +28,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, mExtraPitch, mTurnSpeed, mExtraPitchSpeed, zoomMaxLimit = 500;
     private int mCurrentSpeed;
 
-    /// <summary>Whether buildings hide the car or soon will; also set in the pits.</summary>
+    /// <summary>Whether buildings hide the car, or will hide it soon. Also true while the car is in the pits.</summary>
     private bool mIsViewBlocked;
 
     /// <summary>Until this time, the view isn't turned away from buildings automatically, because the player has just moved it.</summary>
@@ -87,7 +88,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         if (mCurrentLookBias != LookBias.None) return;
         SkipShots();
-        // The further away the camera is, the longer its steps, or one turn of the mouse wheel wouldn't be enough to show the whole track.
+        // Zoom faster from further away. Otherwise one turn of the mouse wheel wouldn't be enough to show the whole track.
         mZoomSpeed += inPinch * mZoomSpeedModifier * mCurrentZoom * 0.0025f;
         if (inPinch > 0 && mCurrentZoom == GetMaxZoom()) App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.Static);
     }
@@ -102,14 +103,16 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         }
         if (lookAtPoint != null)
         {
-            // After the shots at the start the camera follows behind the car, after others it returns to its former angle.
+            // After the views at the start, the camera moves behind the car.
+            // After other special views, it returns to its previous angle.
             var isStart = OpeningShot.SecondsOnGrid != null;
             if (isStart) PlaceBehindCar();
             mCameraController.SetTransitioning(isStart ? 2 : 1);
         }
         (lookAtPoint, mFov) = (null, defaultFov);
         var delta = Clock.SmoothDelta;
-        // Only the player changes the stored pitch. High above the track the view is steeper, but only while the camera is there.
+        // Only the player changes the stored pitch. High above the track
+        // the camera looks down more steeply, but this isn't stored.
         if (MathF.Abs(mPitchSpeed) > 0.1f) mCurrentPitch = Math.Clamp(mCurrentPitch + mPitchSpeed * Clock.Delta, GetMinPitch(), GetMaxPitch());
         mCurrentZoom += mZoomSpeed * delta;
         mCurrentAngle += mOrbitSpeed * Clock.Delta;
@@ -128,8 +131,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     }
 
     /// <summary>
-    /// Turns the view to where more can be seen: to a fight, the road ahead, or
-    /// the open side of buildings. It does so gently, however fast things change.
+    /// Turns the view smoothly to where the most can be seen: towards a
+    /// fight, along the road, or away from buildings that hide the car.
     /// </summary>
     private void TurnToBestView(float delta)
     {
@@ -178,8 +181,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mIsViewBlocked = false;
         if (pitch < maxPitch && Game.IsActive() && Game.instance.sessionManager.circuit?.visual is { } circuit)
         {
-            // The camera rises early enough to see the car over the next garages and walls, which it can reach within a few frames.
-            // In the pits, it only has to see the car over the garages right beside it, and over the heads of its crew.
+            // Also check the garages and walls ahead of the car, because it reaches them within a few frames. In the
+            // pits, the camera only has to see the car over the garages right beside it, and over the heads of its crew.
             var (pitchOverBuildings, ahead) = (0f, mCameraController.target?.Transform.Forward ?? default);
             var isInPits = mCameraController.vehicle?.pathController.currentPathType is PathController.PathType.PitlaneEntry or PathController.PathType.Pitlane
                 or PathController.PathType.PitboxEntry or PathController.PathType.PitboxExit;
@@ -200,8 +203,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     }
 
     /// <summary>
-    /// How steeply the camera has to look down on the followed car, in degrees, to see it over the cars in between. If a car is right
-    /// beside it, seeing its upper half is enough: a steeper view would hide the road ahead during every overtake.
+    /// How steeply the camera has to look down, in degrees, to see the followed car over the
+    /// cars in between. If another car is right beside the followed one, seeing its upper
+    /// half is enough. A steeper view would hide the road ahead during every overtake.
     /// </summary>
     private float GetPitchOverCars(float x, float z)
     {
@@ -244,8 +248,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private void ChangeLookBias(LookBias inBias)
     {
-        // The panel with the start lights closes as the cars drive off, and changes
-        // nothing here: during a transition the camera would fall behind them.
+        // If nothing changes, don't start a transition. Otherwise the camera would fall behind
+        // the cars at the start of the race, when the panel with the start lights closes.
         if (inBias == mCurrentLookBias) return;
         mCurrentLookBias = inBias;
         imageShift = GetImageShift(inBias);
@@ -254,8 +258,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     public override void OnActiveBehaviour()
     {
-        // The direction of the view from above isn't used here, because it only suits the
-        // map. When the camera returns to the car, it shows it from the same side as before.
+        // The camera returns to its previous angle to the car. It doesn't keep
+        // the direction of the view from above, which only suits the map.
         mZoomSpeed = 0;
         autoCameraRotation = false;
         MoveCamera();

@@ -14,7 +14,7 @@ public sealed class CircuitCameraSettings : Component
     public bool hasStaticCamera => staticCamerasPerLayout.Length > 0;
     public bool hasDiorammaCamera => dioramaCamera != null;
 
-    /// <summary>Places the views so that they show the track well, whatever its outline.</summary>
+    /// <summary>Creates the cameras of all views, and places them so that they show the track well, whatever its shape.</summary>
     public void CreateViews(TrackProfile track, int layout = 0)
     {
         foreach (var view in Node.Children.ToArray())
@@ -83,7 +83,8 @@ public sealed class CircuitCameraSettings : Component
         var (up, ahead) = (Vector3.Cross(right, -back), Vector3.Normalize(new(-back.X, 0, -back.Z)));
         var (lookAtPoint, distance) = (centre, size);
 
-        // Near parts look larger, so the middle and the distance depend on each other and have to be approximated step by step.
+        // Near parts of the track look larger, so the middle and the distance
+        // depend on each other and have to be approximated step by step.
         for (var i = 0; i < 12; i++)
         {
             var (low, high) = (new Vector2(float.MaxValue), new Vector2(float.MinValue));
@@ -107,7 +108,9 @@ public sealed class CircuitCameraSettings : Component
         return node;
     }
 
-    /// <summary>A camera that never draws itself: the race camera takes its place.</summary>
+    /// <summary>
+    /// Creates a camera that only stores a view. It never draws anything: the race camera moves to its position instead.
+    /// </summary>
     private Camera CreateCamera(string name, Vector3 lookAtPoint, Vector3 from)
     {
         var node = new Node(name, Node, active: false);
@@ -155,7 +158,7 @@ public sealed class CircuitCameraSettings : Component
 /// <summary>Flies round the track again and again, at varying height. When it is shown again, it continues from where it was.</summary>
 public sealed class TrackTour : Component
 {
-    /// <summary>Metres a second.</summary>
+    /// <summary>The speed of the flight, in metres per second.</summary>
     private const float Speed = 75;
 
     public TrackProfile Track = null!;

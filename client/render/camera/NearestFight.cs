@@ -1,17 +1,14 @@
 using System.Numerics;
 
-/// <summary>
-/// Finds the car with which the followed car is fighting, and from where a camera sees both:
-/// with the rival behind the followed car, and a little beside it.
-/// </summary>
+/// <summary>Finds the rival that the followed car is fighting with, and the direction from which a camera sees both cars.</summary>
 internal sealed class NearestFight
 {
-    // Metres along the road.
+    // A rival can be at most this many metres ahead or behind, measured along the road.
     private const float ahead = 75, behind = 55;
 
     /// <summary>
-    /// Seconds that the camera waits before it turns from a fight ahead to one behind, or back:
-    /// a rival who has just been overtaken is behind the car, but the next one is soon ahead.
+    /// How many seconds the camera waits before it turns from a fight ahead to a fight behind, or back. After
+    /// overtaking a rival, the car often reaches the next one soon, so that the camera needn't turn at all.
     /// </summary>
     private const float switchSeconds = 3;
 
@@ -30,10 +27,14 @@ internal sealed class NearestFight
         MoveLookOffset(default, delta);
     }
 
-    /// <summary>How far the orbit has to turn to show the fight; without one, the road ahead.</summary>
+    /// <summary>
+    /// How far the camera has to turn round the followed car to show
+    /// the fight, in radians. Without a fight, it shows the road ahead.
+    /// </summary>
     public float Off(float angle, Vehicle car, TrackProfile road, float delta)
     {
-        // Radians beside the line along the road, and how far off the camera may be before it moves.
+        // The camera should stand this many radians beside the direction of
+        // the road. It only turns if it is off by more than the second value.
         const float sideAngle = 0.46f, patience = 0.12f, maxOffset = 1.8f;
         var (carAhead, carBehind) = (FindNearestCar(car, road, 1, ahead), FindNearestCar(car, road, -1, behind));
         mOtherSideSeconds = (carAhead == null && carBehind != null) == mIsLookingBack ? 0 : mOtherSideSeconds + delta;
@@ -57,8 +58,8 @@ internal sealed class NearestFight
         car.visualVehicle?.trackDistance is { } distance ? road.GeneralDirection[road.Wrap((int)(distance / road.Spacing))] : MathF.Atan2(car.visualTransform.Forward.X, car.visualTransform.Forward.Z);
 
     /// <summary>
-    /// The nearest car ahead or behind, measured along the road: one just beyond the
-    /// barrier, on another part of the lap, is no rival. Null if none is within reach.
+    /// The nearest car ahead or behind; null if none is near enough. The distance is measured
+    /// along the road, because a car beyond the barrier, on another part of the lap, is no rival.
     /// </summary>
     private static Vehicle? FindNearestCar(Vehicle car, TrackProfile road, int side, float maxDistance)
     {

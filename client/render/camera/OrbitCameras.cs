@@ -5,7 +5,10 @@ public class DioramaCameraBehaviour : CameraBehaviour
 {
     public float minZoom = 0.9f, maxZoom = 1.1f, minPhi = -10, maxPhi = 5;
 
-    /// <summary>Radians a second, seconds until it starts by itself, seconds until it is at full speed.</summary>
+    /// <summary>
+    /// The speed in radians per second, the seconds without input after which the
+    /// camera starts to turn by itself, and the seconds until it turns at full speed.
+    /// </summary>
     public float autoRotationSpeed = 0.03f, timeToWaitBeforeAutoScroll = 3, spinUpTime = 2;
     public float zoomSpeedModifier = 10;
 
@@ -170,7 +173,7 @@ public sealed class HelicopterCameraBehaviour : CameraBehaviour
 /// <summary>Turns slowly round the circuit while the cars qualify.</summary>
 public sealed class QualifyCameraBehaviour : CameraBehaviour
 {
-    /// <summary>Degrees a second.</summary>
+    /// <summary>How fast the camera turns, in degrees per second.</summary>
     public float rotationSpeed = 0.1f;
 
     private float mAngle;

@@ -10,7 +10,7 @@ public sealed class SessionCameraController : Component
     /// <summary>The purpose for which a page switches the camera on.</summary>
     public enum Usage { TrackTour, TrackOverview, Race, Qualify, QualifyResults }
 
-    /// <summary>Cars are drawn larger from far away.</summary>
+    /// <summary>How much larger cars are drawn when the camera is far away, so that they stay visible.</summary>
     public struct CarScalingParameters
     {
         public float minScale, maxScale, minZoomToScale, maxZoomToScale;
@@ -42,8 +42,8 @@ public sealed class SessionCameraController : Component
     public Node? target => mTarget.IsAlive() ? mTarget : null;
 
     /// <summary>
-    /// The followed car without its latest moves to the side, which cameras
-    /// follow more slowly; the middle of the track if there is no car.
+    /// The position of the followed car, without its latest moves to the side,
+    /// which cameras follow more slowly. Without a car, the middle of the track.
     /// </summary>
     public Vector3 targetPosition => target is { } followedCar ? followedCar.Transform.Position - (mVehicle?.visualVehicle?.steering.swerve ?? default) : mWorldOriginStatic;
     public Node? previousTarget => mPreviousTarget;
@@ -158,11 +158,11 @@ public sealed class SessionCameraController : Component
         var (cameraPosition, to) = (Node.Transform.Position, target!.Transform.Position);
         var offset = new Vector3(cameraPosition.X - to.X, 0, cameraPosition.Z - to.Z);
         var length = offset.Length();
-        // Short flights are left as they are if the car is ahead and drives the
-        // same way. Otherwise the camera would fly over it and turn round twice.
+        // Leave a short flight of the camera as it is if the car is in front of the camera and drives
+        // away from it. In other cases the camera would fly over the car and turn round twice.
         bool IsDrivingAhead(Transform of) => Vector3.Dot(of.Forward, -offset) > ahead * length;
         if (length < besideDistance || length < maxShortFlight && IsDrivingAhead(Node.Transform) && IsDrivingAhead(target.Transform)) return;
-        // Starts on the side where the camera will stay, or it would turn round over the car.
+        // Begin on the side of the car where the camera will stay. Otherwise it would turn round above the car.
         var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).PlaceBehindCar() : Vector3.Normalize(offset);
         Node.Transform.Position = to + from * back + new Vector3(0, height, 0);
         Node.Transform.LookAt(to);
@@ -243,7 +243,8 @@ public sealed class SessionCameraController : Component
         var (position, fov, imageShift) = (behaviour.position, CameraBehaviour.FitToWindow(behaviour.fov, mCamera), behaviour.imageShift);
         var rotation = behaviour.autoCameraRotation && focusPoint != position ? Angles.GetLookRotation(focusPoint - position) : behaviour.rotation;
         var from = transform.Position + GetTargetMovement();
-        // A camera that was off starts in place, without a flight: its car may have driven on meanwhile, or be another one.
+        // If the camera was off, it starts at its new position without a flight,
+        // because the followed car may have driven on meanwhile, or may be another one.
         if (wasOff) (mIsTransitioning, from, transform.Rotation) = (false, position, rotation);
 
         if (mIsTransitioning)
@@ -256,7 +257,7 @@ public sealed class SessionCameraController : Component
             var extraHeight = IsFollowingCar && mIsTransitioning ? GetFlightHeight(from, position) * share : 0;
             position = MoveTowards(from, position, focusPoint, share) + new Vector3(0, extraHeight, 0);
             if (IsLookingAtCar) rotation = TurnTowardsTarget(position, focusPoint, rotation);
-            // The car moves meanwhile, so the camera turns towards it all the way, not only at the end.
+            // Turn towards the car during the whole flight, not only at its end, because the car keeps moving.
             rotation = Quaternion.Slerp(transform.Rotation, rotation, Math.Max(turnShare, CameraBehaviour.GetFrameShare(0.45f * t)));
             fov = float.Lerp(mCamera.FieldOfView, fov, share);
             imageShift = Vector2.Lerp(mCamera.Shift, imageShift, share);
@@ -308,7 +309,7 @@ public sealed class SessionCameraController : Component
     private Vector3 GetTargetMovement()
     {
         var offset = (IsFollowingCar || mIsTransitioning && IsLookingAtCar) && target == mLastFrameTarget ? targetPosition - mLastFrameTargetPosition : default;
-        // Also remembered while the camera stands still and looks at something else, so that it can move along at once afterwards.
+        // Remember this even while the camera looks at something else, so that it can follow the car at once afterwards.
         (mLastFrameTarget, mLastFrameTargetPosition) = (target, targetPosition);
         return offset;
     }
@@ -328,7 +329,7 @@ public sealed class SessionCameraController : Component
         var (remainingDistance, distance) = (Vector3.Distance(position, mCameraBehaviour[(int)mBehaviour].position), Vector3.Distance(position, focusPoint));
         var share = Math.Clamp(remainingDistance / Math.Max(1, distance), 0, 1);
         if (focusPoint == position) return finalRotation;
-        // But the camera doesn't turn round for a car that it is already beside.
+        // Don't turn round for a car that is already beside the camera.
         if (IsFollowingCar && distance < besideDistance) share *= Math.Clamp(2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, finalRotation), Vector3.Normalize(focusPoint - position)), 0, 1);
         return Quaternion.Slerp(finalRotation, Angles.GetLookRotation(focusPoint - position), share);
     }

@@ -2,7 +2,10 @@ using System.Globalization;
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The surface of a car body. A table gives cross-sections of one half of the car; in between they are interpolated.</summary>
+/// <summary>
+/// The curved surface of a car body. A table holds cross-sections of
+/// one half of the car, and the surface between them is interpolated.
+/// </summary>
 internal sealed class BodySurface
 {
     private readonly float[] _rowPositions;
@@ -102,7 +105,9 @@ internal sealed class BodySurface
     }
 }
 
-/// <summary>Builds the mesh of a car, whose nose points to -z. Parts that the livery paints get texture coordinates on its sheet.</summary>
+/// <summary>
+/// Builds the mesh of a car, whose nose points to -z. Parts that the livery paints get positions in the livery's texture.
+/// </summary>
 internal sealed class CarMeshBuilder(int level)
 {
     public readonly MeshBuilder Builder = new();
@@ -144,7 +149,10 @@ internal sealed class CarMeshBuilder(int level)
     }
 
     /// <summary>Adds both halves of a surface, with wheel arches cut into its lower edge.</summary>
-    /// <param name="chooseMaterial">Chooses the material before each cell is added, by its position along the car and its column.</param>
+    /// <param name="chooseMaterial">
+    /// Called before each cell of the mesh is added, with the cell's position
+    /// along the car and its column, to choose the material of the cell.
+    /// </param>
     /// <param name="isBackOpen">Whether the back stays open, to be closed by <see cref="AddTail"/>.</param>
     public void AddSkin(BodySurface surface, (float Z, float Radius)[] wheelArches, Action<float, float>? chooseMaterial = null, bool isBackOpen = false)
     {
@@ -155,7 +163,7 @@ internal sealed class CarMeshBuilder(int level)
             rings.RemoveAll(ring => MathF.Abs(ring - z) < radius + 0.02f && ring != surface.Front && ring != surface.Back);
             var steps = Level switch { 0 => 12, 1 => 8, _ => 4 };
             for (var i = 0; i <= steps; i++) rings.Add(z - radius * MathF.Cos(MathF.PI * i / steps));
-            // Another ring right beside each end of the arch lets the flank end upright there.
+            // Add another ring right beside each end of the arch, so that the edge of the arch is upright.
             rings.Add(z - radius - 0.004f);
             rings.Add(z + radius + 0.004f);
         }
@@ -183,7 +191,7 @@ internal sealed class CarMeshBuilder(int level)
                     Vector3 At(int r, int k) => new(grid[r][k].X * side, grid[r][k].Y, rings[r]);
                 }
 
-        // Front and back are closed towards the middle.
+        // Close the front and the back of the body.
         foreach (var (row, isBack) in isBackOpen ? [(0, false)] : new[] { (0, false), (rings.Count - 1, true) })
             for (var column = 0; column + 1 < columns; column++)
             {
@@ -203,7 +211,9 @@ internal sealed class CarMeshBuilder(int level)
         UsePaint();
     }
 
-    /// <summary>Lifts the sill over the wheel; the flank keeps its width.</summary>
+    /// <summary>
+    /// Raises the lower edge of a cross-section to this height, to make room for a wheel. The width stays the same.
+    /// </summary>
     private static Vector2[] RaiseSill(Vector2[] section, float height)
     {
         var raisedSection = (Vector2[])section.Clone();
@@ -246,11 +256,14 @@ internal sealed class CarMeshBuilder(int level)
     /// Closes the back of a body with a grid of cells that is bent round the corners.
     /// </summary>
     /// <param name="rows">
-    /// From below: the height of each row, as a share of the whole height or, below
-    /// the sill, in negative metres; and how far the row stands out, in metres.
+    /// The rows of the grid, from bottom to top. <c>Share</c> is the height of a row
+    /// as a share of the body's height, or, for rows below the body, a negative
+    /// distance in metres. <c>Out</c> is how many metres the row stands out backward.
     /// </param>
-    /// <param name="columns">From the middle outward, as shares of the width.</param>
-    /// <param name="chooseMaterial">Chooses the material before the cell in this row and column is added.</param>
+    /// <param name="columns">
+    /// The positions of the columns as shares of half the body's width, from the middle of the car outward.
+    /// </param>
+    /// <param name="chooseMaterial">Called with a row and a column before that cell is added, to choose its material.</param>
     public void AddTail(BodySurface surface, (float Share, float Out)[] rows, float[] columns, Action<int, int> chooseMaterial)
     {
         var outline = surface.GetCrossSection(surface.Back, 4);
@@ -307,7 +320,7 @@ internal sealed class CarMeshBuilder(int level)
         return this;
     }
 
-    /// <summary>Puts a lettered part of the livery's sheet on the back of the car.</summary>
+    /// <summary>Shows a part of the livery's texture on the back of the car, for example the one with the car's number.</summary>
     public void AddLettering(SKRect sheetArea, float y, float z, float width, float height)
     {
         UsePaint(0.5f);
@@ -345,7 +358,7 @@ internal sealed class CarMeshBuilder(int level)
         return this;
     }
 
-    /// <summary>Adds a box, given by its centre and half of each edge.</summary>
+    /// <summary>Adds a box. The three vectors lead from its centre to the middles of three of its sides.</summary>
     public void AddPlate(Vector3 centre, Vector3 x, Vector3 y, Vector3 z)
     {
         if (Vector3.Dot(Vector3.Cross(x, y), z) < 0) x = -x;
@@ -364,10 +377,11 @@ internal sealed class CarMeshBuilder(int level)
         }
     }
 
-    /// <summary>A flat panel along the car on both sides, cut to an outline of (z, y) points that goes round from the front.</summary>
+    /// <summary>Adds a flat, upright panel to each side of the car. Its outline is a list of points (z, y).</summary>
     public CarMeshBuilder Panel(float x, float thickness, params (float Z, float Y)[] outline)
     {
-        // The outline may be given in either direction. Turn it if necessary, or the panel would be inside out.
+        // The points of the outline may be in either order. Reverse them
+        // if necessary, because the panel would otherwise be inside out.
         var area = 0f;
         for (var i = 0; i < outline.Length; i++)
         {
@@ -402,7 +416,7 @@ internal sealed class CarMeshBuilder(int level)
         return this;
     }
 
-    /// <summary>A wing across the car, tilted by degrees, its leading edge at the front.</summary>
+    /// <summary>Adds a wing across the car. Its front edge is at this position, and its back edge is raised by the angle.</summary>
     public CarMeshBuilder AddWing(float halfWidth, float y, float z, float chord, float degrees, float thickness = 0.02f, float sweep = 0, float innerX = 0)
     {
         var (sin, cos) = MathF.SinCos(degrees * MathF.PI / 180);
@@ -453,7 +467,9 @@ internal sealed class CarMeshBuilder(int level)
         }
     }
 
-    /// <summary>The finished mesh, turned round to the world's axes, with light and shade baked in.</summary>
+    /// <summary>
+    /// Finishes the mesh: turns the car round to the world's axes, and darkens its corners, which little light reaches.
+    /// </summary>
     public Mesh Build(string name)
     {
         var turnedBuilder = new MeshBuilder();

@@ -27,7 +27,9 @@ public static class CarMeshes
         _ => new(-1.78f, 1.78f, 0.80f, 0.78f, 0.36f, 0.34f, 0.42f, 0),
     };
 
-    /// <param name="level">0 near, 1 middle, 2 far.</param>
+    /// <param name="level">
+    /// The level of detail: 0 for cars close to the camera, 1 for cars further away, 2 for distant ones.
+    /// </param>
     public static Mesh Body(string body, int level) => BodyMeshes.GetOrAdd((body, level), key => new(() => BuildBody(key.Item1, key.Item2))).Value;
 
     private static Mesh BuildBody(string body, int level)
@@ -89,21 +91,20 @@ public static class CarMeshes
         car.AddSkin(new(CarSectionTables.GrandPrix[2]), []);
         car.UseOwnColour(new(10, 10, 13), gloss: 0.1f).AddBox(0.53f, 0.44f, -0.3f, 0.32f, 0.2f, 0.012f, isMirrored: true);
         var isNear = car.Level == 0;
-        // Front wing: swept, with flaps that rise towards the end plates.
+        // Add the front wing. It is swept, and its flaps rise towards the end plates.
         car.UsePaint().AddWing(0.9f, 0.085f, -2.98f, 0.26f, 4, 0.018f, 0.26f);
         car.Colour(1).AddWing(0.89f, 0.125f, -2.78f, 0.15f, 16, 0.014f, 0.26f, 0.13f);
         if (car.Level < 2) car.Colour(2).AddWing(0.89f, 0.17f, -2.66f, 0.13f, 28, 0.012f, 0.26f, 0.16f);
         car.Colour(0).Panel(0.9f, 0.016f, (-2.8f, 0.05f), (-2.72f, 0.15f), (-2.5f, 0.27f), (-2.32f, 0.29f), (-2.24f, 0.2f), (-2.2f, 0.045f));
-        // Rear wing.
+        // Add the rear wing.
         car.Colour(0).AddWing(0.5f, 0.85f, 2.2f, 0.31f, 10, 0.025f);
         car.Colour(1).AddWing(0.5f, 0.945f, 2.42f, 0.2f, 30, 0.02f);
         car.Colour(0).Panel(0.505f, 0.018f, (2.14f, 0.7f), (2.12f, 0.92f), (2.2f, 1.02f), (2.64f, 1.03f), (2.68f, 0.74f), (2.6f, 0.42f), (2.42f, 0.4f), (2.34f, 0.6f));
         car.UseCarbon().AddBox(0, 0.6f, 2.3f, 0.05f, 0.5f, 0.14f);
         if (isNear) car.UseCarbon().AddWing(0.48f, 0.44f, 2.25f, 0.2f, 12);
-        // Floor.
+        // Add the floor of the car.
         car.UseCarbon().AddBox(0, 0.055f, 0.3f, 1.58f, 0.04f, 2.5f);
         car.AddPlate(new(0, 0.1f, 1.95f), new(0.62f, 0, 0), new(0, 0.02f, -0.003f), new(0, 0.06f, 0.45f));
-        // Halo.
         car.UseCarbon();
         Vector3[] halo = [new(0.3f, 0.73f, 0.42f), new(0.29f, 0.79f, 0.02f), new(0.18f, 0.815f, -0.36f), new(0, 0.815f, -0.5f)];
         for (var i = 0; i < 3; i++) car.AddBar(halo[i], halo[i + 1], 0.028f, isMirrored: true);
@@ -136,7 +137,7 @@ public static class CarMeshes
             if (screen) car.UseGlass(); else car.UsePaint();
         });
         car.UseCarbon().AddBox(0, 0.07f, -2.42f, 1.72f, 0.03f, 0.42f).AddBox(0, 0.07f, 0, 1.72f, 0.05f, 2.3f);
-        // The lamps run up the fenders. Between them, the body is open above the diffuser.
+        // Add the tail. Its lamps run up the fenders, and between them the body is open above the diffuser.
         car.AddTail(new(CarSectionTables.Endurance[0]), [(-0.1f, -0.3f), (0, 0.02f), (0.1f, 0.06f), (0.34f, 0.07f), (0.44f, 0.02f), (0.72f, 0.02f), (0.8f, 0.06f), (1, 0.05f), (1, 0)], [0, 0.56f, 0.68f, 0.76f, 0.94f, 1], (row, column) =>
         {
             if (row == 0 || row is 3 or 4 && column < 2) car.UseCarbon();
@@ -178,7 +179,7 @@ public static class CarMeshes
         }
         car.UseLampLight(new(250, 250, 255)).AddPlate(new(0.74f, 0.56f, -2.13f), new(0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(0.02f, 0.01f, -0.02f));
         car.AddPlate(new(-0.74f, 0.56f, -2.13f), new(-0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(-0.02f, 0.01f, -0.02f));
-        // One band of light from corner to corner.
+        // Add the tail, with one band of light from corner to corner.
         car.AddTail(new(CarSectionTables.GT[0]), [(-0.13f, -0.24f), (0, 0.03f), (0.1f, 0.09f), (0.36f, 0.1f), (0.42f, 0.04f), (0.7f, 0.03f), (0.76f, 0.03f), (0.82f, 0.07f), (1, 0.09f), (1.03f, 0.08f), (1, 0)], [0, 0.6f, 0.9f, 1], (row, column) =>
         {
             if (row == 0 || row is 3 or 4 && column < 2) car.UseCarbon();
@@ -203,7 +204,7 @@ public static class CarMeshes
         car.AddSkin(new(CarSectionTables.Stock[0]), [(-1.42f, 0.4f), (1.4f, 0.4f)], isBackOpen: true);
         AddCabin(car, new(CarSectionTables.Stock[1]), -0.05f, 1.1f, 0.5f, 1.1f);
         car.UseCarbon().AddBox(0, 0.12f, -2.42f, 1.8f, 0.05f, 0.2f);
-        // A heavy bumper, a dark panel with three lamps on each side, and the blade on the edge of the boot.
+        // Add the tail: a heavy bumper, a dark panel with three lamps on each side, and a spoiler on the edge of the boot.
         car.AddTail(new(CarSectionTables.Stock[0]), [(-0.1f, -0.2f), (0, 0.01f), (0.06f, 0.08f), (0.22f, 0.11f), (0.4f, 0.09f), (0.44f, 0.03f), (0.87f, 0.01f), (0.9f, 0.06f), (1.01f, 0.07f), (1, 0)], [0, 0.6f, 0.92f, 1], (row, column) =>
         {
             if (row == 0 || row is 4 or 5 && column < 2) car.UseOwnColour(new(20, 21, 26), gloss: 0.6f);
@@ -243,7 +244,7 @@ public static class CarMeshes
         car.AddSkin(new(CarSectionTables.Electric[1]), []);
         car.AddSkin(new(CarSectionTables.Electric[2]), []);
         car.Colour(0).AddWing(0.84f, 0.11f, -2.76f, 0.34f, 6, 0.03f, 0.34f);
-        // Arched plates outside the front wheels, fins that carry the rear wing.
+        // Add arched plates outside the front wheels, and fins that carry the rear wing.
         car.Colour(1).Panel(0.86f, 0.02f, (-2.56f, 0.07f), (-2.46f, 0.36f), (-2.2f, 0.58f), (-1.84f, 0.64f), (-1.9f, 0.52f), (-2.1f, 0.34f), (-2.12f, 0.07f));
         foreach (var side in new[] { -1f, 1 })
         {
@@ -329,8 +330,14 @@ public static class CarMeshes
         _ => 0.1f,
     };
 
-    /// <summary>A wheel whose axle lies along x. Its side shows the compound's colour; grey if that is null, as in the studio.</summary>
-    /// <param name="level">0 near, 1 middle, 2 far; <see cref="BlurredLevel"/> is for near wheels that turn too fast to see their spokes.</param>
+    /// <summary>
+    /// A wheel whose axle lies along x. A band on the tyre has the colour
+    /// of the compound, or is grey if there is none, as in the studio.
+    /// </summary>
+    /// <param name="level">
+    /// The level of detail: 0 for wheels close to the camera, 1 for wheels further away, 2 for distant
+    /// ones. <see cref="BlurredLevel"/> is for close wheels that turn too fast to see their spokes.
+    /// </param>
     public static Mesh GetWheel(string body, bool front, Compound? compound, int level) =>
         Tyres.GetOrAdd((body, front, compound, level), _ => new(() => BuildWheel(GetWheelPlan(body), front, compound, level))).Value;
 
@@ -358,7 +365,7 @@ public static class CarMeshes
             AddRing(new SKColor(150, 154, 162), rimRadius, rimRadius * 0.95f, w * 0.97f, w * 0.86f);
             if (wheelPlan.IsCovered)
             {
-                // A dished cover, with the nut in the middle.
+                // Add a dished wheel cover, with the wheel nut in the middle.
                 (b.Kind, b.Gloss) = (SurfaceKind.Metal, 0.5f);
                 AddRing(new SKColor(48, 50, 58), rimRadius * 0.95f, rimRadius * 0.5f, w * 0.86f, w * 0.97f);
                 AddRing(new SKColor(30, 31, 37), rimRadius * 0.5f, rimRadius * 0.2f, w * 0.97f, w * 0.82f);

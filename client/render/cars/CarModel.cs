@@ -42,7 +42,7 @@ public sealed class CarModel
 
     /// <summary>
     /// Whether cars are drawn. Without a window only their position and direction
-    /// count, and building their meshes would take seconds on a busy machine.
+    /// matter, and building their meshes would take seconds on a busy machine.
     /// </summary>
     private static bool AreCarsDrawn => World.Current.HasWindow;
 
@@ -99,7 +99,9 @@ public sealed class CarModel
         _rimMaterial.Set("_Color", new Vector4(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1));
     }
 
-    /// <summary>Sets how much of the scene's light reaches the car, from 0 to 1: at night it drives from one lamp to the next.</summary>
+    /// <summary>
+    /// Sets how much of the scene's light reaches the car, from 0 to 1. At night, the car is brighter near a floodlight.
+    /// </summary>
     public void Light(float share)
     {
         if (MathF.Abs(share - _lightShare) < 0.02f) return;
@@ -162,7 +164,7 @@ public sealed class CarModel
         {
             var front = i < 2;
 
-            // Both wheels are built now, so that no frame of a race has to wait for one.
+            // Build both the sharp and the blurred wheel now, so that no frame of a race has to wait for one.
             var (sharpWheel, blurredWheel) = (CarMeshes.GetWheel(Body, front, _tyreCompound, 0), CarMeshes.GetWheel(Body, front, _tyreCompound, CarMeshes.BlurredLevel));
             _wheels[i].Get<MeshRenderer>()!.DetailLevels =
             [
@@ -173,8 +175,8 @@ public sealed class CarModel
     }
 
     /// <summary>Turns and steers the wheels to match the car's movement.</summary>
-    /// <param name="distance">Metres since the last frame.</param>
-    /// <param name="yaw">Degrees that it has turned meanwhile, to the right.</param>
+    /// <param name="distance">How many metres the car has moved since the last frame.</param>
+    /// <param name="yaw">How many degrees the car has turned to the right since the last frame.</param>
     public void RollWheels(float distance, float yaw)
     {
         const float maxSteeringAngle = 24, blurStartDistance = 0.8f, blurEndDistance = 0.5f;

@@ -1,6 +1,7 @@
 /// <summary>
-/// Half cross-sections of the car bodies. A row holds a position along the car (z), then x and y of points
-/// from the sill to the middle of the roof, where the height alone is given. Noses point to -z here.
+/// Tables of cross-sections of the car bodies, for one half of the car. Each row holds a
+/// position along the car (z) and a list of points (x and y) from the sill to the roof. The
+/// last point is in the middle of the car, so only its height is given. Noses point to -z.
 /// </summary>
 internal static class CarSectionTables
 {

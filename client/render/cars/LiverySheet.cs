@@ -1,7 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The colours and the design that a car wears.</summary>
+/// <summary>How a car is painted: the design and colours of its livery, its number and its sponsors.</summary>
 /// <param name="Design">One of <see cref="LiverySheet.Designs"/>. With an unknown name, the car has a single colour.</param>
 /// <param name="Sponsor">The name in the largest area on the car; smaller areas show the partner's name.</param>
 public sealed record CarPaint(string Design, SKColor Primary, SKColor Secondary, SKColor Tertiary, int Number, string Sponsor)
@@ -78,7 +78,8 @@ public static class LiverySheet
             canvas.Save();
             canvas.ClipRect(new(0, side * SideShare * size, size, (side + 1) * SideShare * size));
             canvas.Save();
-            // Drawn in metres: x along the car, y up its side and over the top. The right side is a mirror image of the left one.
+            // Draw in metres: x runs along the car, y up its side and over
+            // the top. The right side is a mirror image of the left one.
             canvas.Translate(side == 0 ? size / 2f : size / 2f, (side + 1) * SideShare * size);
             canvas.Scale((side == 0 ? 1 : -1) * size / Length, -SideShare * size / Girth);
             DrawDesign(canvas, carPaint);
@@ -105,7 +106,8 @@ public static class LiverySheet
 
         void DrawPlate(SKRect bounds, SKColor colour, SKColor textColour, string text)
         {
-            // Without decals, this draws how smooth the paint is, not its colours. Plates are as smooth as the first colour.
+            // Without decals, the image shows how smooth the paint is instead
+            // of its colours. Plates are as smooth as the first colour.
             using var fill = new SKPaint { Color = decals.Length > 0 ? colour : carPaint.Primary };
             var box = new SKRect(bounds.Left * size, bounds.Top * size, bounds.Right * size, bounds.Bottom * size);
             var background = box;
@@ -184,7 +186,7 @@ public static class LiverySheet
                 Fill(third, "M-3 1.1 L-2.5 1.18 L-2.5 2 L-3 2 Z");
                 break;
             case "Tide":
-                // Three waves, each higher than the last, that break over the rear.
+                // Draw three waves, each higher than the previous one, that break over the rear.
                 Fill(third, "M-3 .62 C-2.2 .62 -1.9 .98 -1.2 .9 S-.2 .6 .5 1 S1.6 1.75 3 1.7 L3 0 L-3 0 Z");
                 Fill(second, "M-3 .42 C-2.2 .42 -1.8 .74 -1.1 .68 S0 .42 .7 .78 S1.8 1.45 3 1.36 L3 0 L-3 0 Z");
                 Fill(third, "M-3 .16 C-2 .16 -1.6 .44 -.9 .4 S.2 .2 .9 .5 S2 1 3 .92 L3 .78 C2 .86 1.6 .5 .9 .36 S-.2 .08 -.9 .28 S-2 .04 -3 .04 Z");
@@ -194,20 +196,21 @@ public static class LiverySheet
                 Fill(third, "M-3 1.6 L-1.16 1.37 L-1.36 .95 L.5 1.07 L.26 .6 L3 1.07 L3 .98 L.1 .5 L.35 .98 L-1.5 .86 L-1.3 1.28 L-3 1.5 Z");
                 break;
             case "Shard":
-                // Splinters that seem to fly off the tail.
+                // Draw splinters that seem to fly off the tail.
                 Fill(second, "M3 0 L3 2.4 L1.5 2.4 L.2 1.35 L1.1 1.2 L-.6 .5 L1 .6 L.4 0 Z");
                 Fill(third, "M1.5 2.4 L.2 1.35 L.62 1.28 L1.9 2.4 Z M-.6 .5 L1.1 1.2 L.8 .92 Z M-1.5 .78 L-.7 1.02 L-1 .7 Z M-2.2 .3 L-1.3 .42 L-1.7 .18 Z");
                 Fill(second, "M-.9 1.5 L-.2 1.74 L-.5 1.42 Z M-1.9 1.16 L-1.2 1.3 L-1.5 1.06 Z");
                 break;
             case "Heritage":
-                // Two stripes over the whole car, a sill and a collar, as they were painted by hand.
+                // Draw two stripes over the whole car, a coloured sill, and
+                // a band round the nose, like those once painted by hand.
                 Fill(second, "M-3 1.52 L3 1.72 L3 2.4 L-3 2.4 Z M-3 0 L3 0 L3 .26 L-3 .2 Z");
                 Line(third, 0.045f, "M-3 1.44 L3 1.63");
                 Line(third, 0.03f, "M-3 .28 L3 .35");
                 Fill(third, "M-2.72 0 L-2.72 2.4 L-2.58 2.4 L-2.58 0 Z");
                 break;
             case "Flurry":
-                // Flakes that grow towards the tail until they touch each other.
+                // Draw flakes that grow towards the tail until they touch each other.
                 Fill(second, "M2.05 0 L2.3 2.4 L3 2.4 L3 0 Z");
                 for (var column = 0; column < 24; column++)
                     for (var row = 0; row < 10; row++)
@@ -234,7 +237,7 @@ public static class LiverySheet
         }
     }
 
-    /// <summary>The texts on a car and their areas in metres, along the car and up its side.</summary>
+    /// <summary>The texts on a car, and the area of each text in metres, measured along the car and up its side.</summary>
     private static (string Text, float From, float To, float Low, float High)[] GetDecals(CarPaint carPaint, string body)
     {
         var number = $"{carPaint.Number}";

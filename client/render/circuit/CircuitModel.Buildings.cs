@@ -52,10 +52,10 @@ public sealed partial class CircuitModel
         BuildCrowdRows(crowdBuilder, halfWidth);
         var signBuilder = new MeshBuilder();
         signBuilder.AddFace(new(-halfWidth - 0.8f, 13.1f, -1.6f), new(halfWidth + 0.8f, 13.1f, -1.6f), new(halfWidth + 0.8f, 11.7f, -1.6f), new(-halfWidth - 0.8f, 11.7f, -1.6f));
-        // The name once more on the back and the roof, for cameras behind the stand or above it.
+        // Add the sponsor's name to the back and the roof as well, for cameras behind the stand or above it.
         signBuilder.AddFace(new(halfWidth, 10.6f, 12.9f), new(-halfWidth, 10.6f, 12.9f), new(-halfWidth, 7.8f, 12.9f), new(halfWidth, 7.8f, 12.9f), default, new(0.5f, 1));
         signBuilder.AddFace(new(-halfWidth, 12.7f, 8.6f), new(halfWidth, 12.7f, 8.6f), new(halfWidth, 12.7f, 4.6f), new(-halfWidth, 12.7f, 4.6f), default, new(0.5f, 1));
-        // The name also stands on both ends of the stand, which drivers see as they approach.
+        // Also add the name to both ends of the stand, which drivers see as they approach.
         const float end = StandWidth / 2 + 0.23f;
         signBuilder.AddFace(new(end, 2.1f, 1), new(end, 2.1f, 12.2f), new(end, 1, 12.2f), new(end, 1, 1), default, new(0.5f, 1));
         signBuilder.AddFace(new(-end, 2.1f, 12.2f), new(-end, 2.1f, 1), new(-end, 1, 1), new(-end, 1, 12.2f), default, new(0.5f, 1));
@@ -71,7 +71,7 @@ public sealed partial class CircuitModel
             TrackSigns.DrawFittedText(canvas, name, SKColors.White, new(1148, 14, 1888, 70));
         }), 3), false, true);
 
-        // Long boxes only fit where the wall hardly bends.
+        // A stand only fits where the track and the wall beside it are almost straight.
         bool IsNearlyStraight(int i, int sideSign) => MathF.Abs(Track.Curvature[i]) < 0.011f && MathF.Abs(Track.Curvature[Track.Wrap(i + 4)]) < 0.012f && MathF.Abs(Track.Curvature[Track.Wrap(i - 4)]) < 0.012f
             && MathF.Abs(Track.WallDistance[sideSign < 0 ? 0 : 1][Track.Wrap(i + 4)] - Track.WallDistance[sideSign < 0 ? 0 : 1][Track.Wrap(i - 4)]) < 7;
     }
@@ -104,7 +104,7 @@ public sealed partial class CircuitModel
     {
         const int rows = 8;
         const float top = 9, back = 12, rowHeight = 0.8625f, depth = 1.4375f, personHeight = 1.02f;
-        // All strips are lit like the whole slope, whichever way they face.
+        // Light all strips as if they lay on the slope of the stand, whichever way they face.
         var normal = Vector3.Normalize(new(0, 0.86f, -0.5f));
         for (var row = 0; row < rows; row++)
         {
@@ -148,7 +148,7 @@ public sealed partial class CircuitModel
         var signBuilder = new MeshBuilder { Occlusion = 1 };
         signBuilder.AddFace(new(left, 0.9f, -0.3f), new(right, 0.9f, -0.3f), new(right, -0.9f, -0.3f), new(left, -0.9f, -0.3f));
         signBuilder.AddFace(new(right, 0.9f, 0.8f), new(left, 0.9f, 0.8f), new(left, -0.9f, 0.8f), new(right, -0.9f, 0.8f));
-        // Built in pieces, so that only the pieces that hide the followed car from the camera are left out.
+        // Build the bridge in pieces, so that only those pieces disappear that hide the followed car from the camera.
         var top = new Instance(Matrix4x4.CreateTranslation(0, 7.6f, 0) * place);
         AddInstanced("GantryFeet", [.. new[] { -10.1f, 10.1f }.Select(x => new Instance(Matrix4x4.CreateTranslation(x, 0, 0) * place))], footBuilder.Build("gantry foot"), CreatePlainMaterial(3), true, true);
         AddInstanced("Gantry", [top], beamBuilder.Build("gantry"), CreatePlainMaterial(3), true, true);
@@ -201,7 +201,7 @@ public sealed partial class CircuitModel
             float tallness = 0, rotation;
             if (isCity)
             {
-                // A tower has a block to itself; other houses share one, wall to wall.
+                // A tower stands alone in its block. Other houses share a block.
                 var (blockPosition, chance) = (ToBlockCoordinates(position), _random.NextSingle());
                 var corner = new Vector2(MathF.Floor(blockPosition.X), MathF.Floor(blockPosition.Y));
                 tallness = GetNoise(position, 330) * 0.5f + chance * 0.62f;

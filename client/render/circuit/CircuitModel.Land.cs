@@ -5,7 +5,10 @@ public sealed partial class CircuitModel
 {
     private Vector2 Centre => (Track.Low + Track.High) / 2;
 
-    /// <summary>Metres from the nearest wall of the road outward; negative between the walls, 200 if the road is far away.</summary>
+    /// <summary>
+    /// How many metres a position is outside the walls along the
+    /// road; negative between the walls, 200 if the road is far away.
+    /// </summary>
     private float GetClearance(Vector2 position)
     {
         var distance = Track.Distance(position, out var nearestIndex);
@@ -14,7 +17,7 @@ public sealed partial class CircuitModel
         return distance - Track.WallDistance[side][nearestIndex];
     }
 
-    /// <summary>Metres from the shore out to sea; negative on land.</summary>
+    /// <summary>How many metres a position is from the shore, out at sea; negative on land.</summary>
     private float GetDistanceOffshore(Vector2 position)
     {
         if (_scenery.Water is not { } from) return -1000;
@@ -43,7 +46,10 @@ public sealed partial class CircuitModel
     /// <param name="CoveredArea">The corner (x, y) and the size (z) of the area that the texture covers, in metres.</param>
     private readonly record struct LandData(MeshBuilder[] Pieces, Texture GroundTexture, Vector3 CoveredArea);
 
-    /// <summary>Calculates hills, what covers them and where trees stand. It doesn't touch the scene, so any core can do it.</summary>
+    /// <summary>
+    /// Calculates the shape of the land, the texture of the ground, and where trees
+    /// stand. This doesn't change the scene, so it can run in the background.
+    /// </summary>
     private LandData CalculateLand()
     {
         const int halfGridSize = 46;
@@ -59,7 +65,7 @@ public sealed partial class CircuitModel
                 builder.Color = SKColors.White;
                 if (hasSnow && height > 130) builder.Color = new SKColor(150, 148, 146).WithAlpha((byte)(255 * (1 - Fade(130, 210, height))));
                 if (hasSnow && height > 250) builder.Color = new SKColor(236, 240, 248, 0);
-                // There are fields in other colours between the woods.
+                // Add fields in other colours between the woods.
                 else if (_scenery.Kind is Scenery.Setting.Countryside)
                     builder.Color = new SKColor(156, 146, 80).WithAlpha((byte)(255 - 150 * Fade(0.5f, 0.72f, GetNoise(position, 210)) * Fade(4, 14, height)));
                 builder.Point(new(position.X, height, position.Y));
@@ -179,7 +185,8 @@ public sealed partial class CircuitModel
         var (gravelDepth, _, light) = ground;
         var right = Vector2.Dot(position - Track.RoadMiddle[nearestIndex], Track.Right[nearestIndex]);
         var side = right < 0 ? 0 : 1;
-        // Interpolate between two pieces of track, or the edges of the gravel would have steps. Pieces are further apart outside a bend.
+        // Interpolate between two pieces of track, because the edges of the gravel would
+        // otherwise have steps. On the outside of a bend, the pieces are further apart.
         var on = Vector2.Dot(position - Track.RoadMiddle[nearestIndex], Track.Forward[nearestIndex]) / (Track.Spacing * Math.Max(0.3f, 1 - Track.Curvature[nearestIndex] * right));
         var next = Track.Wrap(on < 0 ? nearestIndex - 1 : nearestIndex + 1);
         on = Math.Min(MathF.Abs(on), 1);
@@ -188,8 +195,9 @@ public sealed partial class CircuitModel
         if (IsWalledIn) asphaltDepth = wallDistance + 1 - roadDistance;
         else if (run > 0.05f && wallDistance > 15)
         {
-            // Asphalt begins under the edge of the road. Otherwise there would be a strip of grass that is too narrow for this texture
-            // and would look like dashes. The asphalt widens in a straight line up to the wall; gravel is in areas with round ends.
+            // Let the asphalt begin under the edge of the road. A strip of grass in between
+            // would be too narrow for this texture, and would look like dashes. Areas of asphalt
+            // widen in a straight line up to the wall, while areas of gravel have round ends.
             if (_scenery.RunOff == Scenery.RunOffKind.Asphalt) asphaltDepth = Math.Max(asphaltDepth, Math.Min(roadDistance - 7, 7 + (wallDistance - 6) * Math.Clamp((run - 0.06f) / 0.4f, 0, 1) - roadDistance));
             else gravelDepth = Math.Min(roadDistance - 11.2f, wallDistance - 1.4f - roadDistance) - (1 - Fade(0.1f, 0.45f, run)) * 9;
         }
@@ -208,7 +216,7 @@ public sealed partial class CircuitModel
     /// <param name="metresIntoTown">The distance to the edge of the town, in metres.</param>
     private GroundCover GetCoverInTown(GroundCover ground, Vector2 position, float metresIntoTown)
     {
-        // Yards are paved lighter or darker.
+        // Give the yards of each block their own shade of grey.
         var block = ToBlockCoordinates(position);
         var yardShade = MathF.Sin(MathF.Floor(block.X) * 12.99f + MathF.Floor(block.Y) * 78.23f) * 437.6f;
         yardShade -= MathF.Floor(yardShade);
@@ -323,7 +331,7 @@ public sealed partial class CircuitModel
                 var a = z * (cells + 1) + x;
                 b.AddQuad(a, a + cells + 1, a + cells + 2, a + 1);
             }
-        // With so few faces, treetops only look right if they are round.
+        // Smooth the treetops, because they have so few faces that they would look like boxes.
         b.SmoothShading(isFir && cells > 6 ? 30 : 75);
         return b.Build("wood");
     }
@@ -362,7 +370,7 @@ public sealed partial class CircuitModel
                 for (var i = 0; i < (level >= 2 ? 1 : 3); i++)
                 {
                     var (bottom, top, width) = level >= 2 ? (1.4f, 11f, 2.6f) : (1.4f + i * 2.6f, 5.8f + i * 2.7f, 2.7f - i * 0.65f);
-                    // Only the nearest level has an underside, because only a camera right below the tree sees it.
+                    // Only the most detailed model has an underside, because it can only be seen from right below the tree.
                     b.AddLathe(default, level == 0 ? [new(0, bottom + 0.5f), new(width, bottom), new(0, top)] : [new(width, bottom), new(0, top)], sideCount);
                 }
                 break;

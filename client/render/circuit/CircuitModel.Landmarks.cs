@@ -30,7 +30,7 @@ public sealed partial class CircuitModel
     {
         if (distanceBeyondTrack > 0)
         {
-            // Cars should drive towards it on the main straight. If it can't stand there because of the sea, try other directions.
+            // Put the landmark where cars drive towards it on the main straight. If the sea prevents that, try other directions.
             var ahead = Track.Forward[0];
             for (var attempt = 0; attempt < 12; attempt++)
             {
@@ -47,9 +47,9 @@ public sealed partial class CircuitModel
             {
                 var position = new Vector2(x, y);
                 var clear = GetClearance(position) - landmarkRadius - 7;
-                // More than 40 m from the road, the clearance is only an estimate, which can be too large.
+                // Also check the distance to the road, because the clearance can be too large if the road is more than 40 m away.
                 if (clear < 0 || Track.EstimateDistance(position) < landmarkRadius + 19 || IsWater(position) != isOnWater || !IsFree(position, landmarkRadius)) continue;
-                // The nearer to the road and to the middle of the circuit, the more often it will be in view.
+                // Prefer positions near the road and the middle of the circuit, where the landmark is in view most often.
                 var cost = clear + Vector2.Distance(position, Centre) * 0.12f;
                 if (cost < best) (best, bestPosition) = (cost, position);
             }

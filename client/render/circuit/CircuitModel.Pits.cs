@@ -42,7 +42,7 @@ public sealed partial class CircuitModel
         Add("PitMarks", marks, new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 });
         BuildCommandStands(stands);
         var crewRenderer = AddInstanced("Crew", crew, false, false, new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3));
-        // Helmets, gloves and boots are the same for all.
+        // Helmets, gloves and boots have the same colours in all teams.
         AddInstanced("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], false, false, new(BuildKit(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)).LargerMesh = crewRenderer.DetailLevels[0].Mesh;
     }
 
@@ -55,7 +55,7 @@ public sealed partial class CircuitModel
                 ? [new(10, -0.2f), new(10, 1.05f), new(10.4f, 1.05f), new(10.4f, -0.2f)]
                 : [new(-10.4f, -0.2f), new(-10.4f, 1.05f), new(-10, 1.05f), new(-10, -0.2f)], k => k == 1 ? 1 : 0.8f);
             Add("PitWall", wallBuilder, CreatePlainMaterial(2), true, true);
-            // The lane is a road of its own, as flat and as dark.
+            // Build the pit lane as a second road, as flat and as dark as the track.
             var laneBuilder = new MeshBuilder { Color = new SKColor(86, 87, 92, 40) };
             for (var i = from; i < to; i++)
             {
@@ -120,15 +120,16 @@ public sealed partial class CircuitModel
         AddInstanced("CommandRoofs", stands, roof.Build("command roof"), CreatePlainMaterial(4), true, true);
     }
 
-    /// <summary>A sign on a wall of a garage, facing the pit lane.</summary>
+    /// <summary>Adds a sign to a wall of a garage, facing the pit lane.</summary>
     internal static void Sign(MeshBuilder builder, float x, float top, float bottom, float halfWidth, int sideSign)
     {
-        // If the pits are on the right of the track, cars drive from right to left for somebody who looks into the garages.
+        // Find the ends of the sign, as seen from the pit lane. They depend on the side of the track on which the pits are.
         var (left, right) = sideSign > 0 ? (halfWidth, -halfWidth) : (-halfWidth, halfWidth);
         var (a, b) = (new Vector3(x, top, left), new Vector3(x, top, right));
         var (c, d) = (new Vector3(x, bottom, right), new Vector3(x, bottom, left));
         if (sideSign > 0) builder.AddFace(a, b, c, d);
-        // On the other side, garages are mirrored, and the mesh builder reverses the order of each face's corners.
+        // If the pits are on the left, the garage is mirrored, which reverses
+        // the order of each face's corners. Reverse them here as well.
         else builder.AddFace(b, a, d, c, new(1, 0), new(0, 1));
     }
 
@@ -136,7 +137,7 @@ public sealed partial class CircuitModel
     {
         var light = new SKColor(222, 225, 230);
         part.Color = light;
-        // The walls between the doors, the back wall and the ceiling.
+        // Add the walls between the doors, the back wall and the ceiling.
         part.AddBox(new(4.5f, 2.3f, 11.1f), new(9, 4.8f, 3.8f));
         part.AddBox(new(4.5f, 2.3f, -11.1f), new(9, 4.8f, 3.8f));
         foreach (var z in new[] { -11.1f, 11.1f })
@@ -165,7 +166,7 @@ public sealed partial class CircuitModel
         part.Kind = SurfaceKind.Plain;
         part.Color = colour;
         part.AddBox(new(-0.02f, 4.2f, 0), new(0.2f, 1.2f, 18.6f));
-        // Terrace, glazed upper floor, roof.
+        // Add the terrace, the glazed upper floor and the roof.
         part.Color = new SKColor(232, 234, 238);
         part.AddBox(new(3.2f, 4.95f, 0), new(12.4f, 0.35f, 26));
         part.Color = new SKColor(96, 104, 122);
@@ -176,10 +177,10 @@ public sealed partial class CircuitModel
         foreach (var z in new[] { -13f, 0 }) part.AddBox(new(0.9f, 6.6f, z), new(0.4f, 3, 0.4f));
         part.Color = new SKColor(214, 217, 222);
         part.AddBox(new(3.4f, 8.3f, 0), new(13.6f, 0.5f, 26));
-        // The roof is dark except for its edge, like those of the stands: under floodlights, a light one would outshine the road.
+        // Make the roof dark except for its edge. Under floodlights, a light roof would be brighter than the road.
         part.Color = new SKColor(70, 77, 96);
         part.AddBox(new(3.4f, 8.6f, 0), new(13, 0.14f, 26));
-        // The boom that carries hoses to the pit box. In views of a pit stop, it is behind the car and below the team's name.
+        // Add the boom that carries hoses to the pit box. In views of a pit stop, it is behind the car and below the team's name.
         part.Color = colour;
         part.AddBox(new(-1.4f, 2.9f, 0), new(3, 0.16f, 0.3f));
         part.AddBox(new(-2.8f, 2.9f, 0), new(0.3f, 0.16f, 6.4f));

@@ -22,7 +22,7 @@ public sealed partial class CircuitModel
             for (var i = from; i < to; i++)
             {
                 var next = Track.Wrap(i + 1);
-                // Parts of the road were laid in different years, so each has its own grey.
+                // Give parts of the road different greys, as if they had been laid in different years.
                 tone = asphaltTones[(i / 29 * 7 + i / 47 * 5 + _scenery.Seed) % asphaltTones.Length];
                 var (a, d) = (AddRoadPoint(i, -TrackProfile.HalfRoadWidth), AddRoadPoint(i, TrackProfile.HalfRoadWidth));
                 var (b, c) = (AddRoadPoint(next, -TrackProfile.HalfRoadWidth, i + 1), AddRoadPoint(next, TrackProfile.HalfRoadWidth, i + 1));
@@ -60,7 +60,10 @@ public sealed partial class CircuitModel
         BuildFinishLine(markMaterial);
     }
 
-    /// <summary>A flat piece across the track between two distances along it, facing up.</summary>
+    /// <summary>
+    /// Adds a piece of surface between two distances along the track.
+    /// Left and right are in metres from the middle of the road.
+    /// </summary>
     private void AddSlab(MeshBuilder builder, float from, float to, float left, float leftHeight, float right, float rightHeight)
     {
         if (left > right) (left, leftHeight, right, rightHeight) = (right, rightHeight, left, leftHeight);
@@ -120,7 +123,7 @@ public sealed partial class CircuitModel
                 outline.AddQuad(a, a + 2, a + 3, a + 1);
             }
         }
-        // The start line, as on every map of the circuit.
+        // Mark the start line, as on every map of the circuit.
         outline.Color = Theme.Amber;
         outline.Mark(Track.At(0, 0, 0.6f), new Vector3(Track.Right[0].X, 0, Track.Right[0].Y) * 17, Track.Ahead(0) * 4.5f);
         var markMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 8 };

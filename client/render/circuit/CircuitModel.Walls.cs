@@ -48,7 +48,7 @@ public sealed partial class CircuitModel
                 return [new(left, -0.2f), new(left, WallHeight), new(right, WallHeight), new(right, -0.2f)];
             }, k => k == 1 ? 1 : 0.8f);
 
-            // Adds stacks of tyres where cars could hit the wall at high speed.
+            // Add stacks of tyres where cars could hit the wall at high speed.
             foreach (var (start, end) in FindStretches(i => i >= from && i < to && Track.RunOffAmount[side][i] > 0.62f && !IsWalledIn))
                 ExtrudeAlongTrack(builder, start, end, i =>
                 {
@@ -71,12 +71,12 @@ public sealed partial class CircuitModel
         {
             if (Venue.Pits.Sign == sideSign && Track.GetPitLaneOffset(i) != null)
             {
-                // In front of the garages the boards are on the pit wall, which the cars pass.
+                // Beside the pit lane, put the boards on the pit wall, because that is the wall next to the road.
                 if (i / 9 % 3 == 1 && Track.GetPositionAlongLap(i) > Venue.Pits.LaneStart && Track.GetPositionAlongLap(i + 3) < Venue.Pits.LaneEnd)
                     AddBoard(boardBuilder, i, i + 3, side, (i / 27 * 5 + _scenery.Seed) % TrackSigns.BoardCount, 10);
                 continue;
             }
-            // Boards alternate with stretches of bare concrete.
+            // Leave stretches of bare concrete between the boards.
             if (i / 12 % 5 is 0 or 1 or 3) AddBoard(boardBuilder, i, i + 3, side, (i / 12 * 7 + side * 3 + _scenery.Seed) % TrackSigns.BoardCount);
             if (!(IsWalledIn || Track.RunOffAmount[side][i] > 0.3f || i % 96 < 40)) continue;
             for (var k = i; k < i + 3; k++)

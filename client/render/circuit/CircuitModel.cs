@@ -23,7 +23,7 @@ public sealed partial class CircuitModel
     private readonly List<Vector3> _lampPositions = [];
 
     /// <param name="name">The circuit's name as players read it, for the sign over the start line.</param>
-    /// <param name="teams">In the order of their garages.</param>
+    /// <param name="teams">The teams, in the order of their garages.</param>
     public CircuitModel(Node root, Venue venue, int layout, string name, (string Name, SKColor Colour)[] teams)
     {
         (Root, _currentParent, Venue, _scenery, _circuitName, _teams) = (root, root, venue, venue.Scenery, name, teams);
@@ -32,8 +32,8 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>
-    /// Builds one part of the circuit per frame, so that the screen that is shown meanwhile
-    /// doesn't freeze. The land takes longer than all the rest, so another core calculates it.
+    /// Builds one part of the circuit per frame, so that the screen that is shown meanwhile doesn't
+    /// freeze. The land takes longer than all other parts, so it is calculated in the background.
     /// </summary>
     public IEnumerator<Wait> Build(bool isSingleThreaded)
     {
@@ -94,8 +94,9 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>
-    /// The direction of the sun in degrees. If the sun would be behind the garages, so that pit stops were in their shadow, it
-    /// is moved: it then shines almost along the straight, so that the stands on the other side don't darken the grid instead.
+    /// The direction of the sun in degrees. The sun mustn't be behind the garages, because pit stops would then be in
+    /// their shadow. If necessary, it is moved so that it shines almost along the straight, where no stand darkens the
+    /// grid.
     /// </summary>
     private static float TurnSunToGarages(Venue venue, float azimuth)
     {
@@ -155,7 +156,8 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>
-    /// Extrudes a profile along the track. Its points have to go from the left up, over and down again, so that the faces look outward.
+    /// Extrudes a profile along the track. The points of the profile have to lead up on
+    /// the left, over the top, and down on the right, so that the faces look outward.
     /// </summary>
     private void ExtrudeAlongTrack(MeshBuilder builder, int from, int to, Func<int, Vector2[]> profile, Func<int, float>? light = null)
     {
@@ -220,7 +222,9 @@ public sealed partial class CircuitModel
     private static float Fade(float from, float to, float value) =>
         Math.Clamp((value - from) / (to - from), 0, 1) is var t ? t * t * (3 - 2 * t) : 0;
 
-    /// <summary>Smooth noise over the land, from 0 to 1.</summary>
+    /// <summary>
+    /// A random value for each position on the land, from 0 to 1, which changes smoothly from one position to the next.
+    /// </summary>
     private float GetNoise(Vector2 position, float size)
     {
         var seed = _scenery.Seed * 1.7f;
@@ -285,7 +289,7 @@ public sealed class CircuitLamps : Component
         _poolRenderer.Clear();
         if (lampBrightness < 0.5f) return;
         foreach (var position in LampPositions) _glowRenderer.Add(position, 7, new(1, 0.96f, 0.86f, 0.8f * lampBrightness));
-        // By day the road is brighter than any lamp, also in rain.
+        // By day, don't draw pools of light: the road is brighter than any lamp, even in rain.
         if (lampBrightness < 0.85f) return;
         foreach (var position in LightPoolPositions) _poolRenderer.Add(position, 46, new(1, 0.95f, 0.84f, 0.13f * lampBrightness));
     }
@@ -299,7 +303,7 @@ public sealed class TrackOutline : Component
 {
     private const float from = 130, full = 330, mapStartHeight = 420, mapFullHeight = 620;
 
-    /// <summary>The names of the parts along the track that the line covers on the map. They are hidden there.</summary>
+    /// <summary>The names of the parts of the track that are hidden on the map, because the line covers them.</summary>
     private static readonly string[] HiddenPartNames = ["Wall", "Boards", "Fence", "Lines", "Kerbs"];
     private float _shownAlpha = -1, _shownMapShare = -1;
 

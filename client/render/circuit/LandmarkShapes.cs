@@ -332,7 +332,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         AddBox(new SKColor(200, 40, 52), 0, 6.4f, 19, 0.6f, 8.4f, 5);
         foreach (var x in new[] { -13f, -7, 7, 13 }) AddBox(new SKColor(150, 158, 170), x, 1.7f, -2.4f, 1.8f, 1.8f, 5);
         foreach (var (x, z) in new[] { (0f, -14f), (-3, 4), (3, 4) }) AddBox(new SKColor(44, 48, 58), x, 0, z, 0.7f, 3, 1);
-        // A long curved terminal behind the aircraft.
+        // Add a long, curved terminal behind the aircraft.
         for (var i = -7; i <= 7; i++) AddBox(i % 2 == 0 ? new(212, 202, 178) : new(196, 186, 164), i * 14, 0, i * i * 0.8f - 56, 14.4f, 16, 14);
         AddBox(new SKColor(120, 128, 140), 0, 11, -44, 120, 0.8f, 14);
         return (108, 0);

@@ -19,8 +19,8 @@ public sealed class TrackProfile
     public readonly float[] Curvature;
 
     /// <summary>
-    /// The general direction of the road, in radians from +z to the right. It is an average
-    /// over 100 m on both sides, so it changes before a bend begins and a little after its end.
+    /// The general direction of the road at each piece, in radians from +z to the right. It is
+    /// an average over 100 m before and after the piece, so it starts to change before a bend.
     /// </summary>
     public readonly float[] GeneralDirection;
 
@@ -31,7 +31,10 @@ public sealed class TrackProfile
     public readonly Vector2 Low, High;
     private readonly Dictionary<(int, int), List<int>> _piecesByCell = [];
 
-    /// <summary>The offset of the racing line, smoothed where the line touches the edge of the road.</summary>
+    /// <summary>
+    /// The offset of the racing line at each piece, smoothed because
+    /// the line has kinks where it touches the edge of the road.
+    /// </summary>
     private readonly float[] _smoothRacingLine;
 
     public TrackProfile(Venue venue, int layout)
@@ -156,7 +159,10 @@ public sealed class TrackProfile
     /// <summary>The distance of a piece from the start line in metres; negative for pieces before the line.</summary>
     public float GetPositionAlongLap(int index) => index * Spacing is var lapDistance && lapDistance > Shape.Length / 2 ? lapDistance - Shape.Length : lapDistance;
 
-    /// <summary>How far from the middle of the track the pit lane runs beside this piece, in metres; null if it doesn't.</summary>
+    /// <summary>
+    /// How many metres the pit lane is from the middle of the track
+    /// at this piece; null if there is no pit lane beside it.
+    /// </summary>
     public float? GetPitLaneOffset(int index)
     {
         var (lapDistance, pits) = (GetPositionAlongLap(index), Venue.Pits);
@@ -180,7 +186,7 @@ public sealed class TrackProfile
     {
         const float lightBetweenMasts = 0.4f;
         if (Venue.Light.Time != VLTShared.Daylight.TimeOfDay.Night) return 1;
-        // The piece's distance from the first mast. The gap between the last mast and the first one may differ from all others.
+        // Find the nearest mast. The gap between the last mast and the first one may differ from all other gaps.
         var (piecesFromFirstMast, last) = (Wrap(index - FirstMastPiece), (Count - 1 - FirstMastPiece) / PiecesBetweenMasts * PiecesBetweenMasts);
         var previousMast = Math.Min(piecesFromFirstMast / PiecesBetweenMasts * PiecesBetweenMasts, last);
         var piecesToNearestMast = Math.Min(piecesFromFirstMast - previousMast, (previousMast == last ? Count : previousMast + PiecesBetweenMasts) - piecesFromFirstMast);
@@ -250,8 +256,8 @@ public sealed class TrackProfile
     }
 
     /// <summary>
-    /// Finds the pieces that can be the nearest ones to points up to half of <paramref name="areaSize"/> away
-    /// from a position; none if the position is further than <paramref name="limit"/> from all pieces.
+    /// Finds the pieces that can be the nearest ones to some point in an area. The area is centred on the position
+    /// and has this size in metres. If all pieces are further away than <paramref name="limit"/>, none is returned.
     /// </summary>
     public int[] FindNearbyPieces(Vector2 position, float limit, float areaSize)
     {

@@ -58,8 +58,8 @@ public static class TrackSigns
     }
 
     /// <summary>
-    /// Paints a crowd: eight rows of people in evenly spaced seats,
-    /// so that the shader can make one person stand up alone.
+    /// Paints a crowd: eight rows of people. Their seats are evenly
+    /// spaced, so that the shader can make a single person stand up.
     /// </summary>
     public static Texture PaintCrowd() => Texture.Paint(1024, 512, canvas =>
     {
@@ -84,7 +84,7 @@ public static class TrackSigns
         }
     });
 
-    /// <summary>The shader that moves the people in the crowd uses the same number.</summary>
+    /// <summary>The shader that moves the people in the crowd contains the same number of seats.</summary>
     private const int SeatsInRow = 56;
 
     /// <summary>Paints rows of windows, some of them lit.</summary>

@@ -32,7 +32,7 @@ public sealed class EnvironmentManager : Component
     protected override void OnActivate()
     {
         Material.SetGlobalKeyword(NIGHT_KEYWORD, isNight);
-        // The default light for objects that don't set their own value, such as trophies.
+        // Fully light all objects that don't set their own value, such as trophies.
         Material.GlobalValues.Set("_Lit", 1f);
         SetWeatherAtSessionStart();
     }
@@ -64,7 +64,8 @@ public sealed class EnvironmentManager : Component
 
     protected override void OnFrame()
     {
-        // Without this, the rain of the previous race would visibly stop, because a circuit may be loaded before its race is known.
+        // A circuit may be loaded before its race is known. Once the race is known, show its
+        // weather at once. Otherwise the rain of the previous race would still be seen for a while.
         if (Weather != mForecast) SetWeatherAtSessionStart();
         UpdateWeather();
         UpdateRain();

@@ -1,6 +1,9 @@
 using System.Numerics;
 
-/// <summary>Collects the meshes of a scene that can be merged into one: those in a box, which is a unit cube in the node's own space.</summary>
+/// <summary>
+/// Collects the meshes of a scene that can be merged into one: all those inside
+/// a box. The box is a cube with edges of length 1, transformed by the node.
+/// </summary>
 public sealed class SceneMergeVolume : Component
 {
     public enum MergeType { MergeBoth, MergeGeometry, MergeShadowMesh }
@@ -46,7 +49,7 @@ public sealed class GeometryMergeTag : Component
     public GeometryMergeTypes Tag = GeometryMergeTypes.Merge;
 }
 
-/// <summary>Clips materials at the sides of a box: passes them its position, size and rotation.</summary>
+/// <summary>Tells materials the position, size and rotation of a box, at whose sides they are cut off.</summary>
 public sealed class LevelClipGizmo : Component
 {
     public Material?[] ClipMaterial = [];

@@ -39,7 +39,10 @@ public sealed class CVNLightingEnvironmentData
     }
 }
 
-/// <summary>Passes the first three lamps that light its layer to all materials. Each lamp's colour is packed into one number.</summary>
+/// <summary>
+/// Tells all materials which studio lamps light them: the first three that shine
+/// on the layer of this node. The colour of each lamp is packed into one number.
+/// </summary>
 public sealed class CVNLightmanager : Component
 {
     public const int MAX_LIGHT_CAPACITY = 3;
@@ -151,7 +154,7 @@ public sealed class CVNLocallyLitObject : Component
         BuildAllLightData();
     }
 
-    /// <summary>Without its own lamps, the object is lit like everything else.</summary>
+    /// <summary>Switches the object's own lamps off, so that it is lit like everything else.</summary>
     protected override void OnDeactivate() => Switch(false);
 
     protected override void OnFrame()
@@ -252,7 +255,10 @@ public sealed class CVN_Fog_Cheap : Component
     }
 }
 
-/// <summary>Shades a group of flat figures once, so that those in the middle look as if the others shaded them.</summary>
+/// <summary>
+/// Colours a group of flat figures by their distance from the middle of the group.
+/// The inner ones can be darker, as if the outer ones cast shadows on them.
+/// </summary>
 public static class BillboardLighting
 {
     /// <param name="aoFalloff">Turns the distance of a figure, from 0 (in the middle) to 1 (the outermost), into its brightness, from 0 to 1.</param>

@@ -8,8 +8,8 @@ public sealed class WeatherEffectsBehaviour : Component
     protected override void OnDeactivate() => mPreviousWaterLevel = 0;
 
     /// <summary>
-    /// How dense the rain looks, from 0 to 1, for the amount that falls now. Call it in each
-    /// frame: rain that already falls at the first call is dense at once, later rain grows slowly.
+    /// Returns how dense the rain looks, from 0 to 1. Call this in each frame with the amount of rain that falls now.
+    /// The result follows that amount slowly. Only if it already rains at the first call is the rain dense at once.
     /// </summary>
     public float LerpSettings(float inWater)
     {

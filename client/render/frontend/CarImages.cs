@@ -81,7 +81,7 @@ public class PitCarImage : CarViewImage
     }
 }
 
-/// <summary>The player's car from above.</summary>
+/// <summary>An image of the player's car from above, for the qualifying page.</summary>
 public class QualifyingCarImage : CarViewImage
 {
     public void Setup() => ShowRacePicture(SideCamera.Angles.Topdown);
@@ -102,7 +102,7 @@ public class GridCarImage : CarViewImage
     }
 }
 
-/// <summary>The player's car while something loads; empty until the studio has been loaded.</summary>
+/// <summary>The image of the player's car on loading screens. It stays empty until the studio has been loaded.</summary>
 public class LoadingScreenCarImage : UIElement
 {
     public Image image;

@@ -11,12 +11,14 @@ public class CarViewImage : UIElement
     private const int SmallTextureSize = 512;
 
     /// <summary>
-    /// Seconds to wait for the picture before the flat car is shown in its place.
-    /// Most pictures are drawn sooner, and the flat car would only flicker.
+    /// How many seconds to wait for the picture before the flat drawing is shown
+    /// instead. Most pictures are ready sooner, and the drawing would only flicker.
     /// </summary>
     private const float Timeout = .5f;
 
-    /// <summary>A picture that isn't ready until this many seconds after its page opens fades in, at this rate per second.</summary>
+    /// <summary>
+    /// If a picture isn't ready this many seconds after its page has opened, it fades in later, at this rate per second.
+    /// </summary>
     internal const float FadeInAfterSeconds = .05f, FadeInRate = 8;
 
     public Image picture;
@@ -27,7 +29,7 @@ public class CarViewImage : UIElement
     /// <summary>The number that is painted on the car: 1 for the team's first car, 2 for its second.</summary>
     public int number = 1;
 
-    /// <summary>Images that show the same liveries can share their pictures.</summary>
+    /// <summary>Images with the same cache share one picture for each livery.</summary>
     public CarViewTextureCache? cache;
 
     private RenderTexture? mRenderTarget;
@@ -67,7 +69,9 @@ public class CarViewImage : UIElement
         if (studio != null && !(isUnchanged && mRenderTarget is { HasContent: true })) Render();
     }
 
-    /// <summary>Shows or hides the flat car, which takes the place of the picture while that can't be drawn or isn't ready.</summary>
+    /// <summary>
+    /// Shows or hides the flat drawing of the car. It replaces the picture if that can't be drawn or isn't ready.
+    /// </summary>
     private void ToggleFlatCar(bool on)
     {
         picture.SetActive(!on);
@@ -166,7 +170,7 @@ public class CarViewImage : UIElement
     {
         if (mRenderTarget != null && !mIsLoadedFromCache && mRenderTarget.Width < (int)Node.Rect.Width)
         {
-            // The picture was drawn before the page had its final size, and is too small.
+            // Draw the picture again if it is too small, because it was drawn before the page had its final size.
             ReleaseTarget();
             mIsWaitingForPicture = true;
         }
@@ -184,7 +188,7 @@ public sealed partial class Services
     internal RenderTexturePool CarTexturePool { get; } = new(24);
 }
 
-/// <summary>One picture per livery, for as long as the cache lives.</summary>
+/// <summary>Keeps one picture for each livery until the cache is cleared.</summary>
 public sealed class CarViewTextureCache
 {
     private readonly Dictionary<int, RenderTexture> _texturesByLivery = [];
@@ -208,7 +212,10 @@ public static class CarLooks
         return new(paint.Primary, paint.Secondary, paint.Tertiary, Theme.Dark1);
     }
 
-    /// <summary>The sponsor's name on a car: on the one that the player races, his own sponsor if he has one, otherwise an invented name.</summary>
+    /// <summary>
+    /// The sponsor's name on a car. The player's own car shows his
+    /// sponsor, if he has one. All other cars show an invented name.
+    /// </summary>
     public static string Sponsor(LiveryPropertiesEntry livery) =>
         (Game.IsActive() && (livery.ID == GarageScreen.PlayerLiveryId || livery.ID == Game.instance.player.team.GetLiveryData()?.ID) ? CarRenderManager.SignedSponsorName : null) ?? TrackSigns.Sponsor(livery.ID);
 

@@ -94,13 +94,13 @@ public sealed partial class FactoryScene
             b.AddQuad(b.Point(new(x1, h, d / 2)), b.Point(new(x0, h + 3.2f, d / 2)), b.Point(new(x0, h, d / 2)), b.Point(new(x0, h, d / 2)));
             for (var k = 0; k < 6; k++) AddWindow(b, new(x0 - .06f, h + .3f, (k - 2.5f) * d / 6.2f), -Vector3.UnitX, d / 6.2f - .3f, 2.5f, i * 5 + k * 3);
         }
-        // Three open gates, brightly lit from inside.
+        // Add three open gates, brightly lit from inside.
         foreach (var x in (ReadOnlySpan<float>)[-11.5f, 0, 11.5f])
         {
             AddBox(b, Dark, new(x, 0, -d / 2 - .12f), new(9.8f, 5.7f, .3f));
             AddPane(b, new(x, 0, -d / 2 - .3f), -Vector3.UnitZ, 9, 5.2f, new(250, 186, 112));
             AddPane(b, new(x, 4.3f, -d / 2 - .36f), -Vector3.UnitZ, 7, .3f, new(255, 250, 236));
-            // A car on its stand, and a mechanic beside it.
+            // Add a car on its stand, and a mechanic beside it.
             AddBox(b, new SKColor(86, 52, 44), new(x - .4f, .7f, -d / 2 - .5f), new(4.6f, .7f, .2f));
             AddBox(b, new SKColor(86, 52, 44), new(x + .6f, 1.3f, -d / 2 - .5f), new(1.5f, .5f, .2f));
             foreach (var wheelX in (ReadOnlySpan<float>)[-2.1f, 1.6f]) AddBox(b, new SKColor(50, 32, 34), new(x + wheelX, .35f, -d / 2 - .52f), new(.95f, .95f, .2f));
@@ -147,7 +147,8 @@ public sealed partial class FactoryScene
             }
             if (i % 7 == 3) AddBox(b, Dark, at, new(1, 3, 1));
         }
-        // Finds the first point of each ring. They aren't evenly spaced, because the points of the pipe's supports lie between them.
+        // Find the first point of each ring of the pipe. The rings aren't evenly spaced
+        // in the mesh, because the points of the pipe's supports lie between them.
         var places = new List<int>();
         for (var i = first; i < b.Count; i++) places.Add(i);
         var ringStarts = new List<int>();

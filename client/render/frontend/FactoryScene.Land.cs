@@ -21,7 +21,8 @@ public sealed partial class FactoryScene
             foreach (var x in (ReadOnlySpan<float>)[-w / 4, w / 5]) AddPane(b, new(x, floor * 4 + 3, 0), -Vector3.UnitZ, 1.4f, .4f, new(255, 244, 214));
         }
 
-        // The scaffolding: poles, boards and rails on the two sides that face the camera. It has no shadows, because they would flicker.
+        // Add the scaffolding: poles, boards and rails on the two sides that
+        // face the camera. It casts no shadows, because they would flicker.
         b.SmoothShading(30);
         Show(node, "Site", b, CircuitModel.CreatePlainMaterial(2));
         b = new();
@@ -122,7 +123,7 @@ public sealed partial class FactoryScene
         Show(Node, "Grass", grass, CircuitModel.CreatePlainMaterial(21), false).HasReflection = false;
     }
 
-    /// <summary>The paved yard, which reflects what stands on it, and the road that leads there.</summary>
+    /// <summary>Builds the paved yard, which reflects what stands on it, and the road that leads there.</summary>
     private void BuildYard()
     {
         var yard = new MeshBuilder();

@@ -38,7 +38,7 @@ public sealed class FrontendCamera : Component
     public float yaw => MathF.Abs(mYaw) < 1e-5f ? startingYaw : mYaw;
     public void SetState(State inState) => mState = inState;
 
-    /// <summary>Turns the camera by so many degrees, slowly at both ends. A drag by the player stops it.</summary>
+    /// <summary>Turns the camera by this angle. The turn starts and ends slowly. It stops if the player drags the view.</summary>
     public void TurnBy(float degrees, float seconds) => (mTurnDegrees, mTurnSeconds, mTurnedSeconds) = (degrees, seconds, 0);
 
     /// <summary>How much of the turn by <see cref="TurnBy"/> is done, from 0 to 1.</summary>
@@ -137,7 +137,7 @@ public sealed class SideCamera : Component
     private Angles mAngle;
     private float mDefaultFOV = 26;
 
-    /// <summary>The object to frame at the start; null if there is none.</summary>
+    /// <summary>The object that the camera shows at first; null if there is none.</summary>
     public Node? presetTarget;
 
     public Camera camera { get; private set; } = null!;

@@ -32,14 +32,14 @@ public sealed partial class FrontendCarDisplay
     }
 
     /// <summary>
-    /// Paints the soft boxes that a car reflects in a photo studio: long ones above it, narrow
-    /// ones at its sides. The texture covers all directions from straight up to straight down.
+    /// Paints the reflections of soft boxes, the large lamps of a photo studio: long ones above the car,
+    /// narrow ones at its sides. The texture covers all directions from straight up to straight down.
     /// </summary>
     private static Texture PaintSoftBoxes() => Texture.Paint(512, 256, static canvas =>
     {
         canvas.Clear(SKColors.Black);
 
-        // Wide panes that fade upward: their sharp lower edge is what makes paint look wet.
+        // Draw wide panes that fade upward. Their sharp lower edge makes the paint look wet.
         foreach (var (from, to) in new[] { (26f, 128f), (140f, 226f), (282f, 372f), (384f, 480f) })
         {
             var pane = new SKRect(from, 46, to, 117);

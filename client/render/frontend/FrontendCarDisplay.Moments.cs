@@ -2,8 +2,8 @@ using System.Numerics;
 using Career;
 
 /// <summary>
-/// The effects with which a car is shown: it comes out of the dark, it turns, or a band of light runs over
-/// it and leaves another livery. One may start while another still runs; all end when the page closes.
+/// The effects with which a car is shown: it comes out of the dark, it turns, or a band of light runs over it
+/// and changes its livery. Several effects may run at the same time. All of them end when the page closes.
 /// </summary>
 public sealed partial class FrontendCarDisplay
 {

@@ -87,7 +87,10 @@ public sealed partial class FrontendCarDisplay : Component
         return orbit;
     }
 
-    /// <summary>A camera that only draws when asked, without a background. Pictures on cards need more light than the dark room has.</summary>
+    /// <summary>
+    /// Creates a camera that only draws when asked, and without a background. It has
+    /// its own light, because pictures on cards have to be brighter than the dark room.
+    /// </summary>
     private Camera CreateStillCamera(string name, float fieldOfView)
     {
         var stillCamera = new Node(name, Node).Add<Camera>();
@@ -148,7 +151,7 @@ public sealed partial class FrontendCarDisplay : Component
         StartRevealRide();
     }
 
-    /// <summary>Switches to the camera of a page; pages without one share the scene's.</summary>
+    /// <summary>Switches to the camera of a page, or to the common camera if the page has none.</summary>
     private void SelectScreenCamera(string screen)
     {
         mSelectedScreenCamera?.Node.SetActive(false);
@@ -170,8 +173,8 @@ public sealed partial class FrontendCarDisplay : Component
         camera.Clear = type == BackgroundType.Simple ? CameraClear.Color : CameraClear.Sky;
         camera.ClearColor = SKColors.White;
 
-        // In the garage light comes from everywhere, so there are no shadows: the dark patch below the car
-        // sets it on the ground. The camera turns only a little, so that the gate stays in the picture.
+        // In the garage, light comes from all sides, so the car casts no shadow, but has a dark
+        // patch below it. The camera only turns a little, so that the gate stays in the picture.
         var isHome = type == BackgroundType.Default;
         camera.HasShadows = !isHome;
         if (camera.Get<FrontendCamera>() is { } orbit) orbit.swingAngle = isHome ? 22 : 0;
@@ -187,7 +190,10 @@ public sealed partial class FrontendCarDisplay : Component
     /// <summary>Sets the rain, from 0 (clear) to 1 (pouring), if the background has a sky.</summary>
     public void SetWeather(float value) => backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.Setup(value);
 
-    /// <summary>The place in which the car is shown during a series: each series has a larger one than the one before.</summary>
+    /// <summary>
+    /// The place in which the car is shown during a championship
+    /// series. Each series has a larger place than the previous one.
+    /// </summary>
     public static BackdropType GetBackdropOfSeries(int series) => (BackdropType)Math.Clamp(series + 1, (int)BackdropType.HQ, (int)BackdropType.Harbour);
 
     /// <summary>Sets the <see cref="BackdropType"/> behind the car until another page shows the car.</summary>
@@ -249,7 +255,9 @@ public sealed partial class FrontendCarDisplay : Component
     // ---- Signs ----
 
     /// <summary>Hangs a picture on the walls of the player's garage; null takes it down.</summary>
-    /// <param name="spriteRect">The part that is shown, in pixels (x, y, width, height); all of it if null.</param>
+    /// <param name="spriteRect">
+    /// The part of the texture that is shown, in pixels (x, y, width, height); the whole texture if null.
+    /// </param>
     public void ApplySignTextures(Texture? texture, Vector4? spriteRect = null)
     {
         if (signs.Length == 0 && texture != null) BuildSigns();
@@ -304,8 +312,8 @@ public sealed partial class FrontendCarDisplay : Component
     private long mLastPictureFrame = -2;
 
     /// <summary>
-    /// Whether another picture of a car may be drawn in this frame. Some pages show thirty, and each
-    /// takes a while: so there is one per frame, or one in two frames while a car is shown live.
+    /// Whether another picture of a car may be drawn in this frame. Some pages show thirty pictures, and
+    /// each takes a while. So only one is drawn per frame, or one in two frames while a car is shown live.
     /// </summary>
     public bool TryStartPicture()
     {
@@ -339,7 +347,7 @@ public sealed partial class FrontendCarDisplay : Component
         camera.Target = null;
         SetBackground(background);
         Node.SetActive(active);
-        // A car that is shown live gets its own livery back.
+        // If the car is shown live, give it back its own livery.
         if (mIsSceneShown && shownLivery != null) customizedCar.SetLivery(shownLivery, true);
         UpdateLightBand();
         return target;
@@ -360,7 +368,9 @@ public sealed partial class FrontendCarDisplay : Component
     /// <summary>The picture of the player's first or second car that is shown during a race; null if none was drawn.</summary>
     public RenderTexture? GetRacePicture(SideCamera.Angles angle, int number) => mRacePictures.GetValueOrDefault((angle, number));
 
-    /// <summary>Where the wheels are in the picture from the right, from 0 to 1: two in front, two at the back.</summary>
+    /// <summary>
+    /// The positions of the two front wheels in the picture of the car's right side, as shares of the picture's size.
+    /// </summary>
     public Vector3[] raceFrontWheelPositions { get; } = new Vector3[2];
     public Vector3[] raceBackWheelPositions { get; } = new Vector3[2];
 

@@ -1,7 +1,7 @@
 using System.Numerics;
 using Career;
 
-/// <summary>A car that can wear any livery. Bodies are made when first needed and kept.</summary>
+/// <summary>A car that can wear any livery. The model of each car body is built when it is first needed, and then kept.</summary>
 public sealed class FrontendCustomizedCar : Component
 {
     public const int LargeTextureSize = 2048, PodiumTextureSize = 1024;

@@ -3,8 +3,8 @@ using SkiaSharp;
 using BackdropType = FrontendCarDisplay.BackdropType;
 
 /// <summary>
-/// The scenery behind the open gate of the player's garage. It begins with the team's own yard, and
-/// each further series has a larger place. Two of them show the pit lane, in the evening and at night.
+/// The scenery behind the open gate of the player's garage. In the first championship series it is the team's own yard,
+/// and each further series has a larger place. Two of these places show the pit lane, in the evening and at night.
 /// </summary>
 internal sealed class GarageScenery(Node parent)
 {
@@ -95,7 +95,10 @@ internal sealed class GarageScenery(Node parent)
         }
     }
 
-    /// <param name="isMirrored">Whether the floor reflects the shape. Many small lights would make the floor round the car restless.</param>
+    /// <param name="isMirrored">
+    /// Whether the floor reflects the shape. Switched off for shapes with
+    /// many small lights, whose reflections would distract from the car.
+    /// </param>
     private void Show(string name, MeshBuilder builder, bool isMirrored = true)
     {
         builder.SmoothShading(30);
@@ -188,7 +191,7 @@ internal sealed class GarageScenery(Node parent)
         var b = new MeshBuilder();
         for (var i = 0; i < 4; i++)
         {
-            // Tents in the team's colours serve as garages here.
+            // Add a tent in the team's colours. Tents serve as garages here.
             var x = -27 + i * 11f;
             foreach (var side in (ReadOnlySpan<float>)[-4.4f, 4.4f])
                 foreach (var z in (ReadOnlySpan<float>)[15, 22]) AddBox(b, Steel, new(x + side, 0, z), new(.16f, 3.1f, .16f));
@@ -208,7 +211,7 @@ internal sealed class GarageScenery(Node parent)
             b.Kind = SurfaceKind.Plain;
             FactoryScene.AddPane(b, new(x, 2.7f, 18), -Vector3.UnitZ, 3.4f, .14f, new(255, 246, 222));
 
-            // Tyres, a bench and a cabinet stand in front of the light.
+            // Add tyres, a bench and a cabinet in front of the light.
             b.Occlusion = 3;
             AddBox(b, new SKColor(176, 72, 60), new(x - 2.9f, 0, 20.6f), new(1.6f, 1.1f, .8f));
             AddBox(b, Steel, new(x + .4f, .8f, 20.4f), new(2.6f, .1f, .9f));
@@ -269,7 +272,7 @@ internal sealed class GarageScenery(Node parent)
             b.Color = Theme.Mix(new SKColor(196, 104, 66), new SKColor(150, 84, 78), random.NextSingle());
             b.AddLathe(new(MathF.Sin(angle) * distance, -1, MathF.Cos(angle) * distance), [new(width * 1.5f, 0), new(width * 1.1f, high * .34f), new(width * .84f, high * .4f), new(width * .8f, high * .94f), new(width * .7f, high), new(0, high * 1.02f)], 11);
         }
-        // Boxes of air freight stand in the sand below the lamps.
+        // Add boxes of air freight, which stand in the sand below the lamps.
         foreach (var x in (ReadOnlySpan<float>)[-13, 12])
         {
             AddBox(b, Dark, new(x, 0, 30), new(4, 1.1f, 1.4f));
@@ -298,7 +301,7 @@ internal sealed class GarageScenery(Node parent)
             FactoryScene.AddWindows(b, new(x - MathF.Sign(x) * width / 2, .4f, z), new(-MathF.Sign(x), 0, 0), width - 1, (int)(high / 3.4f), 3.4f, 2.6f, i + 50);
             if (i % 5 == 0) FactoryScene.AddPane(b, new(x, high, z), -Vector3.UnitZ, .7f, .7f, new(255, 74, 62));
         }
-        // The street circuit runs past: wall, fence and lamps.
+        // Add the wall, the fence and the lamps of the street circuit, which runs past the garage.
         AddBox(b, White, new(0, 0, 17), new(150, 1, .5f));
         for (var i = 0; i < 38; i++)
         {
@@ -321,14 +324,14 @@ internal sealed class GarageScenery(Node parent)
         for (var i = 0; i < 26; i++)
         {
             var (column, floor) = (i % 11, i / 11);
-            // No containers in front of the gate, so that the water stays in view.
+            // Leave out the containers in front of the gate, so that the water stays in view.
             if ((column * 7 + floor * 3) % 5 == 0 && floor > 0 || column is 6 or 7 || column is 4 or 5 && floor > 0) continue;
             b.Occlusion = 3 + 4 * GetLamplight(-44 + column * 6.6f);
             AddBox(b, containerColours[(i * 3 + floor) % containerColours.Length], new(-44 + column * 6.6f, floor * 2.6f, 33 + column % 2 * .6f), new(6.1f, 2.5f, 2.5f));
         }
         b.Occlusion = 3.4f;
 
-        // Cranes above a ship with lit windows.
+        // Add cranes above a ship with lit windows.
         foreach (var x in (ReadOnlySpan<float>)[-40, -6, 30])
         {
             foreach (var legX in (ReadOnlySpan<float>)[-5, 5]) FactoryScene.AddLattice(b, new SKColor(204, 96, 64), new(x + legX, 0, 47), new(x + legX * .6f, 26, 47), 1.2f);
@@ -364,7 +367,7 @@ internal sealed class GarageScenery(Node parent)
         {
             var (angle, distance) = ((random.NextSingle() - .5f) * MathF.Tau, from + random.NextSingle() * random.NextSingle() * (to - from));
 
-            // No trees in front of the sunset.
+            // Leave out trees in front of the sunset.
             if (MathF.Abs(angle + .1f) < .24f) continue;
             // Distant trees are lighter, as if in mist, because otherwise a wood would look like a dark wall.
             var shade = (.75f + random.NextSingle() * .35f) * (.7f + 1.9f * (distance - from) / (to - from)) * brightness;

@@ -1,10 +1,13 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>Models of engines and car parts for close views: about a metre long, standing on the ground round the origin.</summary>
+/// <summary>
+/// Builds 3D models of engines and car parts for close views. They
+/// are about a metre long and stand on the ground at the origin.
+/// </summary>
 public static class MachineShapes
 {
-    /// <summary>The number of shapes for each kind of part. A part gets a new one every five levels.</summary>
+    /// <summary>The number of different shapes for each kind of part. The shape of a part changes every five levels.</summary>
     public const int ShapesPerPart = 5;
 
     private static readonly System.Collections.Concurrent.ConcurrentDictionary<string, float[]> CachedShading = new();
@@ -20,7 +23,7 @@ public static class MachineShapes
         AddCrankcase(b);
         foreach (var side in (ReadOnlySpan<int>)[-1, 1]) AddCylinderBank(b, side, coverColour, trim, variant);
 
-        // The intake trumpets stand between the two banks of cylinders, below the airbox.
+        // Add the intake trumpets between the two banks of cylinders, below the airbox.
         UseMetal(b, Steel, .85f);
         for (var i = 0; i < 3; i++)
             foreach (var x in (ReadOnlySpan<float>)[-.07f, .07f]) b.AddLathe(new(x, .42f, -.22f + i * .22f), [new(.045f, 0), new(.038f, .1f), new(.058f, .17f)], 14);
@@ -64,7 +67,7 @@ public static class MachineShapes
             foreach (var x in (ReadOnlySpan<float>)[-.1f, .1f])
                 if (At(x, .32f) is var bolt) AddTube(b, [new(bolt.X, bolt.Y, -.3f + i * .2f), new(bolt.X + sin * .03f, bolt.Y + cos * .03f, -.3f + i * .2f)], .013f, 6);
 
-        // The exhaust: three pipes that join into one.
+        // Add the exhaust: three pipes that join into one.
         UseMetal(b, (variant % 4) switch { 0 => Iron, 1 => Copper, 2 => Steel, _ => Gold }, .75f);
         for (var i = 0; i < 3; i++)
         {
@@ -129,7 +132,7 @@ public static class MachineShapes
         AddTube(b, CreateBend(new(-.1f, .42f, -.37f), new(-.3f, .56f, -.44f), new(-.37f, .5f, -.2f), new(-.33f, .42f, .05f)), .012f, 8);
     }
 
-    /// <summary>Two shafts and their gears, one pair per speed.</summary>
+    /// <summary>A gearbox: two shafts with their gears, one pair for each speed.</summary>
     public static Mesh Gearbox(SKColor accentColour, int variant = 2)
     {
         var b = new MeshBuilder();
@@ -152,7 +155,7 @@ public static class MachineShapes
         return FinishMesh(b, "gearbox", variant);
     }
 
-    /// <summary>A drilled disc in its caliper.</summary>
+    /// <summary>A brake: a drilled disc in its caliper.</summary>
     public static Mesh Brakes(SKColor accentColour, int variant = 2)
     {
         var b = new MeshBuilder();
@@ -180,7 +183,7 @@ public static class MachineShapes
             AddDisc(b, new(sin * .215f, .46f + cos * .215f, -.095f), .017f, .02f);
         }
 
-        // The caliper reaches over the rim at the right.
+        // Add the caliper, which reaches over the right edge of the disc.
         UsePaint(b, accentColour.WithAlpha(0), .92f);
         for (var i = 0; i < 12; i++)
         {
@@ -204,7 +207,7 @@ public static class MachineShapes
         static Vector2 At(float angle, float distance) => new(MathF.Sin(angle) * distance, .46f + MathF.Cos(angle) * distance);
     }
 
-    /// <summary>Spring and damper, with the damper's reservoir beside it.</summary>
+    /// <summary>A suspension strut: a spring and a damper, with the damper's reservoir beside it.</summary>
     public static Mesh Suspension(SKColor accentColour, int variant = 2)
     {
         var b = new MeshBuilder();
@@ -261,7 +264,7 @@ public static class MachineShapes
     {
         b.SmoothShading(32);
 
-        // The shading takes longest to calculate. It is kept, because it is the same in all colours.
+        // The shading takes longest to calculate. It doesn't depend on the colours, so it is only calculated once for each shape.
         var shapeName = $"{name} {variant}";
         if (CachedShading.TryGetValue(shapeName, out var shading)) b.Darken(shading);
         else CachedShading[shapeName] = b.DarkenCorners(.22f, groundShade: .3f, rayCount: 20);

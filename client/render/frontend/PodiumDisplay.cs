@@ -14,7 +14,7 @@ public sealed class PodiumDisplay : Component
     public Camera renderCamera = null!;
     public SKColor backgroundColor = SKColors.Transparent;
 
-    /// <summary>Further things that are shown together with the cars.</summary>
+    /// <summary>Additional objects that are only visible while the cars are drawn.</summary>
     public Node[] planes = [];
 
     public void Prepare(Camera inCamera)

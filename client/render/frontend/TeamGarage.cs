@@ -2,8 +2,8 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>
-/// The team's own garage in the evening, the same wherever the team races: only the view through its open gate
-/// changes. Its walls can only be seen from inside, so that none comes between the car and a camera outside.
+/// The team's own garage in the evening. It is the same wherever the team races: only the view through its open
+/// gate changes. Its walls can only be seen from inside, so that none of them hides the car from a camera outside.
 /// </summary>
 internal sealed class TeamGarage
 {

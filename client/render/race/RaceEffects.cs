@@ -21,8 +21,8 @@ public sealed class RaceEffects : Component
     private readonly Dictionary<Transform, (float Speed, float Smoke, Vector3 At)> _previousStates = [];
 
     /// <summary>
-    /// The movement, since the previous frame, of the car whose effects are being
-    /// added. The effects move along with the car between two logic frames.
+    /// How far the car whose effects are being added has moved since the
+    /// previous frame. Its effects move along with it until the next frame.
     /// </summary>
     private Vector3 _carMovement;
 
@@ -71,16 +71,18 @@ public sealed class RaceEffects : Component
             if (hasHeadlamps) _lightPools.Add(position - back * 8 + new Vector3(0, 0.04f, 0), 10, new(1, 0.82f, 0.55f, 0.22f * atmosphere.LampBrightness), _carMovement);
         }
 
-        // How much tyre smoke the car makes, from 0 to 1: the harder it brakes, the more, and it fades away a moment later.
+        // Returns how much tyre smoke a car makes, from 0 to 1. The harder the
+        // car brakes, the more smoke there is. It fades away a moment later.
         float UpdateSmoke(Transform place, Vector3 position, float speed)
         {
             const float hardBraking = 2.3f, smokeDecay = 0.86f, speedSmoothing = 0.3f;
             var frames = Clock.SmoothDelta * 30;
             var (previousSpeed, smoke, from) = _previousStates.GetValueOrDefault(place, (speed, 0, position));
-            // A car that has moved by more than 30 m was placed there, so it has neither driven nor braked.
+            // A car that has moved by more than 30 m since the previous frame
+            // didn't drive there, but was put there. So it didn't brake either.
             if (Vector3.DistanceSquared(from, position) >= 900) (previousSpeed, smoke, from) = (speed, 0, position);
             _carMovement = position - from;
-            // Uneven frames make speeds uneven, too. They are smoothed, so that this doesn't look like braking.
+            // Smooth the speed, because frames of uneven length make it jump, which would look like braking.
             speed = float.Lerp(previousSpeed, speed, 1 - MathF.Pow(1 - speedSmoothing, frames));
             smoke = Math.Max(smoke * MathF.Pow(smokeDecay, frames), speed > 14 ? Math.Clamp(((previousSpeed - speed) / frames - hardBraking) / hardBraking, 0, 1) : 0);
             _previousStates[place] = (speed, smoke, position);

@@ -236,7 +236,7 @@ public static partial class Gallery
         }
     }
 
-    /// <summary>Keeps a control in the state that it has under the pointer, or while it is pressed.</summary>
+    /// <summary>Shows a control permanently as if the pointer were over it or pressed it.</summary>
     private sealed class ForcedState : Component
     {
         public int State;

@@ -21,7 +21,10 @@ public static partial class Gallery
         (TextStyles.Text, 200, label => label.SetLocalisedText(Texts.DeleteAccountInfo)),
     ];
 
-    /// <summary>Numbers, times, dates and a long text in every style, in all languages side by side, to check whether they fit.</summary>
+    /// <summary>
+    /// Shows numbers, times, dates and a long text in every text style
+    /// and in all languages side by side, to check whether they fit.
+    /// </summary>
     private static void LayoutFormats(Ui ui)
     {
         const float left = 12, width = 181, top = 12;
@@ -39,7 +42,7 @@ public static partial class Gallery
                 label.Vertical = Align.Start;
                 label.Color = style == TextStyles.Text || style == TextStyles.Small ? Theme.Bone2 : Theme.Bone;
                 setText(label);
-                // The text has to stay in this language when the next one is set.
+                // Keeps the text in this language when the next label switches to another one.
                 if (label.Get<UILocaliseLabel>() is { } localisedLabel) localisedLabel.Enabled = false;
                 y += height;
             }

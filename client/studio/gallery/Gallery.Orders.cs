@@ -1,6 +1,6 @@
 public static partial class Gallery
 {
-    /// <summary>The bar at the top of a race, and the round menus for orders to a driver.</summary>
+    /// <summary>Shows the bar at the top of a race, and the round menus with orders for a driver.</summary>
     private static void LayoutOrders(Ui ui)
     {
         var tiles = new Tiles(ui);
@@ -39,7 +39,9 @@ public static partial class Gallery
         LayoutModeMenu<UIEngineModeRollover, UIEngineModeButton, EngineMode>(ui, 824, EngineMode.Overtake, EngineMode.Medium, EngineMode.Low);
     }
 
-    /// <summary>A button that opens a round menu when it is held. The text below names the order under the pointer.</summary>
+    /// <summary>
+    /// A button that opens a round menu of modes while it is held down. The text below it names the mode under the pointer.
+    /// </summary>
     private static void LayoutModeMenu<TRollover, TButton, TMode>(Ui ui, float x, params TMode[] modes)
         where TRollover : UIModeRollover<TMode>, new() where TButton : UIModeButton<TMode>, new() where TMode : struct, Enum
     {
@@ -57,7 +59,9 @@ public static partial class Gallery
         menu.SetNoModeSelected();
     }
 
-    /// <summary>A button that opens a round menu of orders when it is held. The text beside it names the order under the pointer.</summary>
+    /// <summary>
+    /// A button that opens a round menu of orders while it is held down. The text next to it names the order under the pointer.
+    /// </summary>
     private static void LayoutOrderMenu(Ui row)
     {
         row.Add(out UIRadialButton button).Size(40, 40);

@@ -3,7 +3,7 @@ using SkiaSharp;
 
 public static partial class Gallery
 {
-    /// <summary>Invented people with face, flag and name, to check that the faces differ and the names fit.</summary>
+    /// <summary>Shows invented people with their faces, flags and names, to check that the faces differ and the names fit.</summary>
     private static void LayoutPeople(Ui ui)
     {
         const int columns = 12, rows = 5;
@@ -17,7 +17,7 @@ public static partial class Gallery
     private static string Country(int nationality) =>
         Services.Current.Database.nationalitiesDatabase.GetNationalityByID(nationality)!.GetName().ToString();
 
-    /// <summary>All drivers that a team can sign.</summary>
+    /// <summary>Shows all drivers that a team can sign.</summary>
     private static void Drivers(Ui ui)
     {
         var drivers = new CareerContent().Cards.Drivers;

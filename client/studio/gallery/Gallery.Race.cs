@@ -1,7 +1,7 @@
 
 public static partial class Gallery
 {
-    /// <summary>Parts of the race's display that are seldom seen, for one car of a running race.</summary>
+    /// <summary>Shows parts of the race display that players seldom see, for one car of a running race.</summary>
     private static void Race(Ui ui)
     {
         SampleRace.Show();

@@ -2,7 +2,7 @@ using SkiaSharp;
 
 public static partial class Gallery
 {
-    /// <summary>Components for building 3D scenes, and for packing many pictures into one texture.</summary>
+    /// <summary>Shows the components that build 3D scenes, and the one that packs many pictures into one texture.</summary>
     private static void LayoutScenery(Ui ui)
     {
         ui.Name("A hundred pictures in one").At(856, 24, 400, 24);
@@ -15,7 +15,10 @@ public static partial class Gallery
         LayoutTrees(ui);
     }
 
-    /// <summary>A row of trees: those in its middle are darker, and a box takes in three of them.</summary>
+    /// <summary>
+    /// Shows a row of trees, to test two components: one colours the trees by
+    /// their distance from the row's middle, the other finds those inside a box.
+    /// </summary>
     private static void LayoutTrees(Ui ui)
     {
         var forest = new Node("Wood");

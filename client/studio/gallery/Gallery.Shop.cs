@@ -2,7 +2,7 @@ using Career;
 
 public static partial class Gallery
 {
-    /// <summary>Cards of the shops and wardrobes, beside each other.</summary>
+    /// <summary>Shows the cards of the shops, and those for cars and liveries, side by side.</summary>
     private static void LayoutShop(Ui ui)
     {
         SampleGrid.Prepare(World.Current, UIScreenType.GridScreen);

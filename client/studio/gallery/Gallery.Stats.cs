@@ -1,6 +1,6 @@
 public static partial class Gallery
 {
-    /// <summary>The displays for the skills of drivers, engineers and cars, and for assigning skill points.</summary>
+    /// <summary>Shows the displays for the skills of drivers, engineers and cars, and the one for assigning skill points.</summary>
     private static void Stats(Ui ui)
     {
         var (driver, engineer) = (Game.instance.player.team.driver1!, Game.instance.headquarters.engineerManager.engineer!);

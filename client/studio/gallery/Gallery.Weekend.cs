@@ -2,7 +2,7 @@ using System.Text;
 
 public static partial class Gallery
 {
-    /// <summary>Components of the pages before a race, which show drivers, cars and the circuit.</summary>
+    /// <summary>Shows the components of the pages before a race: drivers, cars and the circuit.</summary>
     private static void Grid(Ui ui)
     {
         SampleGrid.Prepare(World.Current, UIScreenType.GridScreen);
@@ -35,7 +35,7 @@ public static partial class Gallery
         ui.Add<UIHomeScreenStrategies>().At(648, 508, 300, 24);
     }
 
-    /// <summary>Components of the pages after a race, which show its rewards and the next race.</summary>
+    /// <summary>Shows the components of the pages after a race: its rewards and the next race.</summary>
     private static void LayoutFinish(Ui ui)
     {
         SampleFinish.Prepare(World.Current, UIScreenType.PostRaceRewardsScreen);

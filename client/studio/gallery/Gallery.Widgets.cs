@@ -2,7 +2,7 @@ using SkiaSharp;
 
 public static partial class Gallery
 {
-    /// <summary>Small components that any page can use.</summary>
+    /// <summary>Shows the small components that any page can use.</summary>
     private static void LayoutWidgets(Ui ui)
     {
         var tiles = new Tiles(ui);

@@ -1,6 +1,6 @@
 /// <summary>
-/// Shows the interface's components at work, on pages by subject, so that a developer sees
-/// what there is for the next screen, including components that no screen uses at the moment.
+/// Shows all components of the interface in use, on pages by topic, so that a developer sees
+/// what he can use for a new screen. Includes components that no screen uses at the moment.
 /// </summary>
 public static partial class Gallery
 {
@@ -39,8 +39,8 @@ public static partial class Gallery
     }
 
     /// <summary>
-    /// Adds a component to a control as a layout does: while the control is
-    /// inactive, so that the component has everything that it needs when it wakes.
+    /// Adds a component to a control and sets its fields while the control
+    /// is inactive, so that the fields are set when the component starts.
     /// </summary>
     private static T AddComponent<T>(Node to, Action<T>? set = null) where T : Component, new()
     {
@@ -53,7 +53,7 @@ public static partial class Gallery
 
     private static T AddComponent<T>(Component to, Action<T>? set = null) where T : Component, new() => AddComponent(to.Node, set);
 
-    /// <summary>A column of small components, each with a caption that says what it does.</summary>
+    /// <summary>Places small components in columns, each below a caption that says what it does.</summary>
     private sealed class Tiles(Ui page)
     {
         private const float TileWidth = 412, TileHeight = 62, Gap = 8;

@@ -3,14 +3,14 @@ using System.Numerics;
 using System.Text.RegularExpressions;
 
 /// <summary>
-/// Watches each frame, and finds texts and controls that are on screen too briefly to be meant. On pages that change by themselves,
-/// such as a race, only a flicker counts: something disappears or changes for a moment, and is then as before, without a reason.
+/// Watches each frame, and finds texts and controls that appear or change only for a moment. On pages that change by
+/// themselves, such as a race, reports only what disappears or changes for a moment and then returns as it was before.
 /// </summary>
 public sealed class FlickerDetector
 {
     /// <summary>
-    /// All in frames. <c>Short</c>: what is on screen for less counts as a flicker. <c>WatchedFrames</c>: how long
-    /// the screen is watched after a press; <c>WatchedFramesLive</c>: the same on pages that change by themselves.
+    /// All in frames. <c>Short</c>: a state that lasts for less counts as a flicker. The other two say how long the screen
+    /// is watched after a press: on most pages, and on pages that change by themselves, such as a race.
     /// </summary>
     private const int Short = 6, WatchedFrames = 45, WatchedFramesLive = 14;
 
@@ -39,8 +39,8 @@ public sealed class FlickerDetector
     private static int FirstRacePart => Game.IsActive() ? Game.instance.tutorialManager.sessionTutorialController.currentAnimationStage : 0;
 
     /// <summary>
-    /// Whether changes on screen don't count now: a page is rearranged while
-    /// something covers it, and on a bad connection replies come at any time.
+    /// Whether changes on screen are ignored now: while the page is covered, because it may be
+    /// rearranged, and on a bad connection, because a reply can change the page at any time.
     /// </summary>
     private static bool IgnoresChanges => FaultyBackend.Current.IsFaulty || UIManager.instance is not { isScreenFadeActive: false } manager
         || manager.currentScreen is SessionHUD hud && (hud.cover.Node.IsSwitchedOn || !SessionCameraController.instance.GetCamera().Enabled);
@@ -72,15 +72,15 @@ public sealed class FlickerDetector
         _context = place;
         if (IgnoresChanges || _world.IsFrameHeld) return;
         var (snapshot, expectedChanges) = (TakeSnapshot(), GetExpectedChanges());
-        // When something new has happened, everything may change once, so earlier frames don't count.
+        // Forgets the earlier frames when the game's state has changed, because everything on screen may then change once.
         if (_frames.Count > 0 && (_expectedChanges != expectedChanges || HasTimeShortened(_frames[^1], snapshot))) _frames.RemoveRange(0, _frames.Count - 1);
         _expectedChanges = expectedChanges;
         _frames.Add(snapshot);
     }
 
     /// <summary>
-    /// Describes what can change the whole screen at once. In a race, that is the flag and the order of the
-    /// cars; elsewhere, which races can no longer be entered, and whether an amount of money is still counting.
+    /// Describes the part of the game's state that can change the whole screen at once. In a race, this is the flag and the order
+    /// of the cars; elsewhere, which races can no longer be entered, and whether an amount of money is still counting up or down.
     /// </summary>
     private static string GetExpectedChanges() => RaceDisplay.Race is { } race ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}" : !Game.IsActiveAndComplete() ? ""
         : $"{Array.Exists(Services.Current.WalletAmounts, static figure => figure.IsCounting)} {string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetSecondsToEntry(mode) == 0))}";
@@ -100,22 +100,22 @@ public sealed class FlickerDetector
             if (!node.Active || node.Rect.Fade == 0 || node.Get<Canvas>() is { Enabled: false } || node.Get<CanvasGroup>() is { Alpha: 0 }) return;
             var (label, control, bounds) = (node.Get<Label>(), node.Get<Control>(), node.Rect.AreaInParent);
             var text = label?.VisibleText ?? node.Get<Icon>()?.Name ?? (node.Get<TyreIcon>() is { } tyre ? $"tyre {(char)('A' + tyre.Compound)}" : "");
-            // The position of a text is the end to which it is aligned, because its length may change.
+            // Measures a text's position at the side to which it is aligned, because its length may change.
             var x = label?.Horizontal switch { Align.Centre => bounds.MidX, Align.End => bounds.Right, _ => bounds.Left };
             var isList = node.Parent?.Get<ScrollView>() != null;
-            // The content of a list counts even if it is scrolled out of view, because it has been there all the time.
+            // Includes rows of a list that are scrolled out of view. Otherwise, a row would seem to be new when it scrolls into view.
             if ((text.Length > 0 || control != null || isList) && (isInList || _world.IsMiddleVisible(node))) snapshots[node] = new(text, control is not { AcceptsInput: false }, new(x, bounds.Top));
             foreach (var child in node.Children) Add(child, isInList || isList);
         }
     }
 
-    /// <summary>Whether a time has become shorter, as from "10s" to "9s". Everything in a row with it then moves.</summary>
+    /// <summary>Whether the text of a time has become shorter, as from "10s" to "9s". Everything beside it then moves.</summary>
     private static bool HasTimeShortened(Dictionary<Node, Snapshot> previousFrame, Dictionary<Node, Snapshot> now) =>
         now.Any(seen => previousFrame.GetValueOrDefault(seen.Key) is { } last && last.Text.Length != seen.Value.Text.Length && Invariants.Time().IsMatch(last.Text) && Invariants.Time().IsMatch(seen.Value.Text));
 
     /// <summary>
-    /// Finds a flicker of one text or control. On pages that change by themselves, only something that was there before
-    /// and comes back unchanged counts; on other pages, also what is only shown for a moment, or a number that jumps back.
+    /// Finds a flicker of one text or control. On pages that change by themselves, reports only what was on screen before and
+    /// comes back unchanged. On other pages, also reports what appears only for a moment, and numbers that jump away and back.
     /// </summary>
     private string? FindFlicker(Node node) => IsLive ? FindFlicker(node, HasSameContent, static (previous, _, next) => previous != null && HasSameContent(previous, next))
         : FindFlicker(node, IsSame, static (previous, now, next) => !IsInTransition(previous, now, next)) ?? FindFlicker(node, HasSameContent, HasJumpedBack);
@@ -129,9 +129,9 @@ public sealed class FlickerDetector
             if (states.Count > 0 && isSame(states[^1].Look, now)) states[^1] = (states[^1].Look, states[^1].Frames + 1);
             else states.Add((now, 1));
         }
-        // A short state only counts between two longer ones, because something that moves changes all the time.
-        // The first state may be short, because it began before the recording. What is gone afterwards
-        // doesn't count, because it may have shown a press on a page that is being left.
+        // Reports a short state only between two longer ones, because something that moves changes in every frame.
+        // The first state may be short, because it may have begun before the recording. Ignores a control that
+        // changes and then disappears, because it may have shown that it was pressed before its page closed.
         for (var i = 1; i < states.Count - 1; i++)
             if (states[i].Frames < Short && (i == 1 || states[i - 1].Frames >= Short) && states[i + 1].Frames >= Short && (states[i - 1].Look == null || states[i + 1].Look != null)
                 && isFault(states[i - 1].Look, states[i].Look, states[i + 1].Look))
@@ -142,7 +142,7 @@ public sealed class FlickerDetector
     private static bool IsSame(Snapshot? one, Snapshot? other) => one == null || other == null ? one == other
         : one.IsOpen == other.IsOpen && Vector2.Distance(one.Position, other.Position) < Step && (one.Text == other.Text || HasDigit(one.Text) && HasDigit(other.Text));
 
-    /// <summary>Whether text and state are the same, wherever they are on screen.</summary>
+    /// <summary>Whether both snapshots have the same text and accept input alike. Their positions may differ.</summary>
     private static bool HasSameContent(Snapshot? one, Snapshot? other) => (one?.Text, one?.IsOpen) == (other?.Text, other?.IsOpen);
 
     /// <summary>
@@ -156,8 +156,8 @@ public sealed class FlickerDetector
     public static bool HasDigit(string text) => text.Any(char.IsDigit);
 
     /// <summary>
-    /// Whether a number has jumped away and back. When it counts, it goes one way; when a
-    /// clock is set anew, or an amount has run out, it doesn't come back to where it was.
+    /// Whether a number has jumped to another value and back. A number that only counts up
+    /// or down, or that is reset, doesn't return to its earlier value.
     /// </summary>
     private static bool HasJumpedBack(Snapshot? previous, Snapshot? now, Snapshot? next) =>
         previous != null && now != null && next != null && HasDigit(previous.Text) && HasDigit(now.Text) && HasDigit(next.Text)

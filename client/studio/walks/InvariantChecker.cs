@@ -8,8 +8,8 @@ using Career;
 public sealed class InvariantChecker
 {
     /// <summary>
-    /// In frames: how long an invariant may be broken after a step, because of
-    /// animations; how long it may be in a race; and how long the game may be busy.
+    /// All in frames. The first two say how long an invariant may be broken after a step, because of animations:
+    /// between races, and in a race. <c>Timeout</c> says how long the game may stay busy after a step.
     /// </summary>
     private const int FramesToSettle = 90, FramesToSettleInRace = 60, Timeout = 60 * 30;
 
@@ -31,12 +31,13 @@ public sealed class InvariantChecker
     {
         (_world, _games) = (world, games);
         _flickerDetector = new(world);
-        // The match server has to be opened first, because it doesn't find this game's careers any more once the connection is watched.
+        // Opens the match server before FaultyBackend.Current replaces the game's
+        // backend, because the server can't find the careers afterwards.
         EmbeddedMatchServer.Open();
         // Checks a call when it is made, because by the time of the reply its IDs may belong to something else.
         FaultyBackend.Current.RequestSent += call =>
         {
-            // A call that got lost is sent again, when the player may already be on another page, so it only counts the first time.
+            // Checks a call only when it is first sent. If it gets lost, it is sent again, and the player may then be on another page.
             if (_checkedRequests.Add(call)) UnseenReferences.AddRange(Invariants.FindUnseenReferences(this, call));
         };
         FaultyBackend.Current.RequestCompleted += RecordPayments;
@@ -48,7 +49,10 @@ public sealed class InvariantChecker
         BeginNextStep();
     }
 
-    /// <summary>What the backend calls since the last step were about, if the player hadn't seen it on any of the last pages.</summary>
+    /// <summary>
+    /// The things to which backend calls since the last step refer, although
+    /// the player hadn't seen them on any recent page.
+    /// </summary>
     public List<string> UnseenReferences { get; } = [];
 
     /// <summary>What the player has paid since the last step: for which call, in which currency or material, and how much.</summary>
@@ -57,7 +61,7 @@ public sealed class InvariantChecker
     /// <summary>What the player has received, but hasn't seen on any page yet: for which call, in which currency or material, and how much.</summary>
     public List<(object Call, string Sign, int Amount)> UnshownGains { get; } = [];
 
-    /// <summary>The times on the page, each with whether it is running.</summary>
+    /// <summary>The countdowns that were checked since the last step, and whether each of them is running.</summary>
     public Dictionary<Label, bool> RunningClocks { get; } = [];
 
     public List<string> Errors { get; } = [];
@@ -69,7 +73,7 @@ public sealed class InvariantChecker
     public string? FirstFlicker => _flickerDetector.FindFirstFlicker();
 
     /// <summary>
-    /// How many steps were made since the last full check: more than one on a bad connection, where what was pressed may be done later.
+    /// The number of steps since the last full check. There can be several, because full checks wait while the connection is bad.
     /// </summary>
     public int StepsSinceCheck { get; private set; }
 
@@ -85,7 +89,7 @@ public sealed class InvariantChecker
     /// <summary>The driver or engine whose name was beside the control that the player has just pressed; null if there was none.</summary>
     public (string Name, int Kind)? PressedSubject { get; private set; }
 
-    /// <summary>Call before a control is pressed; with null before a key.</summary>
+    /// <summary>Call before the player presses a control, or with null before he presses a key.</summary>
     public void PreparePress(Control? control)
     {
         Race.RecordPress(control);
@@ -97,13 +101,13 @@ public sealed class InvariantChecker
     public void RecordPress() => _flickerDetector.RecordPress();
 
     /// <summary>
-    /// Returns a fault only once it has lasted for some time. It doesn't wait for that,
-    /// because a race goes on meanwhile: the fault is looked at again after the next steps.
+    /// Returns a fault only once it has lasted for some frames, and null until then.
+    /// Doesn't wait, because a race goes on meanwhile: call this method again after each step.
     /// </summary>
     /// <param name="frames">How many frames the fault has to last.</param>
     public string? ReportIfLasting(object invariant, string? reason, int frames = FramesToSettleInRace)
     {
-        // If the fault has changed, its time starts again.
+        // If the fault has changed, starts counting its frames again.
         if (reason == null) _violations.Remove(invariant);
         else if (!_violations.TryGetValue(invariant, out var violation) || violation.Why != RandomPresser.RemoveDigits(reason)) _violations[invariant] = (RandomPresser.RemoveDigits(reason), Clock.FrameNumber);
         else if (Clock.FrameNumber - violation.Since > frames) return reason;
@@ -138,7 +142,7 @@ public sealed class InvariantChecker
         StepsSinceCheck++;
         if (FaultyBackend.Current.IsFaulty || _games.IsCutOff)
         {
-            // In a race, the computer takes over from a player who doesn't answer, so his orders don't count any more.
+            // Forgets the player's orders while he is cut off from the match server, because the computer then drives his cars.
             if (_games.IsCutOff) Race.Clear();
             violation = FindFirstViolation(isConnectionBad: true);
             RememberPage();
@@ -167,11 +171,14 @@ public sealed class InvariantChecker
 
     public static string GetNames(IEnumerable<UIDialogBox> dialogs) => string.Join(' ', dialogs.Select(dialog => dialog.GetType().Name));
 
-    /// <summary>Whether the game is ready for the next step. A start has to end on a page, or with a dialog that says what to do.</summary>
+    /// <summary>
+    /// Whether the game is ready for the next step. After it has started, it must
+    /// show a page, or a dialog that the player can answer.
+    /// </summary>
     private bool IsReady() => _world.Quitting || UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null, dialogBoxManager: { } dialogs }
         && (App.instance.stateManager.currentState is PlayingAppState || dialogs.openDialogs.Count > 0)
         && !dialogs.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox or NoInternetConnectionDialogBox)
-        // A dialog can't be answered while the wallet counts, nor just before a race.
+        // Waits until the dialog in front has a control that works. It has none while money is still being counted, or just before a race.
         && (dialogs.openDialogs.Count == 0 || dialogs.openDialogs[^1].Node.GetAllBelow<Control>(shouldIncludeInactive: false).Any(control => control.AcceptsInput));
 
     private string? FindFirstViolation(bool isConnectionBad = false)
@@ -194,7 +201,7 @@ public sealed class InvariantChecker
     private void BeginNextStep()
     {
         RememberPage();
-        // While a dialog is open, the player still knows the pages that have led to it.
+        // Keeps all pages while a dialog is open, because the player still remembers what he saw before it opened.
         while (Dialogs.Count == 0 && _recentPages.Count > RememberedPages) _recentPages.Dequeue();
         UnseenReferences.Clear();
         Payments.Clear();

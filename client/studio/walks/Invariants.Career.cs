@@ -7,17 +7,17 @@ public static partial class Invariants
 {
     private static string? FindCareerDifference(InvariantChecker checker)
     {
-        // On these pages, game and backend may differ: a race counts when the player has seen its
-        // rewards, a worn part is chosen before it is applied, and new parts are only previewed.
+        // Skips pages on which game and backend may differ: the game adds a race's rewards once the player
+        // has seen them, and worn or new parts are chosen on a page before the backend is told.
         if (!Game.IsActive() || !Game.instance.stateManager.IsInState(EGameState.Frontend) || UIManager.instance.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or FitPartsScreen) return null;
-        // While calls are still under way, game and backend may differ.
+        // Skips the comparison while calls are still under way, because game and backend may then differ.
         if (Services.Current.BackendCalls is not { Open: 0, mRequestQueue.Count: 0 }) return null;
         return ReadBackend(call => GetComparedValues(call).Select(record => FindDifference(record.Name, record.Own, record.Kept)).FirstOrDefault(difference => difference != null));
     }
 
     /// <summary>
-    /// Finds an amount in the navigation bars that differs from the wallet. Behind a
-    /// dialog it may differ, because it waits for what is about to be paid out there.
+    /// Finds an amount of money in the navigation bars that differs from the wallet. Doesn't check while a
+    /// dialog is open, because the bars may not yet include an amount that the dialog is about to pay out.
     /// </summary>
     private static string? FindWrongBalance(InvariantChecker checker) => !IsBetweenRaces || Dialogs.Count > 0 ? null
         : UIManager.instance.navigationBars.Node.GetAllBelow<UINavBarFinanceWidget>(shouldIncludeInactive: false)
@@ -31,7 +31,7 @@ public static partial class Invariants
         for (var type = CurrencyType.Money; type < CurrencyType.Count; type++) yield return ($"{type}", game.financeManager.Get(type), call.Player[type]);
         yield return ("Factory", game.headquarters.data, call.Headquarters);
         yield return ("Parts", game.partsManager.partsData, call.Parts);
-        // Only the current sponsor: the game loads the offers when it needs them, and the backend ends a contract only with the next call.
+        // Compares only the current sponsor, not the sponsors' offers, because the game loads the offers only when it needs them.
         var (sponsor, storedSponsor) = (userData.sponsorData, call.Sponsor);
         yield return ("Sponsor", new { sponsor.sponsorID, sponsor.endTime }, new { storedSponsor.sponsorID, storedSponsor.endTime });
         yield return ("Materials", userData.GetDevelopmentItems(), call.Materials.DevItems);
@@ -45,17 +45,17 @@ public static partial class Invariants
         yield return ("Looks", userData.playerSelectedCosmetics, ReadPublicData("CosmeticSelection"));
         yield return ("Own engine", userData.customEngine, ReadPublicData("CustomEngine"));
         yield return ("Engine upgrade", userData.engineUpgradeInProgress, ReadPublicData("EngineUpgrade"));
-        // In the backend, the next season pass begins only when something is done for it.
+        // Compares the season pass only if both have the same one, because the backend starts a new pass only when a call needs it.
         if (game.seasonPassManager.playerData is { } pass && ReadPublicData("SeasonPassData") is { } storedPass && (int?)storedPass["seasonPassID"] == pass.seasonPassID) yield return ("Season pass", pass, storedPass);
 
-        // Leaves out the unlocked modes, because the game doesn't keep them in this state.
+        // Leaves out the unlocked engine modes, because the game doesn't keep them in the engine's state.
         static object SelectLevels(EngineCardState engine) => new { engine.TopSpeedLevel, engine.ReliabilityLevel, engine.FuelEfficiencyLevel, engine.UpgradedTraitIndices };
         JsonNode? ReadPublicData(string key) => call.Player.GetPublicData().TryGetValue(key, out var text) ? JsonNode.Parse(text) : null;
     }
 
     private static string? FindDifference(string name, object? own, object? storedValue)
     {
-        // Mostly there is no difference, and comparing the texts is quick.
+        // Compares the whole texts first, because this is quick, and they are mostly equal.
         var (game, backend) = (Text(own), Text(storedValue));
         if (game == backend) return null;
         var (gameFields, backendFields) = (FlattenJson(game), FlattenJson(backend));
@@ -67,7 +67,10 @@ public static partial class Invariants
         static string Text(object? value) => value is JsonNode node ? node.ToJsonString() : Json.Write(value);
     }
 
-    /// <summary>All fields, by their path. Empty ones are left out, because an empty field is as good as a missing one.</summary>
+    /// <summary>
+    /// All values in a JSON text, by their path. Leaves out empty values,
+    /// because an empty field means the same as a missing one.
+    /// </summary>
     private static Dictionary<string, string> FlattenJson(string text)
     {
         var flat = new Dictionary<string, string>();

@@ -2,12 +2,12 @@ using System.Globalization;
 using System.Text.RegularExpressions;
 using SimRace = VLTShared.RaceManager;
 
-/// <summary>Checks that the race display shows the same about cars, teams and places as the simulation knows.</summary>
+/// <summary>Checks that the race display shows the cars, teams and places as they are in the simulation.</summary>
 public static partial class Invariants
 {
     /// <summary>
-    /// Finds a display that differs from the simulation. A paused race isn't checked, because its
-    /// displays may not have caught up, nor one that has ended, because the cars only roll home.
+    /// Finds a display that differs from the simulation. Doesn't check a paused race, because its
+    /// displays may not be up to date yet, or a race that has ended.
     /// </summary>
     private static string? FindWrongDisplay(InvariantChecker checker)
     {
@@ -15,19 +15,25 @@ public static partial class Invariants
         var comparisons = Game.instance.stateManager.currentState switch
         {
             LocalSimRaceState { IsPaused: false } => CompareDisplays(hud, race, simulation).Concat(Cars(race, simulation)),
-            // In a match, the displays are some seconds behind.
+            // Skips the displays in a match, because they are some seconds behind the simulation.
             MultiplayerRaceState => Cars(race, simulation),
             _ => [],
         };
         return comparisons.Select(display => checker.ReportIfLasting(display.What, display.Wrong)).ToArray().FirstOrDefault(wrong => wrong != null);
     }
 
-    /// <returns>Each display, and what it shows wrongly; null if it is right. It may be wrong for a moment, because it follows the race, and places change.</returns>
+    /// <returns>
+    /// The name of each display, and what it shows wrongly; null if it is right. A
+    /// display may be wrong for a moment, until it is updated.
+    /// </returns>
     public static IEnumerable<(string What, string? Wrong)> CompareDisplays(SessionHUD hud, IRaceView race, SimRace simulation) =>
         [.. hud.sessionDriverWidgets.SelectMany(driverWidget => CompareDriverWidget(driverWidget, race, simulation)), .. CompareStandings(hud.driverStandingsWidget, race, simulation), .. CompareRivals(hud.rivalStandings, race),
             .. CompareBanners(hud, race)];
 
-    /// <returns>Each value that the game knows of a car, and how it differs from the simulation; null if it doesn't. In a match it follows some seconds later.</returns>
+    /// <returns>
+    /// The name of each value that the game has for a car, and how the value differs from the simulation; null
+    /// if it doesn't. In a match, the game receives values some seconds later, so they may differ for as long.
+    /// </returns>
     public static IEnumerable<(string What, string? Wrong)> Cars(IRaceView race, SimRace simulation)
     {
         foreach (var car in race.Cars)
@@ -63,7 +69,7 @@ public static partial class Invariants
         var (fuel, fuelInfo, lapTimeInfo) = (own.performance.fuel, driverWidget.sessionFuelInfo, driverWidget.lapTimeInfo);
         yield return Compare($"tyres of {car.LastName}", driverWidget.sessionTyreInfo.tyreWearLabel.Text, 100 * own.setup.tyreSet.GetCondition(), 4);
         yield return Compare($"condition of {car.LastName}", driverWidget.reliabilityInfo.widget.reliabilityPercentagelabel.Text, 100 * own.performance.carCondition.carConditionNormalized, 2);
-        // Displays without room, or without a meaning in this race, are hidden and not updated.
+        // Skips hidden displays, because they aren't updated.
         if (fuelInfo.Node.Active)
         {
             yield return Compare($"fuel of {car.LastName}", fuelInfo.fuelLevelLabel.Text, fuel.GetFuelLapsRemainingFloat(), .3f);
@@ -125,14 +131,20 @@ public static partial class Invariants
         }
     }
 
-    /// <summary>In seconds: how far a displayed gap may be off, because gaps change from gate to gate.</summary>
+    /// <summary>
+    /// In seconds: how much a displayed gap may differ from the real one, because
+    /// gaps are only measured at certain points of the track.
+    /// </summary>
     private const float GapTolerance = 1.5f;
 
     private static (string What, string? Wrong) Compare<T>(string name, T displayedValue, T expectedValue) => (name, EqualityComparer<T>.Default.Equals(displayedValue, expectedValue) ? null : $"{name}: {displayedValue}, not {expectedValue}");
 
     private static (string What, string? Wrong) Compare(string name, float displayedValue, float expectedValue, float tolerance) => (name, MathF.Abs(displayedValue - expectedValue) > tolerance ? $"{name}: {displayedValue}, not {expectedValue}" : null);
 
-    /// <summary>Compares the number in a text with the known value. While that is null, the text must contain no number.</summary>
+    /// <summary>
+    /// Compares the number in a displayed text with the expected value. If the
+    /// expected value is null, the text must contain no number.
+    /// </summary>
     private static (string What, string? Wrong) Compare(string name, string displayedValue, float? expectedValue, float tolerance) =>
         Number().Match(displayedValue) is { Success: true } number && MathF.Abs(float.Parse(number.Value.Replace(',', '.'), CultureInfo.InvariantCulture) - expectedValue ?? float.MaxValue) > tolerance ? (name, $"{name}: {displayedValue}, not {expectedValue}") : (name, null);
 

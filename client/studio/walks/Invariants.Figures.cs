@@ -14,8 +14,8 @@ public static partial class Invariants
         checker.Payments.Where(paid => !checker.WasOnRecentPage(Amount(paid.Sign, paid.Amount))).Select(paid => $"{paid.Amount} {paid.Sign} for {paid.Call}").FirstOrDefault();
 
     /// <summary>
-    /// Finds something that the player has received without being told. He may still be told on the
-    /// way home, in a dialog there, or on the page for materials, which comes after that for rewards.
+    /// Finds something that the player has received, but that no page has shown him. Waits until he has left
+    /// the race and its first reward page, and has closed all dialogs, because these may still show it.
     /// </summary>
     private static string? FindUnshownGain(InvariantChecker checker)
     {
@@ -45,7 +45,7 @@ public static partial class Invariants
             string DescribeFault(Node node, string what) => $"{ScreenInspector.GetPath(node)} belongs to another circuit{RandomWalkRunner.ExampleSeparator}{what} beside {Localisation.Localise(circuits.First().Name)}";
         }
         foreach (var fault in FindWrongValues().Concat(FindDuplicateChoices())) yield return fault;
-        // Skips this dialog, because it shows new drivers with the skills that they had at first.
+        // Stops while the dialog for new drivers is open, because it shows drivers with their original skills.
         if (Open<UnlocksDialogBox>() != null) yield break;
         // Includes the drivers of all teams, because a rival may have the same driver with other skills.
         var cards = Game.instance.teamManager.teams.OfType<Team>().SelectMany(team => new[] { team.driver1, team.driver2 }).OfType<DriverInventoryItem>()
@@ -58,7 +58,7 @@ public static partial class Invariants
             foreach (var flag in In<FlagGraphic>(place))
                 if (flag.Country.Length > 0 && !faces.Exists(data => data.Country == flag.Country)) yield return DescribeFault(flag.Node, flag.Country);
             if (!drivers.Any()) continue;
-            // A card's large number is its rating.
+            // Checks each large number on a driver's card, because it is his rating.
             foreach (var label in In<Label>(place))
                 if (label.Style.Size >= TextStyles.NameLarge.Size && label.Text.All(char.IsAsciiDigit) && int.TryParse(label.Text, out var shownRating) && shownRating is > 9 and <= MaxSkill && !drivers.Any(driver => shownRating == driver.GetOverallStat() || shownRating == driver.GetOverallWithoutTeam()))
                     yield return DescribeFault(label.Node, label.Text);
@@ -131,7 +131,10 @@ public static partial class Invariants
         }).DistinctBy(found => found.place);
     }
 
-    /// <summary>The components in a part of the page, without those on cards that can be pressed: these are checked by themselves.</summary>
+    /// <summary>
+    /// The components in a part of the page. Leaves out those on cards that can
+    /// be pressed, because each card is checked separately.
+    /// </summary>
     private static IEnumerable<T> In<T>(Node place) where T : Component =>
         place.GetAllBelow<T>(shouldIncludeInactive: false).Where(one => one.Node.GetAbove<Control>() is not { } card || card.Node == place || !card.Node.IsAtOrBelow(place));
 
@@ -152,7 +155,7 @@ public static partial class Invariants
             .FirstOrDefault(clock => IsRunning(checker, clock.label)).Says;
     }
 
-    /// <summary>Whether a time is running. One that only says how long some work would take stands still.</summary>
+    /// <summary>Whether a displayed time is counting down. A time that only says how long some work would take doesn't change.</summary>
     private static bool IsRunning(InvariantChecker checker, Label label)
     {
         if (checker.RunningClocks.TryGetValue(label, out var isRunning)) return isRunning;
@@ -174,7 +177,10 @@ public static partial class Invariants
         int Number(string unit) => clock.Groups[unit] is { Success: true, ValueSpan: var digits } ? int.Parse(digits) : 0;
     }
 
-    /// <summary>All times to which a countdown may run: those in the player's record, and those that are the same for all players.</summary>
+    /// <summary>
+    /// All times at which a countdown may end: those in the player's record,
+    /// and those that are the same for all players.
+    /// </summary>
     private static IEnumerable<DateTime> GetEndTimes()
     {
         var (now, game, server) = (Services.Current.Clock.UtcNow, Game.instance, FaultyBackend.Server);

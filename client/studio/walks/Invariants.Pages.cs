@@ -13,7 +13,7 @@ public static partial class Invariants
         var (ui, page) = (UIManager.instance, UIManager.instance.currentScreen);
         // Skips the benchmark's page, because it is running a measurement.
         if (page is BenchmarkScreen || !world.RunUntil(IsPageStill, FramesToOpen)) return null;
-        // A page shows more under the pointer, so that is moved away.
+        // Moves the pointer away, because controls under the pointer may show more.
         world.MovePointer(0, 0);
         // Waits until no race starts and no work ends within the next seconds, because that would change the page.
         var (races, notifications) = (Game.instance.raceQueueManager, App.instance.notifications);
@@ -31,7 +31,7 @@ public static partial class Invariants
         return after.Keys.FirstOrDefault(item => !contentBefore.ContainsKey(item)) is { } newItem ? $"{SameAfterRefresh}: {ui.currentScreenName} {newItem} wasn't there" : null;
 
         bool IsPageStill() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !FaultyBackend.Current.IsFaulty
-            // While its offers are out of date, the shop is about to load them again.
+            // Waits while the shop's offers are out of date, because the shop is about to replace them.
             && !Game.instance.storeManager.isOutOfDate;
         static bool IsFarAway(TimeSpan left) => left.TotalSeconds is < -8 or > 12;
     }
@@ -49,7 +49,10 @@ public static partial class Invariants
     }
 
     /// <summary>Call before the window's size changes.</summary>
-    /// <returns>A function to call after the change: it returns what can't be pressed any more, or null. Lists may have room for less, but must still show what was chosen.</returns>
+    /// <returns>
+    /// A function to call after the change. It returns a message about a control that can't be pressed any more, or null.
+    /// Of the rows in a list, it only checks the chosen one, because a smaller window has room for fewer rows.
+    /// </returns>
     public static Func<string?> CreateResizeCheck(World world)
     {
         if (UIManager.instance is not { isReady: true, isChangingScreen: false, currentScreen: { } page, dialogBoxManager: { } dialogs } ui) return static () => null;
@@ -58,7 +61,7 @@ public static partial class Invariants
             && dialogs.openDialogs.SequenceEqual(openDialogs) && NovicePlayer.Lesson == lesson
             && open.Find(control => control.IsAlive() && control is { AcceptsInput: true, Node.Active: true } && ScreenInspector.IsVisible(control.Node) && !world.CanClick(control.Node)
                 && (control is Toggle { On: true } || control.Node.GetAbove<ScrollView>() == null)
-                // On a card with several controls, another one may now cover the middle of this one.
+                // Accepts a control whose middle is now covered by another control on the same card.
                 && !(world.IsMiddleVisible(control.Node) && control.Node.Parent is { } card && world.CanClick(card))) is { } coveredControl
             ? $"Every button can be pressed in every window size: {ui.currentScreenName} {ScreenInspector.GetPath(coveredControl.Node)} \"{ScreenInspector.GetText(coveredControl.Node)}\"" : null;
     }
@@ -68,7 +71,7 @@ public static partial class Invariants
     {
         if (UIManager.instance.currentScreen is SessionHUD) return null;
         var (first, second, third) = (ReadTexts(), Next(), Next());
-        // Only a text that changes and changes back is a fault: others may just be typed or counted.
+        // Reports only a text that changes and changes back. Other texts may change because the player types, or a number counts up.
         if (first.Count != second.Count || first.Count != third.Count) return null;
         for (var i = 0; i < first.Count; i++)
             if (first[i] == third[i] && first[i] != second[i]) return $"{UIManager.instance.currentScreenName} {first[i]} and {second[i]}";
@@ -82,17 +85,20 @@ public static partial class Invariants
         static List<string> ReadTexts() => [.. ScreenInspector.Roots.SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false)).Select(label => label.Text)];
     }
 
-    /// <summary>Finds a text that can't be read. In a race this has to last, because things that come and go there are faint for a moment.</summary>
+    /// <summary>
+    /// Finds a text that is hard to read on its background. In a race, reports it
+    /// only if it stays so, because texts there fade in and out.
+    /// </summary>
     private static string? FindUnreadableText(InvariantChecker checker) =>
         checker.Texts.FindUnreadableText() is var text && UIManager.instance.currentScreen is SessionHUD ? checker.ReportIfLasting(nameof(FindUnreadableText), text) : text;
 
-    /// <summary>Matches times, which may have changed by the time that a page is refreshed.</summary>
+    /// <summary>Matches times such as "4:05" or "3 min". Comparisons of a page leave them out, because they change by themselves.</summary>
     [GeneratedRegex(@"\d+:\d\d|\b\d+ ?(d|h|m|s|min|j|g|T|д|ч|м|с)\b")]
     public static partial Regex Time();
 
     /// <summary>
-    /// Counts the texts and controls on a page, and what the player has typed, scrolled
-    /// or focused, by path. The order doesn't count, because a list may be sorted anew.
+    /// Counts how often each text and control occurs on a page, and each thing that the player has typed, scrolled
+    /// or focused. Their order isn't included, because a list may be sorted again.
     /// </summary>
     public static Dictionary<string, int> CountPageContent(UIScreen page)
     {

@@ -5,11 +5,14 @@ public static partial class Invariants
 {
     private delegate string? RaceCheck(SessionHUD hud, IRaceView race, PlayerOrders playerOrders);
 
-    /// <summary>Makes an invariant about races count as broken only if that lasts, because orders and displays take a moment.</summary>
+    /// <summary>
+    /// Turns a check of a race into an invariant. It is only broken if the fault
+    /// lasts, because orders and displays take a moment.
+    /// </summary>
     private static Func<InvariantChecker, string?> InRace(RaceCheck check) => checker =>
         checker.ReportIfLasting(check, UIManager.instance.currentScreen is SessionHUD hud && RaceDisplay.Race is { } race && !IsTutorialRace ? check(hud, race, checker.Race) : null);
 
-    /// <summary>Whether this is a newcomer's race. Its lessons give orders, too, and pause the race while the player answers.</summary>
+    /// <summary>Whether this is a tutorial race. It isn't checked, because the tutorial also gives orders, and pauses the race.</summary>
     private static bool IsTutorialRace => RaceDisplay.IsScripted || Game.instance.localSimManager.isTrialRace;
 
     private static bool IsRacing(ICarView car) => car is { IsOutOfRace: false, HasFinished: false };
@@ -24,7 +27,7 @@ public static partial class Invariants
             if (car.IsInPitLane || car.IsPenalised || race.Flag == RaceFlag.Chequered) continue;
             if (!playerOrders.PitStopOrders.TryGetValue(car.TeamCarIndex, out var pitOrder))
             {
-                // Over a bad connection, a cancellation can have come too late.
+                // Allows a stop that the player has cancelled, because over a bad connection his cancellation may arrive too late.
                 if (car.IsGoingToPit && !playerOrders.CancelledStops.Contains(car.TeamCarIndex)) return $"{car.LastName} stops, and nobody has called him in";
             }
             else if (car.PitStopCount == pitOrder.PreviousStops && (!car.IsGoingToPit || (car.Orders!.OrderedTyres ?? car.Tyres) != pitOrder.Tyres || car.Orders.IsRepairOrdered != pitOrder.Repair))
@@ -33,7 +36,10 @@ public static partial class Invariants
         return null;
     }
 
-    /// <summary>Whether a car's fuel only just lasts. Its engine then changes to a saving mode by itself again and again, locked or not.</summary>
+    /// <summary>
+    /// Whether a car hardly has enough fuel to finish. It then changes to an engine
+    /// mode that saves fuel, whatever the player has ordered.
+    /// </summary>
     private static bool IsShortOfFuel(ICarView car) => car.FuelDelta < .01f;
 
     private static string? FindWrongDriverWidget(SessionHUD hud, IRaceView race, PlayerOrders playerOrders)
@@ -72,7 +78,7 @@ public static partial class Invariants
     private static string? FindLateChoice(SessionHUD hud, IRaceView race, PlayerOrders playerOrders)
     {
         foreach (var driverWidget in hud.sessionDriverWidgets)
-            // The panel with the driver's traits can be read at any time.
+            // Ignores the panel with the driver's traits, because it may stay open after the finish.
             if (driverWidget.vehicle is { } car && !IsRacing(car) && PlayerOrders.GetOpenChoices(driverWidget).FirstOrDefault(panel => panel != driverWidget.traitsPanel.panel) is { } open) return $"{open.Node.Name} of {car.LastName}";
         return null;
     }
@@ -81,7 +87,8 @@ public static partial class Invariants
     {
         if (playerOrders.Open is not var (driverWidget, panel, previousPosition) || driverWidget.vehicle is not { } car || !IsRacing(car)) return null;
         if (panel.isOn) return panel.Node.Rect.ScreenPosition is var now && (now - previousPosition).Length() > 1 ? $"{panel.Node.Name} was at {previousPosition}, is at {now}" : null;
-        // These panels close by themselves: the one for energy under a flag, the one for stops once the car can't get into the pits any more.
+        // Two panels may close by themselves: the one for energy while a flag is shown,
+        // and the one for pit stops once it is too late to stop.
         return panel == driverWidget.ersWidget.panel || panel.Node == driverWidget.pitWidget.Node && !new NextStop(race, car).IsOpen ? null : $"{panel.Node.Name} of {car.LastName} has closed by itself";
     }
 
@@ -90,15 +97,15 @@ public static partial class Invariants
         if (playerOrders.LastChoice is not var (chosenToggle, on, followedCar)) return null;
         if (chosenToggle != null && chosenToggle.IsAlive() && chosenToggle.Node.Active && chosenToggle.On != on && !hud.sessionDriverWidgets.Any(driverWidget => driverWidget.ersWidget.FindMode(chosenToggle) != null))
             return $"{ScreenInspector.GetPath(chosenToggle.Node)} \"{ScreenInspector.GetText(chosenToggle.Node)}\" was {(on ? "on" : "off")}";
-        // The camera may leave a car that is out of the race, and shows the winner once both cars have finished.
+        // The camera may leave a car that is out of the race. At the end of the race, it shows the winner.
         return followedCar is { IsOutOfRace: false, IsFollowed: false } && race.Flag != RaceFlag.Chequered ? $"the camera has left {followedCar.LastName}" : null;
     }
 
     private static string? FindCoveringDialog(SessionHUD hud, IRaceView race, PlayerOrders playerOrders) => Dialogs.FirstOrDefault(dialog => dialog is not (WeatherForecastDialogBox or ConnectionStatusDialogBox))?.GetType().Name;
 
     /// <summary>
-    /// Finds a dialog that covers a race while it goes on. Only checked in races without other
-    /// players, because others can't wait, and not after the end, when the cars only roll home.
+    /// Finds a dialog that covers a race without pausing it. Doesn't check races
+    /// against other players, which can't be paused, or races that have ended.
     /// </summary>
     private static string? FindUnpausedRace(InvariantChecker checker)
     {
@@ -112,8 +119,8 @@ public static partial class Invariants
     {
         if (checker.Race is not { PressedControl: { } control, HasChanged: false } || !control.IsAlive() || !Game.IsActive() || IsTutorialRace || Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
         var race = RaceDisplay.Race;
-        // A press needn't do anything if its choice is already made, or if the camera is
-        // already with that car. Once both cars have finished, it stays with the winner.
+        // A press needn't change anything if the option was already chosen, or if the camera was already
+        // following the chosen car. Once both of the player's cars have finished, the camera stays with the winner.
         var needsNoChange = control is Slider or Toggle { On: true } || checker.Race.WasCameraAtCar || race is { Flag: RaceFlag.Chequered } && !race.PlayersCars().Any(IsRacing);
         return needsNoChange ? null : $"{ScreenInspector.GetPath(control.Node)} \"{ScreenInspector.GetText(control.Node)}\"";
     }

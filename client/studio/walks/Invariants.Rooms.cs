@@ -16,8 +16,8 @@ public static partial class Invariants
     private static PlayerLocation? Place => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? FaultyBackend.MatchServerHub?.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID) : null;
 
     /// <summary>
-    /// Makes an invariant count only between races. It isn't checked while the player is
-    /// being led back to his room, or until the server knows that he has left a race.
+    /// Turns a check of a friends' room into an invariant that is only checked between races. It isn't checked either while
+    /// the player is being returned to his room, or before the match server knows that he has left a race.
     /// </summary>
     private static Func<InvariantChecker, string?> BetweenRaces(RoomCheck check) => _ =>
         Place is { } location && Game.instance.stateManager.IsInState(EGameState.Frontend) && Open<FriendsLobbyReconnectDialogBox>() == null && !PlayWithFriends.instance.lobbyManager.dataManager.mIsLeavingRace ? check(location, PlayWithFriends.instance) : null;
@@ -42,7 +42,7 @@ public static partial class Invariants
     private static string? FindAbsentMember(InvariantChecker checker) => checker.ReportIfLasting(nameof(FindAbsentMember), Place?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
         && Array.Exists(room.slots, slot => slot.status == GroupSlotStatus.Player && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) ? $"he is on {UIManager.instance.currentScreenName}" : null, FramesUntilNoticed);
 
-    /// <summary>Finds a player who isn't in the race of his room. In other races, the computer takes over from a player who leaves.</summary>
+    /// <summary>Finds a player who is on another page although the friends in his room are racing.</summary>
     private static string? FindMemberOutsideRace(PlayerLocation location, PlayWithFriends rooms) => location.Room is (_, { state: GroupState.Race }) && Dialogs.Count == 0 ? $"he is on {UIManager.instance.currentScreenName}" : null;
 
     private static string? FindUnreturnedFee(PlayerLocation location, PlayWithFriends rooms) =>

@@ -7,7 +7,7 @@ using Career;
 /// <param name="AppliesOnBadConnection">Whether the rule also has to hold on a bad connection.</param>
 public sealed record Invariant(string Description, Func<InvariantChecker, string?> FindViolation, bool AppliesOnBadConnection = false);
 
-/// <summary>All rules that a walk checks after each step, on every page that it reaches.</summary>
+/// <summary>All rules that are checked after each step of a random walk through the game.</summary>
 public static partial class Invariants
 {
     public static readonly Invariant[] All =
@@ -58,19 +58,19 @@ public static partial class Invariants
     private static T? Open<T>() where T : UIDialogBox => Dialogs.OfType<T>().FirstOrDefault();
 
     /// <summary>
-    /// A dialog that is left over from the last page. A countdown in a room may stay, because it
-    /// goes on wherever its members are, and so may a dialog under a post, which is read first.
+    /// Finds a dialog that is left over from the previous page. Allows the countdown to the race of a friends' room, because
+    /// it is shown on every page. Doesn't check while a social media post is open, because the player reads the post first.
     /// </summary>
     private static string? FindLeftOverDialog(InvariantChecker checker) => checker.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
         : Dialogs.FirstOrDefault(dialog => checker.Dialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())
-            // All notices use one dialog, so this may be a new one of the next page.
+            // All notices share one dialog, so it may show a new notice that belongs to the new page.
             && !(dialog is GenericConfirmationDialogBox notice && !checker.WasOnRecentPage(notice.text.VisibleText))) is { } leftOverDialog
             ? $"{leftOverDialog.GetType().Name} came along from {checker.Page?.GetType().Name}" : null;
 
     private static string? Hidden(InvariantChecker checker) => Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } hiddenDialog ? $"{hiddenDialog.GetType().Name} can't be seen"
         : Dialogs.MaxBy(dialog => dialog.Node.Index) is { } front && front != Dialogs[^1] ? $"{front.GetType().Name} covers {Dialogs[^1].GetType().Name}" : null;
 
-    /// <summary>A press beside the name of one driver or engine that has led to a page which only names others.</summary>
+    /// <summary>Finds a press beside the name of a driver or engine that has opened a page about other drivers or engines.</summary>
     private static string? FindWrongDestination(InvariantChecker checker)
     {
         if (checker.PressedSubject is not var (pressedName, kind) || !IsBetweenRaces) return null;
@@ -79,7 +79,10 @@ public static partial class Invariants
         return shownNames.Count > 0 && !shownNames.Contains(pressedName) ? $"{pressedName} on {checker.Page?.GetType().Name}, {shownNames.First()} on {UIManager.instance.currentScreenName}" : null;
     }
 
-    /// <summary>The driver or engine that a press on this node is about; null if none or several are named.</summary>
+    /// <summary>
+    /// The driver or engine whose name is shown nearest to a control; null
+    /// if there is none, or several are equally near.
+    /// </summary>
     public static (string Name, int Kind)? FindNameBeside(Node? node)
     {
         for (; node != null && IsBetweenRaces; node = node.Parent)
@@ -98,17 +101,17 @@ public static partial class Invariants
     private static string? FindRepeatedPayment(InvariantChecker checker) =>
         checker.Payments.CountBy(paid => (paid.Call, paid.Sign)).Where(call => call.Value > 1).Select(call => $"{call.Key}").FirstOrDefault();
 
-    /// <summary>What a call to the backend refers to, if the player hasn't seen it on the last pages.</summary>
+    /// <summary>Finds the things to which a call to the backend refers, although the player hasn't seen them on any recent page.</summary>
     public static IEnumerable<string> FindUnseenReferences(InvariantChecker checker, object request)
     {
-        // The player can't know yet who applies next.
+        // Skips the call that asks for the next applicant, because the player can't know him yet.
         if (!Game.IsActiveAndComplete() || request is not ExecuteFunctionRequest call || call.Function.StartsWith(nameof(IStaffFunctions.Engineer_FillApplicantSlot))) yield break;
         using var arguments = JsonDocument.Parse(call.ArgumentJson);
         foreach (var field in arguments.RootElement.EnumerateObject())
             if (GetReferencedName(field, checker) is { Length: > 0 } name && !checker.WasOnRecentPage(name)) yield return $"{call.Function} is about {name} ({field.Name})";
     }
 
-    /// <summary>The name by which the player knows what a call refers to by its id; null if it has none.</summary>
+    /// <summary>The name of the thing whose ID is in this field of a call, as the player sees it; null if it has no name.</summary>
     private static string? GetReferencedName(JsonProperty field, InvariantChecker checker)
     {
         var (game, cars, value) = (Game.instance, CarRenderManager.instance, field.Value);
@@ -117,7 +120,7 @@ public static partial class Invariants
             {
                 ("DriverID" or "driverID" or "DriverToReplaceID" or "cardID", var id) => game.balanceDataManager.GetDriverBalanceData(id)?.LastName,
                 ("CardID" or "ItemId", var id) => game.inventoryManager.GetEngineCard(id) is { } engine ? EngineLooks.GetName(engine) : null,
-                // First names are separate texts.
+                // Looks only for the last name, because first names are shown as separate texts.
                 ("Applicant", var name) => name.Split(' ')[^1],
                 ("StratId", var id) => Localisation.Localise(game.balanceDataManager.GetStrategyBalanceData(id)?.trait?.name),
                 _ => null,
@@ -125,7 +128,7 @@ public static partial class Invariants
         if (value.ValueKind != JsonValueKind.Number || !value.TryGetInt32(out var number)) return null;
         return field.Name switch
         {
-            // A player who chooses a car, and no livery for it, gets it in the one that it had last. So he need only have seen the car.
+            // If the player chooses a car without choosing a livery, the car keeps its last one. So he need only have seen the car's name.
             "liveryID" or "livID" when cars.GetLivery(number) is { } livery => Localisation.Localise(
                 cars.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && checker.WasOnLastPage(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : cars.GetVehicle(livery.VehicleID)?.nameCVNID),
             "vehicleID" => Localisation.Localise(cars.GetVehicle(number)?.nameCVNID),
@@ -140,8 +143,8 @@ public static partial class Invariants
         Game.IsActiveAndComplete() && MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } player ? FaultyBackend.Server.RunAs(player, read) : default;
 
     /// <summary>
-    /// Finds a press that has paid twice: calls that differ only in their id.
-    /// A call that is only sent again has the same id, and costs nothing.
+    /// Finds a press for which the player has paid twice, in two calls that differ only in their ID.
+    /// A call that is merely sent again keeps its ID, and must not cost anything.
     /// </summary>
     private static string? FindDoublePayment(InvariantChecker checker) => checker.Payments.Select(paid => paid.Call).Distinct().CountBy(call => call switch
     {

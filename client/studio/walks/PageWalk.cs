@@ -1,4 +1,7 @@
-/// <summary>A walk through all pages between races, in every tier and with careers in all kinds of trouble.</summary>
+/// <summary>
+/// A random walk through all pages between races. The career is in a random
+/// tier and has problems, such as expired contracts.
+/// </summary>
 public sealed class PageWalk : RandomWalk
 {
     private const int TierCount = 7;
@@ -20,21 +23,22 @@ public sealed class PageWalk : RandomWalk
     private string? ChooseStep(World world, RandomPresser walker)
     {
         var random = walker.RandomNumbers;
-        // Now and then restarts the game while the connection is bad, because starts fail most easily then.
+        // Repairs a bad connection after some steps. Sometimes minimises the game for ten minutes instead,
+        // so that it restarts with the bad connection, because starts fail most easily.
         if (FaultyBackend.Current.IsFaulty && random.Next(12) is < 4 and var chance) return chance == 0 ? "away 10" : "line good";
         if (!Game.IsActiveAndComplete() || UIManager.instance is not { isReady: true, currentScreen: not null })
         {
             if (FaultyBackend.Current.IsFaulty && random.Next(4) == 0) return BreakConnection(random);
-            // The start may have ended with a dialog that needs an answer.
+            // Answers a dialog if one is open, because the game's start may need an answer before it can go on.
             return (UIManager.instance?.dialogBoxManager?.openDialogs is { Count: > 0 } ? walker.ChooseNextPress(world) : null) ?? "wait 1";
         }
         if (!Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
         var hasNoDialog = UIManager.instance.dialogBoxManager.openDialogs.Count == 0;
-        // Something has just ended: check that the page has updated itself.
+        // After a countdown has ended, redraws the page, to check that it had already updated itself.
         if (hasNoDialog && _lastStep?.StartsWith("over") == true) return "anew";
-        // Each kind of countdown has to run out once while the page shows it.
+        // Lets each kind of countdown run out once while the page shows it.
         if (ScreenInspector.GetCountdowns().FirstOrDefault(countdown => !_testedEnds.Contains(GetKind(countdown))) is { } untestedCountdown && random.Next(3) == 0 && _testedEnds.Add(GetKind(untestedCountdown))) return $"over {ScreenInspector.GetPath(untestedCountdown.Node)}";
-        // On each page, in each tier, some work has to be finished once, and the day has to change once.
+        // On each page in each tier, skips once to the end of some work, and once to the next day.
         var place = $"{Game.instance.player.playerChampionshipData.currentSeriesID} {UIManager.instance.currentScreenName}";
         if (hasNoDialog && !FaultyBackend.Current.IsFaulty && random.Next(4) == 0 && Array.Find(TimeSkips, timeSkip => _testedEnds.Add($"{place} {timeSkip}")) is { } timeSkip) return timeSkip;
         // After moving the focus to a control, mostly press a key there.
@@ -50,7 +54,7 @@ public sealed class PageWalk : RandomWalk
             < 16 => "over day",
             < 22 => BreakConnection(random),
             < 36 when hasNoDialog => "anew",
-            // The connection fails more often while a dialog is open, because most answers call the backend.
+            // Breaks the connection more often while a dialog is open, because most answers to dialogs call the backend.
             < 46 when !hasNoDialog => BreakConnection(random),
             < 62 => Back,
             _ => walker.ChooseNextPress(world, byKeyboard: random.Next(5) == 0) ?? Back,

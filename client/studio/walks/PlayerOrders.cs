@@ -28,8 +28,8 @@ public sealed class PlayerOrders
     public Control? PressedControl { get; private set; }
 
     /// <summary>
-    /// Whether the pressed row of the standings was that of the followed
-    /// car, or next to it: another car may have taken that place since.
+    /// Whether the player has pressed the row of the car that the camera already followed. A row next
+    /// to it counts as well, because the two cars may just have changed places.
     /// </summary>
     public bool WasCameraAtCar { get; private set; }
 
@@ -57,7 +57,7 @@ public sealed class PlayerOrders
     private void RecordOrders(UISessionDriverWidget driverWidget, Control control, SessionHUDStrategyEntry board)
     {
         if (driverWidget.vehicle is not { } car) return;
-        // Records a cancellation even while the connection is down, because the order to stop may arrive before it.
+        // Records a cancellation even while the connection is down, because the order to stop may already have reached the server.
         if (control == driverWidget.driverActions.cancelButton && Game.instance.sessionManager.orderReceiver == null) CancelledStops.Add(car.TeamCarIndex);
         if (!DrivingOrders.TryGetValue(car.TeamCarIndex, out var orders)) return;
         var (panel, pitWidget) = (driverWidget.strategyRollover, driverWidget.pitWidget);
@@ -106,7 +106,7 @@ public sealed class PlayerOrders
             Open = (open.console, open.panel, open.panel.Node.Rect.ScreenPosition);
     }
 
-    /// <summary>Call when the window's size has changed: the open panel is then somewhere else.</summary>
+    /// <summary>Call when the window's size has changed, because the open panel then has another position.</summary>
     public void ForgetPanelPosition() => Open = null;
 
     public void Clear()
@@ -131,7 +131,7 @@ public sealed class PlayerOrders
             hash.Add(control.AcceptsInput);
             hash.Add(control is Toggle { On: true });
         }
-        // In a race, the texts change all the time.
+        // Leaves out the texts in a race, because they change all the time.
         if (UIManager.instance.currentScreen is not SessionHUD) foreach (var label in ScreenInspector.Labels) hash.Add(label.Text);
         foreach (var car in RaceDisplay.Race?.PlayersCars() ?? []) hash.Add((CarOrders.Of(car), car.IsGoingToPit, car.AttackMode, car.FanBoostMode));
         hash.Add(App.instance.sessionCameraManager?.target);

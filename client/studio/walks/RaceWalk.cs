@@ -1,7 +1,8 @@
 using Career;
 
 /// <summary>
-/// A walk through races of each kind that one game can drive alone, from the circuit's page to the results, and into the next race.
+/// A random walk through one race after another, each from its start to its results.
+/// Includes all kinds of races that need no second player.
 /// </summary>
 public sealed class RaceWalk : RandomWalk
 {
@@ -20,17 +21,17 @@ public sealed class RaceWalk : RandomWalk
     public override string? Next(World world, RandomPresser walker)
     {
         if (!Game.IsActiveAndComplete()) return null;
-        // Ends the walk, because only the tutorial leads on from these pages.
+        // Ends the walk on the pages after a tutorial race, because only the tutorial leads on from them.
         if (_isTutorialRace && UIManager.instance.currentScreen is HomeScreen or TutorialPodiumScreen or TutorialChooseCarScreen) return null;
         if (_isNetworkHeld && UIManager.instance.currentScreen is not SessionHUD) return Switch();
         var random = walker.RandomNumbers;
-        // The dialog that covers a race on a bad connection has nothing to press.
+        // Waits on a bad connection, because the dialog that covers the race has nothing to press.
         if (FaultyBackend.Current.IsFaulty) return random.Next(3) == 0 ? "outage ends" : $"wait {random.Next(1, 4)}";
         var isHome = UIManager.instance.currentScreen is HomeScreen;
         // At home, worn parts and messages have to be dealt with before the next race.
         _hasClosedDialogs = isHome && !_hasClosedDialogs;
         if (isHome) return _hasClosedDialogs ? "alone" : UIHomeScreenRaceButton.IsTeamReady() ? $"race {ChooseRaceMode(random)}" : null;
-        // This page only has a button to go back, so mostly wait.
+        // Mostly waits on this page, because its only button goes back.
         if (UIManager.instance.currentScreen is MatchmakingScreen && random.Next(20) > 0) return "wait 5";
         // Goes home now and then, because result pages have so much to press that there would be few races otherwise.
         if (IsAfterRace && random.Next(12) == 0) return "home";
@@ -55,10 +56,13 @@ public sealed class RaceWalk : RandomWalk
     /// <summary>The step that cuts the connection to the match server or, if it is cut, restores it.</summary>
     private string Switch() => (_isNetworkHeld = !_isNetworkHeld) ? "network held" : "network good";
 
-    /// <summary>Whether the race runs on the match server, where a film can't show flags.</summary>
+    /// <summary>Whether the race runs on the match server, not in the game itself.</summary>
     private static bool IsOnMatchServer => Game.instance.sessionManager.orderReceiver == null;
 
-    /// <summary>Whether a film can show a flag now. On the grid it can't.</summary>
+    /// <summary>
+    /// Whether a step can trigger a flag now. This doesn't work on the grid, on
+    /// the match server and in the scripted first race.
+    /// </summary>
     private static bool CanShowFlag => RaceDisplay.Race is { Flag: RaceFlag.Green, LeaderLap: > 0, RaceProgress: > .02f } && !IsOnMatchServer && !RaceDisplay.IsScripted;
 
     private static GameModes ChooseRaceMode(Random random)

@@ -1,4 +1,4 @@
-/// <summary>Presses controls at random, and prefers those that it has pressed least.</summary>
+/// <summary>Chooses controls to press at random, and prefers those that were pressed least.</summary>
 public sealed class RandomPresser(Random random)
 {
     private readonly Dictionary<string, int> _pressCounts = [];
@@ -10,7 +10,7 @@ public sealed class RandomPresser(Random random)
     public Random RandomNumbers => random;
     public int PressCount { get; private set; }
 
-    /// <param name="byKeyboard">Whether to only move the focus to the control, and leave the pointer where it is.</param>
+    /// <param name="byKeyboard">Whether to give the control the keyboard focus instead of clicking it.</param>
     /// <param name="allowedTexts">If there are any, only controls with these texts are pressed.</param>
     /// <returns>The next press, as a step of a <see cref="Film"/>; null if no control can be pressed.</returns>
     public string? ChooseNextPress(World world, bool byKeyboard = false, params string[] allowedTexts)
@@ -24,7 +24,8 @@ public sealed class RandomPresser(Random random)
         PressCount++;
         return $"{(byKeyboard ? "focus" : "click")} {DescribeControl(control, world)}";
 
-        // Controls are of the same kind if only a number tells them apart, as in the rows of a list. Another icon or another page makes another kind.
+        // Controls are of the same kind if they are on the same page, have the same icon, and
+        // their paths differ only in numbers, as in the rows of a list.
         static string GetKind(Control control) => $"{UIManager.instance.currentScreenName} {RemoveDigits(ScreenInspector.GetPath(control.Node))} {control.Node.GetFirstBelow<Icon>()?.Name}";
     }
 
@@ -42,7 +43,10 @@ public sealed class RandomPresser(Random random)
 
     public static string RemoveDigits(string text) => string.Concat(text.Where(letter => !char.IsDigit(letter)));
 
-    /// <summary>How a film refers to a control: by its text if that means no other one, otherwise by its path.</summary>
+    /// <summary>
+    /// How a <see cref="Film"/> step names a control: by its text if no other
+    /// control has the same text, otherwise by its path.
+    /// </summary>
     private static string DescribeControl(Control control, World world)
     {
         var text = $"\"{ScreenInspector.GetText(control.Node)}\"";

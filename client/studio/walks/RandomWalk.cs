@@ -3,7 +3,7 @@ using System.Globalization;
 /// <summary>A kind of random walk through the game: how it begins, and which steps it takes besides pressing controls.</summary>
 public abstract class RandomWalk
 {
-    /// <summary>The film steps that lead to where the walk begins.</summary>
+    /// <summary>The steps, as for a <see cref="Film"/>, that lead to the page where the walk begins.</summary>
     public abstract IEnumerable<string> GetFirstSteps(Random random);
 
     /// <returns>The next step; null if the walk ends here.</returns>
@@ -11,8 +11,8 @@ public abstract class RandomWalk
 }
 
 /// <summary>
-/// Walks through the game, each time in a new career, until it has pressed
-/// often enough. Each fault is saved as a film that shows it again.
+/// Runs random walks through the game, each in a new career, until enough controls have been
+/// pressed. For each fault, saves the steps that lead to it as a film, which can be played again.
 /// </summary>
 public sealed class RandomWalkRunner(int seed, string folder)
 {
@@ -21,18 +21,21 @@ public sealed class RandomWalkRunner(int seed, string folder)
 
     private const int MaxTries = 40;
 
-    /// <summary>Separates a fault from its example, which differs from time to time.</summary>
+    /// <summary>
+    /// In the text of a fault, stands between the kind of fault and an example
+    /// of it. The example may differ from walk to walk.
+    /// </summary>
     public const string ExampleSeparator = ", e.g. ";
 
-    /// <summary>In seconds: how long to look for a shorter film. Where each try takes a whole race, the film stays as it was.</summary>
+    /// <summary>In seconds: how long to look for a shorter film that shows the same fault.</summary>
     private const int MaxSearchSeconds = 60;
 
     /// <summary>Window sizes to test, from the smallest possible one to wide screens and halves of them.</summary>
     private static readonly (int Width, int Height)[] WindowSizes = [(800, 450), (1024, 576), (1280, 720), (1366, 768), (1920, 1080), (2340, 1080), (2560, 1080), (960, 1080)];
 
     /// <summary>
-    /// The start of the year in which walks take place. Each begins at a random
-    /// moment, so that together they cover every week's event and every language.
+    /// The start of the year in which walks take place. Each walk begins at a random moment
+    /// of that year, so that together they cover every week's event and every language.
     /// </summary>
     private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);
 
@@ -74,7 +77,7 @@ public sealed class RandomWalkRunner(int seed, string folder)
         return null;
     });
 
-    /// <summary>A step that gives the window any size, or that of a usual screen.</summary>
+    /// <summary>Returns a step that gives the window a random size, or the size of a common screen.</summary>
     private string ChooseWindowSize()
     {
         var random = _walker.RandomNumbers;

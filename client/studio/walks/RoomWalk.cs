@@ -1,6 +1,6 @@
 /// <summary>
-/// Walks through rooms of friends and the races that begin there, with two or three
-/// games. They press in turn, sometimes before one has heard what the other did.
+/// A random walk with two or three games, whose players meet in a friends' room and race against each other.
+/// They press in turn, sometimes before a game has heard what another player has just done.
 /// </summary>
 public sealed class RoomWalk : RandomWalk
 {

@@ -2,7 +2,7 @@ using System.Numerics;
 using Career;
 using DataType = TutorialVehicleStateController.TutorialVehicleDataType;
 
-/// <summary>The paths of one car, one for each stage.</summary>
+/// <summary>The paths that one car drives in a scripted race, one for each stage of the race.</summary>
 public sealed class SessionTutorialSplineHolder
 {
     public Spline[] animationSplines = [];
@@ -28,7 +28,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
     public bool GetIsRunning() => mIsRunning || mStageToPrepare != -1 || mPlayQueued;
     public int GetAnimationStepCount() => tutorialSplines.Length == 0 ? 0 : tutorialSplines[0].GetClipCount();
 
-    /// <summary>Ignores all orders except the choice of tyres: the race is scripted, and the display has already shown them.</summary>
+    /// <summary>Ignores all orders of the player except his choice of tyres, because the cars follow a script.</summary>
     public void Receive(MultiplayerOrder order)
     {
         if (order is ORDPitVehicle { changeTyre: true } stop && mTutorialStateControllers.ElementAtOrDefault(order.targetVehicleID) is { } controller)
@@ -37,7 +37,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
 
     public float? EstimatePitTime(int car, bool tyres, bool repair) => null;
 
-    // ---- From the file ----
+    // ---- Loading the script ----
 
     public static ScriptedRace ReadFirstRace() => Json.ReadFile<ScriptedRace>(ContentFolder.Path("tutorial", "FirstRace.json"));
 
@@ -56,8 +56,8 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
     }
 
     /// <summary>
-    /// Extends a path beyond the finish line. The script ends when the followed car reaches the line, but
-    /// its picture is a little behind, so the race would end before the player has seen it cross the line.
+    /// Extends a path beyond the finish line. The race ends at the end of the path, but a car on screen is a
+    /// little behind its path, so the race would end before the player has seen the car cross the line.
     /// </summary>
     private static void ExtendBeyondFinish(Spline path)
     {
@@ -95,7 +95,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
         return spline;
     }
 
-    /// <exception cref="InvalidDataException">The stages don't fit the cars.</exception>
+    /// <exception cref="InvalidDataException">The number of cars is wrong, or a car doesn't have a path for each stage.</exception>
     public void ValidateSteps()
     {
         var stages = GetAnimationStepCount();
@@ -124,7 +124,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
 
     public bool TryPrepareStage(int stage)
     {
-        // The cars and the camera can't be placed before the circuit has been loaded.
+        // Returns false until the circuit has been loaded, because the cars and the camera can't be placed before.
         if (!Session.isCircuitLoaded || mTutorialStateControllers.Count != tutorialSplines.Length) return false;
         for (var i = 0; i < mTutorialStateControllers.Count; i++)
         {
@@ -162,7 +162,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
         mIsRunning = true;
     }
 
-    // ---- A frame ----
+    // ---- Updates in each frame ----
 
     /// <summary>Call before the cars on screen are updated, because that update keeps them on the road and apart.</summary>
     public void Step()
@@ -214,7 +214,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
             Session.UpdateStandings();
         }
         Session.UpdateSessionTime(Math.Min(state.lapNumber, Session.lapCount), Session.lapCount, state.normalizedSessionTime);
-        // The leader has finished.
+        // Shows the chequered flag when the leader has finished.
         if (state.lapNumber > Session.lapCount) Session.UpdateSessionFlag(SessionManager.Flag.Chequered, 0);
         Session.eventDetails.weather.SimulationUpdate(state.normalizedSessionTime);
     }

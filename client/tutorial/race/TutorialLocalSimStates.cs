@@ -1,4 +1,4 @@
-// A new player's guided races run like any other race on this machine, but they wait while the tutorial shows something.
+// The states of a tutorial race. The race runs on the player's computer, and pauses while the tutorial shows something.
 
 public sealed class TutorialLocalSimMatchmakingState() : LocalSimMatchmakingState(EGameState.TutorialLocalSimMatchmakingState);
 

@@ -1,11 +1,11 @@
 using Career;
 
-/// <summary>The guided races of the tutorial: which one is next, and how the player gets into a race and out again.</summary>
+/// <summary>The races of the tutorial: finds out which race is next, starts it, and pauses it while a step is shown.</summary>
 public sealed partial class TutorialManager
 {
     /// <summary>
-    /// The IDs of steps that need special treatment if the game starts at them: the
-    /// rewards of a race have to be fetched, or the player has to be marked as new.
+    /// The IDs of steps before which the game has to do something if it was closed there: fetch the
+    /// rewards of the last race for the first two steps, or mark the player as new for the third.
     /// </summary>
     private const int WornTyresStepID = -386685694, FreshTyresStepID = 1524612093, FirstVisitStepID = 1824423999;
 
@@ -37,16 +37,16 @@ public sealed partial class TutorialManager
     }
 
     /// <summary>
-    /// The index of the next guided race in the trial's calendar. While
-    /// the player is on his way into a race, the index of that race.
+    /// The index of the next race in the calendar of the tutorial championship.
+    /// While the player is entering a race, the index of that race.
     /// </summary>
     public int nextTrialRaceIndex => Game.instance.stateManager.isChangingState ? Game.instance.player.playerChampionshipData.raceIndex
         : Ahead().Any(row => GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Contains(OnCompleteAction.GoToRace2)) ? 0 : 2;
 
-    /// <summary>Starts the guided race that the championship's race index points to.</summary>
+    /// <summary>Starts the next race of the tutorial championship.</summary>
     public void LoadTutorialRace()
     {
-        // A player whose connection broke before he had joined the trial joins it now.
+        // Joins the tutorial championship first, if the connection broke before the player had joined it.
         if (Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true) StartTrialRace();
         else Game.instance.player.playerChampionshipData.JoinChampionship(Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), StartTrialRace);
     }
@@ -61,7 +61,7 @@ public sealed partial class TutorialManager
         Game.instance.stateManager.SetState(EGameState.TutorialLocalSimMatchmakingState);
     }
 
-    /// <summary>Goes back to the step on the home page that starts the race, because the race couldn't take place.</summary>
+    /// <summary>Call when a tutorial race couldn't take place. Goes back to the step on the home page that starts the race.</summary>
     public void OnRaceCalledOff()
     {
         if (!tutorialFirstCoreLoop) return;
@@ -74,7 +74,7 @@ public sealed partial class TutorialManager
     /// <summary>Whether the race is paused, because the tutorial shows something.</summary>
     public bool isRacePaused => tutorialHolder?.GetCurrentScreen()?.IsAnythingOn() == true;
 
-    /// <summary>Advances a guided race by one frame, unless it is paused. Paused time isn't made up for afterwards.</summary>
+    /// <summary>Advances a tutorial race by one frame, unless it is paused.</summary>
     public void UpdateTutorialSim(bool forceRegularUpdate)
     {
         if (!isRacePaused) Game.instance.localSimManager.UpdateTutorialSim(forceRegularUpdate);
@@ -83,6 +83,6 @@ public sealed partial class TutorialManager
     /// <summary>Puts the player's own drivers into his cars after the scripted race.</summary>
     public void PostTutorialRaceChampiosnhipSetup() => Game.instance.player.team.SetupTutorialTeam(false);
 
-    /// <param name="then">Called once the player's place on the ladder is known.</param>
+    /// <param name="then">Called when the player has left the tutorial championship.</param>
     public void PromoteFromTutorialChampionship(Action? then = null) => Game.instance.player.playerChampionshipData.LeaveTutorialChampionship(then);
 }

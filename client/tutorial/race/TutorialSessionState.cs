@@ -21,7 +21,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     private static readonly string[] formulaEThreeLetterNames = Array.ConvertAll(formulaELastNames, name => name[..3].ToUpperInvariant());
     private static readonly int[] formulaELiveries = [14, 17, 23, 42, 86, 159, 167, 49, 150, 154, 53, 89];
 
-    /// <summary>The drivers of the two other teams; all but the third are replaced by drivers of electric teams.</summary>
+    /// <summary>The drivers of the two opposing teams. Only the third driver takes part, because electric drivers replace the others.</summary>
     private static readonly string[] tutorialFirstNames = ["Wim", "Aino", "Perrin", "Jolanda"], tutorialLastNames = ["Drexler", "Kivelo", "Maubert", "Sorrente"],
         tutorialThreeLetterNames = ["DRE", "KIV", "MAU", "SOR"];
     private static readonly string[] tutorialTeamNames =
@@ -31,7 +31,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
 
     private static TutorialManager Tutorials => Game.instance.tutorialManager;
 
-    // ---- Before ----
+    // ---- Preparing the race ----
 
     /// <summary>Sets the race's circuit, laps and weather. Call before the circuit is loaded.</summary>
     public static void DoPreLoad()
@@ -52,7 +52,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         Game.instance.sessionManager.SetChampionship(Game.instance.championship);
     }
 
-    // ---- In and out ----
+    // ---- Starting, running and ending the race ----
 
     public override FirstScreen GetFirstScreenForState()
     {
@@ -118,7 +118,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         Game.instance.sessionManager.OnUpdate();
     }
 
-    // ---- Who races ----
+    // ---- Teams and drivers ----
 
     private static void MakeFakeTeams()
     {

@@ -17,7 +17,7 @@ public sealed class TutorialVehicleStateController
         public void Init(float value) => (mStartingValue, mEndValue, mStartPathDistance, mEndPathDistance, isInitialized) = (value, value, 0, 0, true);
         public void Push(float value, float distance) => (mStartingValue, mStartPathDistance, mEndValue, mEndPathDistance) = (mEndValue, mEndPathDistance, value, distance);
 
-        /// <summary>Keeps the last value, because no later point has another one.</summary>
+        /// <summary>Keeps the last value until the end of the path, because no later point changes it.</summary>
         public void FinishToEnd() => (mStartingValue, mEndPathDistance) = (mEndValue, 1);
         public void Clear() => isInitialized = false;
 
@@ -49,7 +49,7 @@ public sealed class TutorialVehicleStateController
 
     public void Setup(RacingVehicle inVehicle, SplineFollower inFollower) => (mRacingVehicle, mSplineController, mIsFinished) = (inVehicle, inFollower, false);
 
-    // ---- A stage ----
+    // ---- Playing a stage ----
 
     public void Prepare(Spline inSpline)
     {
@@ -135,7 +135,7 @@ public sealed class TutorialVehicleStateController
         mSplineController.Speed = 0;
     }
 
-    // ---- A frame ----
+    // ---- Updates in each frame ----
 
     /// <param name="pace">How many seconds of the race pass in one real second.</param>
     public void Update(float delta, float pace)
@@ -159,7 +159,10 @@ public sealed class TutorialVehicleStateController
         float? GetCurrentValue(TutorialVehicleDataType type) => mStateData[(int)type] is { isInitialized: true } value ? value.GetFloat(pathPosition) : null;
     }
 
-    /// <returns>How many real seconds the car needs for the next <paramref name="metres"/>, even if they reach into the next stage. At the end of the last stage, the time for its last metres is returned.</returns>
+    /// <returns>
+    /// How many real seconds the car needs to drive the next <paramref name="metres"/>. If this stage's path is too short for them, the car
+    /// continues on the next stage's path. If there is no next stage, the time for the last metres of this path is returned.
+    /// </returns>
     public float GetSecondsNeeded(float metres)
     {
         if (metres <= 0 || mSplineController.Spline is not { Length: > 0 } spline) return 0;
@@ -183,7 +186,7 @@ public sealed class TutorialVehicleStateController
         return seconds;
     }
 
-    /// <summary>Call in every frame, even while the car stands still, because the car on screen follows a little later.</summary>
+    /// <summary>Moves the car to its position on the path. Call in every frame, because the car on screen follows with a delay.</summary>
     public void PlaceCar(float speed)
     {
         if (mSplineController.Spline == null) return;

@@ -7,8 +7,8 @@ public class ActivateForGameState : UIWidget
     public EGameState[] availableStates = [];
 
     /// <summary>
-    /// Called separately from <see cref="UIWidget.OnStart"/>. Subscribes
-    /// to the changes directly, because a hidden object isn't updated.
+    /// Checks at every change of screen or game state whether to show the object.
+    /// A hidden object isn't updated, so it couldn't check this in each frame.
     /// </summary>
     public new virtual void OnStart()
     {
@@ -91,7 +91,7 @@ public interface IHasMode
     int Mode { get; set; }
 }
 
-/// <summary>Stores in which race sessions its object should be shown, but has no effect.</summary>
+/// <summary>Lists the race sessions for which its object is meant, but neither shows nor hides the object.</summary>
 public class ActivateForSession : UIWidget
 {
     public enum Type { EnableObject, SetInteractable }

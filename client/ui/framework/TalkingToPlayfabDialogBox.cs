@@ -15,7 +15,7 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     /// </summary>
     public override bool hasSound => false;
 
-    /// <summary>Closes after everything that can end the wait in this frame, and before the page below is refreshed.</summary>
+    /// <summary>The dialog is updated before the page below it, which is only refreshed once the dialog has closed.</summary>
     public override int FrameOrder => -15;
 
     /// <summary>Opens the dialog for as long as the wait goes on. Can be called from anywhere, and does nothing if there is no interface.</summary>

@@ -36,8 +36,8 @@ public sealed class UIBackground : UIElement
     }
 
     /// <summary>
-    /// Shows the evening sky as it is seen from a page, and fades from the previous
-    /// view to this one. The previous one is kept for when the player goes back.
+    /// Shows the evening sky as it is seen from a page. Fades
+    /// from the previous page's view of the sky to the new one.
     /// </summary>
     public void SetBackground(Type inType, SkyArt.EveningSky evening)
     {
@@ -69,7 +69,7 @@ public sealed class UIBackground : UIElement
             case Type.TrackTopDownView: SetupTrackCameras("TrackOverview"); break;
         }
         standardAspectBackground.SetActive(false);
-        // During a race, there is no title in front of the scene.
+        // Darkens the top of the scene behind the page's title, except during a race, which has no title.
         _titleShade.Node.SetActive(!frontEnd.IsSwitchedOn && inType != Type.Race);
     }
 

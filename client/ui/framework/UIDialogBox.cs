@@ -59,7 +59,7 @@ public abstract class UIDialogBox : UIElement
         if (!UIManager.InstanceExists || UIManager.instance.dialogBoxManager is not { } manager) return;
         manager.Hide(this);
         manager.topBar.Hide();
-        // Another open dialog below this one may show the wallet, too.
+        // Shows the wallet again if another open dialog needs it.
         manager.openDialogs.LastOrDefault(static dialog => dialog.showFinanceTopBar)?.SetupNavigationBar();
         if (Game.IsActive()) Game.instance.tutorialManager?.ProcessCommand(TutorialScreen.TutorialCommand.RefreshScreen);
     }

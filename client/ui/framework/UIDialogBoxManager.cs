@@ -56,7 +56,7 @@ public sealed class UIDialogBoxManager : UIElement
         mOpenDialogBoxes.Clear();
     }
 
-    // ---- Fetching ----
+    // ---- Finding and creating dialogs ----
 
     public T? GetDialog<T>() where T : UIDialogBox => (T?)(TryGetCachedDialog<T>() ?? TryLoadDialogBox<T>());
 
@@ -91,7 +91,7 @@ public sealed class UIDialogBoxManager : UIElement
         return dialog;
     }
 
-    // ---- Showing ----
+    // ---- Opening and closing dialogs ----
 
     public void Show(UIDialogBox dialog)
     {
@@ -124,7 +124,7 @@ public sealed class UIDialogBoxManager : UIElement
         if (dialog.hasSound && !UIGame.Current.IsPlayingSound("screenTransition")) UIGame.Current.PlaySound("screenTransition");
     }
 
-    /// <param name="enableScreenCanvases">False leaves the screen hidden, for a caller that changes it at once.</param>
+    /// <param name="enableScreenCanvases">Whether to show the page again. False if the caller opens another page at once.</param>
     public void HideAll(bool enableScreenCanvases)
     {
         if (!mIsReady) return;
@@ -163,7 +163,7 @@ public sealed class UIDialogBoxManager : UIElement
 
     public bool IsDialogOpen() => mDialogBoxes.Exists(dialog => dialog.IsActive());
 
-    // ---- Presses go to the dialog that was shown last ----
+    // ---- Buttons, which act on the dialog that was opened last ----
 
     private UIDialogBox? Top => mOpenDialogBoxes.Count > 0 ? mOpenDialogBoxes[^1] : null;
 

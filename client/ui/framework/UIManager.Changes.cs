@@ -42,10 +42,10 @@ public sealed partial class UIManager
 
     public bool IsScreenOpen<T>() where T : UIScreen => mCurrentScreen is T || mDesiredNavigation?.screen is T;
 
-    // ---- Asking for a change ----
+    // ---- Requesting a change of page ----
 
-    /// <param name="inScreenChangingAction">Runs in the middle of the change.</param>
-    /// <param name="inPreScreenChangeAction">Runs once the page has been loaded. Here, callers pass it its data.</param>
+    /// <param name="inScreenChangingAction">Runs after the old page has closed and before the new one opens.</param>
+    /// <param name="inPreScreenChangeAction">Runs when the new page has been loaded. Callers use it to tell the page what to show.</param>
     /// <param name="inDeferredCheck">Whether to log a warning if a running fade prevents the change.</param>
     public void ChangeScreenFull(UIScreenType inScreenType, ScreenTransition inTransition = ScreenTransition.None, float inDuration = 0,
         NavigationType inNavigationType = NavigationType.Normal, Action? inScreenChangingAction = null,
@@ -79,7 +79,7 @@ public sealed partial class UIManager
             if (own < mLastStartedChange) return;
             if (GetScreen(inScreenType) is not { } screen)
             {
-                // The caller's actions aren't run, because they would fill a page that isn't there.
+                // Doesn't run the caller's actions, because they would use a page that doesn't exist.
                 mIsChangingScreen = false;
                 Debug.LogWarning($"{inScreenType} can't be opened, because it didn't load.");
                 return;
@@ -146,7 +146,7 @@ public sealed partial class UIManager
                 break;
 
             case ScreenTransition.FadeFrom:
-                // If the change takes no time, a single dark frame would look like a flash.
+                // Doesn't darken the page if the change takes no time, because a single dark frame would look like a flash.
                 if (inDuration > 0) ShowOverlay(1);
                 PerformChangeScreen(inScreenChangingAction);
                 yield return Wait.NextFrame;
@@ -208,7 +208,7 @@ public sealed partial class UIManager
     /// <summary>Covers the page until the next fade uncovers it.</summary>
     public void CoverPage() => ShowOverlay(1);
 
-    /// <summary>Uncovers the page again. The caller runs this routine on a component of its own.</summary>
+    /// <summary>Returns a routine that uncovers the page slowly. The caller has to run the routine.</summary>
     public IEnumerator<Wait> ScreenFadeOut(float inDuration)
     {
         mIsFadeHurried = false;
@@ -216,7 +216,7 @@ public sealed partial class UIManager
         for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();) yield return Wait.NextFrame;
     }
 
-    // ---- The step from the old screen to the new one ----
+    // ---- Switching to the new page ----
 
     private void PerformChangeScreen(Action? inScreenChangingAction)
     {
@@ -244,7 +244,7 @@ public sealed partial class UIManager
         mOnScreenChange?.Invoke();
         next.hasFocus = true;
         mDesiredNavigation = null;
-        // Removes help texts whose page is gone. If that was never shown, they couldn't unregister themselves.
+        // Removes help texts whose page no longer exists. If the page was never shown, they couldn't unregister themselves.
         textHelpInfos.RemoveAll(static help => !help.IsAlive());
         foreach (var help in textHelpInfos.ToArray()) help.Setup();
         // The page is visible before its next frame, so its clocks and the like are updated now.
@@ -254,8 +254,8 @@ public sealed partial class UIManager
     }
 
     /// <summary>
-    /// Shows the new picture after a page has opened or a dialog has closed. The previous picture stays while the next page loads,
-    /// while the player waits for an answer that opens another page or dialog, and for up to 0.1 s while any other request is open.
+    /// Shows the new frame after a page has opened or a dialog has closed. The previous frame stays on screen while the next page
+    /// loads, while the player waits for a reply of the backend, and for up to 0.1 s while any other request is open.
     /// </summary>
     private void ShowNewFrameWhenReady()
     {
@@ -267,7 +267,7 @@ public sealed partial class UIManager
     private void EnterPage(UIScreen page)
     {
         page.OnEnter();
-        // Some pages open another one at once, and needn't be refreshed.
+        // Doesn't refresh a page that has already opened another one.
         if (mCurrentScreen == page) page.Refresh();
     }
 
@@ -286,7 +286,7 @@ public sealed partial class UIManager
             && !(mForwardStack.TryPeek(out var ahead) && ahead.IsEqual(mCurrentScreen)))
             mBackStack.Push(CreateNavigationData(mCurrentScreen));
         if (mNavigationType != NavigationType.Back && mForwardStack.TryPeek(out var top) && top.IsEqual(next)) mForwardStack.Pop();
-        // Going on to the page from which the player came counts as going back.
+        // If the player opens the page from which he came, this counts as going back.
         if (mBackStack.TryPeek(out var last) && last.IsEqual(next)) mBackStack.Pop();
     }
 
@@ -307,8 +307,8 @@ public sealed partial class UIManager
     internal static bool IsBackendIdle => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 };
 
     /// <summary>
-    /// Call when what the page shows may have changed. The page is refreshed at the end
-    /// of the frame, or as soon as the answer has arrived for which the player waits.
+    /// Call when the data that the page shows may have changed. The page is refreshed at the end
+    /// of the frame. If the player waits for a reply of the backend, it is refreshed after the reply.
     /// </summary>
     public void OnScreenRegainingFocus() => mIsPageOutOfDate = true;
 
@@ -322,7 +322,7 @@ public sealed partial class UIManager
         RefreshCurrentPage();
     }
 
-    // ---- Buttons and the way back ----
+    // ---- Continue, cancel and back buttons ----
 
     public bool OnContinueButton() =>
         mCurrentScreen is { hasFocus: true } screen && screen.OnContinueButton() == UIScreen.NavigationButtonEvent.HandledByScreen;
@@ -341,7 +341,7 @@ public sealed partial class UIManager
     {
         if (mBackButtonAction is { } action)
         {
-            // Cleared first, so that the action can set the next one.
+            // Clears the action before running it, because it may set the next action.
             mBackButtonAction = null;
             action();
             return;

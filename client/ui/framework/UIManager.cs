@@ -119,8 +119,6 @@ public sealed partial class UIManager : Component
         return true;
     }
 
-    // ---- Small services ----
-
     public void SetBackgroundColor(SKColor inColor)
     {
         mFadeColour = inColor;

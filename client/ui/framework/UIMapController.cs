@@ -52,7 +52,7 @@ public class UIMapController : PointerTarget
         ready?.Invoke();
     }
 
-    /// <summary>Moves the map so that a node on it is at the centring point.</summary>
+    /// <summary>Moves the map so that one of its nodes is at <see cref="centeringTarget"/>.</summary>
     public void CenterOnNode(Node inNode, bool inAnimate, bool offsetForStartNode = false, Action? onFinishAction = null)
     {
         if (!mIsReady)

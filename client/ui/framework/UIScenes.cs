@@ -79,7 +79,7 @@ public static class UIScenes
         return root;
     }
 
-    /// <summary>The widget fields that an element's layout has left empty, except those that are marked with the reason.</summary>
+    /// <summary>Finds widget fields that an element's layout has left null, although they have no <see cref="NotBuiltAttribute"/>.</summary>
     public static IEnumerable<string> FindEmptyFields(UIElement element)
     {
         for (var type = element.GetType(); type != null && type != typeof(UIElement) && type != typeof(Component); type = type.BaseType)

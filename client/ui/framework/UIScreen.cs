@@ -49,8 +49,8 @@ public abstract class UIScreen : UIElement
     public virtual bool hasRaceCountdown => false;
 
     /// <summary>
-    /// Whether the page can be shown. False while other cores are still
-    /// preparing what it shows first; the previous page stays until then.
+    /// Whether the page can be shown. False while other threads are still
+    /// preparing its content; until then, the previous page stays open.
     /// </summary>
     public virtual bool isPrepared => true;
 
@@ -141,7 +141,7 @@ public abstract class UIScreen : UIElement
         if (UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == this) ui.OnBackButton();
     }
 
-    // ---- Buttons of the bars ----
+    // ---- Buttons of the navigation bars ----
 
     public virtual NavigationButtonEvent OnContinueButton() => NavigationButtonEvent.LetGameStateHandle;
     public virtual NavigationButtonEvent OnCancelButton() => NavigationButtonEvent.LetGameStateHandle;

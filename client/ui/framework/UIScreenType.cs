@@ -104,7 +104,7 @@ public static class UIScreenSet
         ],
     ];
 
-    /// <exception cref="NotImplementedException">The value is a marker, not a set.</exception>
+    /// <exception cref="NotImplementedException">The value is <c>Count</c> or <c>NotSet</c>, which aren't sets.</exception>
     public static UIScreenType[] GetScreens(Type inType) =>
         (uint)inType < (uint)ScreenSets.Length ? ScreenSets[(int)inType] : throw new NotImplementedException(inType.ToString());
 }

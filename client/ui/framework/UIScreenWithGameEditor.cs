@@ -1,4 +1,4 @@
-/// <summary>A screen with a button that leads to its editor.</summary>
+/// <summary>A screen with a button that opens an editor for what the screen shows.</summary>
 public abstract class UIScreenWithGameEditor : UIScreen
 {
     public Button editButton;

@@ -11,7 +11,7 @@ public static class RaceDisplay
     }
 
     /// <summary>
-    /// The race on screen; null if there is none. An online race counts as soon as its cars are on the grid, before its first flag.
+    /// The race on screen; null if there is none. An online race is already available while its cars are on the grid, before the start.
     /// </summary>
     public static IRaceView? Race => StandaloneRace ?? (Game.IsActive() && (Game.instance.sessionManager.isSessionActive || Game.instance.stateManager.currentState is MatchPhaseState) ? Game.instance.sessionManager.view : null);
 
@@ -55,8 +55,8 @@ public static class RaceDisplay
     public static string Points(int points) => $"{points:+0;-0;+0}";
 
     /// <summary>
-    /// The factor by which careful driving makes tyres last longer. It rounds up to a whole lap that the tyres would only just
-    /// miss.
+    /// The factor by which careful driving makes tyres last longer. With it, tyres that last almost three laps are shown as lasting
+    /// three.
     /// </summary>
     private const float CarefulDrivingFactor = 1.04f;
 
@@ -81,7 +81,7 @@ public static class RaceDisplay
     /// </summary>
     public static int ToWholePercent(float share) => (int)(share * 100 + .001f);
 
-    /// <summary>The lower end of the range whose upper end is <paramref name="laps"/>.</summary>
+    /// <summary>How many laps tyres last at least, if they last <paramref name="laps"/> laps at most.</summary>
     public static int GetMinLaps(int laps) => Math.Max(1, laps - 2);
 
     /// <summary>Writes why the car is out of the race: eliminated or retired.</summary>

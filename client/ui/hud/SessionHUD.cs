@@ -41,8 +41,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     public ChatWidget chat;
 
     /// <summary>
-    /// The top edge of the buttons, the width of the buttons to the right of the chat button, and the top edge of the room below
-    /// the map.
+    /// In this order: the top edge of the row of buttons; the width of the buttons to the right of the chat button; and the top edge
+    /// of the first widget below the map.
     /// </summary>
     private const float ButtonsTop = 16, WidthBesideChat = 3 * 56, MapBottom = 204;
 
@@ -88,12 +88,13 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
                 sessionDriverWidgets = consoles.AddMany<UISessionDriverWidget>(2);
                 foreach (var console in sessionDriverWidgets) new PlacedElement(console.Node).Grow();
             });
-            // In narrow windows, the chat's smileys open over the lap and the weather, so the buttons have to be in front.
+            // Draw the row of buttons in front. In narrow windows, the smileys of its chat button open over the lap and the weather,
+            // and would otherwise be hidden behind them.
             mButtons.MoveToFront();
         });
         ui.Box(banner => banner.Text(out fullScreenTitle, "", TextStyles.Banner, alignment: Align.Centre).Fill()).Centre(900, 120, 116, -150).As(out lastLapAnimation).Hidden();
         fullScreenTitle.CatchesTouches = false;
-        // The button is above the radio message about the second car's result.
+        // Place the button higher than the radio message about the second car's result, so that it doesn't cover the message.
         ui.MainButton(out continueButton, Texts.Continue).BottomRight(16, 212, 240, 56).Hidden();
         ui.Box(top => top.Add(out gridLights).Centre(330, 84)).AlongTop(84, 76, 264, 16);
         ui.Add(out optionsMenu).Fill().Hidden();
@@ -213,7 +214,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         commentaryWidget.OnUpdate();
         foreach (var console in sessionDriverWidgets) console.OnUpdate();
         foreach (var widget in eventWidgets) widget.CheckForEvent(race);
-        // The announcement of the last lap takes up room, so it has to come before the banners are placed.
+        // Show the announcement of the last lap before the banners are limited, because it leaves room for only two of them.
         if (race.LeaderLap != mLap && race.Flag != RaceFlag.None) OnNewLap(race);
         LimitBanners();
         SetTargetToWinnerVehicle(race);
@@ -223,7 +224,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
 
     /// <summary>
     /// Shows three banners at most, because a fourth would cover the followed car. Flags come first, then notices that are
-    /// already on screen. The others wait until there is room. While the grid lights are on, no banner is shown.
+    /// already on screen. New notices wait until there is room. While the start lights are on, no banner is shown.
     /// </summary>
     private void LimitBanners()
     {
@@ -262,7 +263,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         }
     }
 
-    // ---- Keys ----
+    // ---- Keyboard ----
 
     /// <summary>Closes all open panels and radio messages. If nothing is open, opens the menu.</summary>
     public override bool OnBackKey()
@@ -289,7 +290,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     internal static CarLockCameraBehaviour? CarLock => Camera is { type: SessionCameraController.Behaviour.CarLock } camera
         ? (CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock) : null;
 
-    /// <summary>Whether the camera is so far away that the cars have plates with their places. Name labels are hidden then.</summary>
+    /// <summary>Whether the camera is so far away that plates with the places are shown above the cars instead of name labels.</summary>
     private static bool ShowsPlacePlates => Camera != null && Game.instance.vehicleManager.GetVisualVehicleManager is { isShowingIcons: true };
 
     /// <summary>The zoom of the camera that follows a car: 0 is close to the car, 1 far away.</summary>
@@ -309,12 +310,12 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     {
         const float secondsToShow = 2;
         var stoppedCar = race.Cars.FirstOrDefault(car => car is { IsOutOfRace: true, IsFollowed: true, Speed: < 1 });
-        // If the second car stops, too, begin again, so that each stopped car is shown for the full time.
+        // If another car is followed now and has stopped as well, start the time again, so that each stopped car is shown for two seconds.
         if (stoppedCar != mStoppedCar) (mStoppedCar, mStoppedSeconds) = (stoppedCar, 0);
         else if (stoppedCar != null && (mStoppedSeconds += Clock.SmoothDelta) > secondsToShow) (race.PlayersCars().FirstOrDefault(car => !car.IsOutOfRace) ?? race.Standings[0]).Follow();
     }
 
-    // ---- Used by other classes ----
+    // ---- Called by other classes ----
 
     /// <summary>Whether the menu is open, which pauses a race without other players.</summary>
     public bool isPaused => optionsMenu.Node.IsSwitchedOn;

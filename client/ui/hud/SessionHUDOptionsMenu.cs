@@ -119,8 +119,8 @@ public class SessionHUDOptionsMenu : UIElement
     }
 
     /// <summary>
-    /// Explains the consequences of leaving. Among other players, the player's cars race
-    /// on and count in the results; otherwise they retire, unless they are already out.
+    /// Tells the player what happens if he leaves. In a race against other players, his cars drive on without
+    /// him and count in the results. In other races, they retire.
     /// </summary>
     private void ShowConsequences()
     {

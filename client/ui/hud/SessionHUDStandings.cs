@@ -99,7 +99,7 @@ public class SessionHUDStandings : UIElement
         var isSimple = RaceDisplay.IsTutorial || Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState;
         toggleContainer.SetActive(!isSimple);
         driversContainer.Rect.Fill(0, isSimple ? tabsTop : rowsTop, 0, bottomMargin);
-        // Only the drivers' page can have a shorter board: the other pages may need all of it.
+        // If only the drivers' page can be opened, make the board as short as its rows. Other pages may need the full height.
         if (isSimple && hasRoom) Node.Rect.PlaceAlongTop(tabsTop + carCount * driverRowHeight + bottomMargin);
         else Node.Rect.Fill();
         foreach (var entry in driverEntry) entry.ShowTeamName(hasRoom);
@@ -246,13 +246,13 @@ public class SessionHUDTeamEntry : UIElement
         _team = first.Team;
         teamNameLabel.Text = first.TeamName;
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
-        // Only the row of the player's team has its points beside the name.
+        // In the row of the player's team, leave room for the points. The rows of other teams don't show any.
         _names.Rect.Fill(70, 0, first.IsPlayerCar ? 84 : 8);
         pointsLabel.Text = !first.IsPlayerCar ? "" : RaceDisplay.Mode == GameModes.Exhibition ? RaceDisplay.Prize(points) : RaceDisplay.Points(points);
     }
 }
 
-/// <summary>The orders between the player's cars, and the strategy of each of them.</summary>
+/// <summary>The team orders, which say whether one of the player's cars lets the other one pass, and the strategy of each car.</summary>
 public class SessionHUDStrategyEntry : UIElement
 {
     public Toggle driver1PriorityButton, driver2PriorityButton, equalPriorityButton;
@@ -277,7 +277,7 @@ public class SessionHUDStrategyEntry : UIElement
             rows.Add(out driverEntry[i]).Height(28);
             rows.Add(out driverStrategy[i]);
 
-            // Narrow the strategy, because its title and description are made for a whole page.
+            // Make the strategy fit into the narrow board, because its widget is designed for a whole page.
             driverStrategy[i].NarrowPicture();
             (driverStrategy[i].title.Style, driverStrategy[i].description.Wrap) = (TextStyles.NameSmall, true);
             driverStrategy[i].description.Node.Rect.Fill();

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The background of a row on the board. Highlighted rows have the colour of their team.</summary>
+/// <summary>The background of a row on the standings board. Highlighted rows have the colour of their team.</summary>
 public sealed class BoardRowBackground : Graphic
 {
     public BoardRowBackground() => CatchesTouches = true;
@@ -187,7 +187,7 @@ public class SessionHUDStandingsEntry : UIElement
     /// <summary>Shows the points or prize money for the place of one of the player's cars.</summary>
     private void ShowPointsOrPrize(IRaceView race, ICarView vehicle, int position)
     {
-        // Show neither in rows with exact times, because there is no room.
+        // Show neither points nor prize money in rows with exact times, because there is no room for them.
         var valueText = vehicle.IsPlayerCar && timerDetail == TimerDetail.Low ? RaceDisplay.FormatPrizeOrPoints(race, position) : "";
         if (valueText == mPoints) return;
         mPoints = valueText;
@@ -213,8 +213,8 @@ public class SessionHUDStandingsEntry : UIElement
         fanBoost.SetActive(isBoosted && !vehicle.IsPlayerCar);
         eliminationDanger.SetActive(races && vehicle.IsInEliminationDanger);
 
-        // In the rows of the player's cars, the icon takes the place of the stripe in the team's colour, because they also show
-        // points.
+        // In the rows of the player's cars, show the icon instead of the stripe in the team's colour, because the points take up
+        // the room where other rows have their icons.
         var isFollowed = vehicle.IsFollowed && highlightMode != HighlightMode.CameraTarget;
         ownCarIcon.Name = vehicle.HasFinished ? "chequered" : isBoosted ? "star" : "camera";
         ownCarIcon.SetActive(highlightedBacking.HasIcon = vehicle.IsPlayerCar && !vehicle.IsOutOfRace && (vehicle.HasFinished || isBoosted || isFollowed));

@@ -181,7 +181,7 @@ public class UISessionDriverWidget : UIElement
         for (var i = 0; i < radioMessages.Length; i++)
         {
             radioMessages[i].OnStart(panels, driver, radioMessages);
-            // Generic messages stay after the chequered flag, because those about the result are among them.
+            // Keep general messages on screen after the chequered flag, because some of them are about the result.
             radioMessages[i].hideWhenSeenChequeredFlag = i != (int)RadioMessagesManager.Category.Generic;
         }
     }
@@ -278,7 +278,7 @@ public class UISessionDriverWidget : UIElement
         if (car.IsPenalised && !mWasPenalised) penaltyMessage.ShowTab();
         mWasPenalised = car.IsPenalised;
         if (!RaceDisplay.IsScripted && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
-        // This has to come last, because it makes room for a panel that has just opened.
+        // Update this panel last, so that its banner disappears as soon as another panel opens and needs the room.
         strategyRollover.OnUpdate();
     }
 
@@ -293,7 +293,7 @@ public class UISessionDriverWidget : UIElement
 
     private static bool IsElectric => RaceDisplay.Race is { IsElectric: true };
 
-    /// <summary>Whether this is qualifying: tyres, fuel and car needn't last, so there are no orders to give.</summary>
+    /// <summary>Whether this is qualifying. The player gives no orders there, because tyres, fuel and car needn't last.</summary>
     private static bool IsQualifying => RaceDisplay.Race is { IsQualifying: true };
 
     private static bool ShouldShowLapFill(ICarView car) => !car.IsOutOfRace && !car.HasFinished && !car.IsInPitLane;
@@ -312,7 +312,7 @@ public class UISessionDriverWidget : UIElement
         gapLabel.SetLocalisedText(Texts.LapNumber, Math.Clamp(car.CompletedLaps + 1, 1, race.LapCount));
         var lap = gapLabel.Text;
         if (car.GapToCarAhead is { } gap) gapLabel.Text = $"{lap}  {RaceDisplay.Seconds(gap, "+0.0")}";
-        // If the driver's name is too long for the gap beside it, show only the lap and write the name smaller.
+        // If there isn't enough room for both the driver's name and the gap, show only the lap number, without the gap.
         if (driverNameLabel.PreferredWidth + 8 + (goingToPit.IsSwitchedOn ? 22 : 0) + gapLabel.PreferredWidth > mHeader.Rect.Width + 8) gapLabel.Text = lap;
     }
 
@@ -330,7 +330,7 @@ public class UISessionDriverWidget : UIElement
         styleButton.Label.SetLocalisedText(SimLocalisation.GetDrivingStyleID(car.DrivingStyle));
     }
 
-    // ---- Racing or out of the race ----
+    // ---- Whether the car is racing, has finished or is out ----
 
     private void UpdateState(ICarView car) => SetState(
         car.IsOutOfRace ? car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? State.Eliminated : State.Retired
@@ -356,8 +356,8 @@ public class UISessionDriverWidget : UIElement
     }
 
     /// <summary>
-    /// Shows the car's place, or that it is out of the race. The place is updated after the finish, too, because a car that
-    /// finishes later, but in less time, can still take it.
+    /// Shows the car's place, or that it is out of the race. The place is updated even after the finish, because another car can
+    /// still take it by finishing later, but in less time.
     /// </summary>
     private void ShowResult()
     {
@@ -378,7 +378,7 @@ public class UISessionDriverWidget : UIElement
         resultGapLabel.Text = car.Position == 1 ? "" : RaceDisplay.FormatGap(race, car);
     }
 
-    // ---- Choices ----
+    // ---- Panels and radio messages ----
 
     private void ToggleModePanel(PanelMode mode)
     {
@@ -406,7 +406,7 @@ public class UISessionDriverWidget : UIElement
         UIGame.Current.PlaySound("cameraTransition");
     }
 
-    /// <summary>Asks the player about a car that has been on worn-out tyres for a while, once for each set.</summary>
+    /// <summary>Asks the player whether to call in a car that has been on worn-out tyres for a while. Asks once for each set.</summary>
     private void UpdateDilemma(IRaceView race, ICarView car)
     {
         if (car.IsGoingToPit && !mIsGoingToPit) mDilemmaCooldown = 1;
@@ -449,8 +449,8 @@ public class UISessionDriverWidget : UIElement
         (RadioMessagesManager.Category.Condition, _) or (_, RadioMessagesManager.Source.TeamOrdersTellDriverToRetire) => Texts.Car,
         (_, RadioMessagesManager.Source.WeatherChangeToRainy or RadioMessagesManager.Source.WeatherChangeRainStops) => Texts.Weather,
         (_, RadioMessagesManager.Source.NextLap) => Texts.Pit,
-        // This message comes right after a stop for which the car queued behind its team-mate. "Pit" would look like another call
-        // to the pits.
+        // The last of these messages comes right after a stop for which the car queued behind its team-mate. So its subject is
+        // "Team", because "Pit" would look like another call to the pits.
         (_, RadioMessagesManager.Source.TeamOrdersLetTeammateThrough or RadioMessagesManager.Source.TeamOrdersTeammateOvertaken
             or RadioMessagesManager.Source.PostPitStopQueuedCars) => Texts.Team,
         (_, RadioMessagesManager.Source.RaceEndP1 or RadioMessagesManager.Source.RaceEndPodium or RadioMessagesManager.Source.RaceEndBeatRival) => Texts.Finish,

@@ -1,6 +1,6 @@
 /// <summary>
-/// Lays out its children in two rows of equal height, with the first half above.
-/// Up to three share a single row. If there is room left, they get wider.
+/// Lays out its children in two rows of equal height, with the first half of them in the upper row.
+/// Up to three children share a single row. If there is room left, the children get wider.
 /// </summary>
 public sealed class TwoRowLayout : Component
 {
@@ -37,7 +37,7 @@ public sealed class StartingGridLayout : Component
 {
     public float Width { get; set; } = 246;
 
-    /// <summary>The greatest width of a slot. If there are only a few, they get wider to fill the room.</summary>
+    /// <summary>The greatest width of a slot. If there are only a few slots, they get wider up to this limit.</summary>
     public float MaxWidth { get; set; } = 380;
     public float Gap { get; set; } = 16;
     public float LowerLaneOffset { get; set; } = 40;

@@ -38,10 +38,10 @@ public static class Theme
     public static readonly SKColor[] Sky = [Hex("131733"), Hex("2F2850"), Hex("6B3F5C"), Hex("B85F4E"), Hex("E58A4E")];
     public static readonly float[] SkyColourPositions = [0, .42f, .72f, .9f, 1];
 
-    // Distances, corner radii, and the slant of moving things.
+    // Distances between elements, corner radii, and the slant of shapes and text, as a share of their height.
     public const float Gap = 8, Space = 16, Margin = 24, Corner = 4, PanelCorner = 8, LeanCorner = 2, Lean = .25f;
 
-    /// <summary>Six steps of quality and rarity, from average to legendary.</summary>
+    /// <summary>The colours of the six steps of quality and rarity, from average to legendary.</summary>
     public static readonly QualityColours[] Qualities =
     [
         new(Hex("99A0B4"), Hex("59607A"), Hex("2B3048"), Hex("4A5068")),

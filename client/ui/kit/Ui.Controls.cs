@@ -78,7 +78,7 @@ public sealed partial class Ui
         return element;
     }
 
-    // ---- Choosing ----
+    // ---- Tabs and other choices ----
 
     /// <summary>A row of tabs, of which one is on.</summary>
     public PlacedElement Tabs(Action<Ui> content, float gap = 4)
@@ -89,7 +89,7 @@ public sealed partial class Ui
         return element;
     }
 
-    /// <summary>Puts all toggles below a node into its group; the first one is on.</summary>
+    /// <summary>Puts all toggles below a node into one group, in which only one can be on. If none is on, switches on the first.</summary>
     public static void JoinGroup(Node node)
     {
         var group = node.GetOrAdd<ToggleGroup>();
@@ -150,7 +150,7 @@ public sealed partial class Ui
         return element.Size(64, 40);
     }
 
-    // ---- Setting values ----
+    // ---- Sliders, steppers and text fields ----
 
     public PlacedElement Slider(out Slider slider)
     {
@@ -178,7 +178,7 @@ public sealed partial class Ui
         return element.Height(48);
     }
 
-    // ---- Showing values ----
+    // ---- Bars, plates and rows that show values ----
 
     public PlacedElement Bar(out Bar bar, float height = 6) => Put("Bar", out bar).Height(height);
 

@@ -113,7 +113,7 @@ public sealed class DialogFrame
     }
     public PlacedElement Body(string text) => Body(out _, text);
 
-    /// <summary>Rows of a form or offer, with thin lines between them.</summary>
+    /// <summary>A column for the rows of a form or offer, without gaps between them.</summary>
     public PlacedElement Rows(Action<Ui> content) => _column.Column(content, 0);
 
     /// <summary>The close button in the corner. Only for dialogs that can be closed without an answer.</summary>
@@ -130,7 +130,7 @@ public sealed class DialogFrame
     /// <summary>Adds a main button over the whole width.</summary>
     public PlacedElement Action(out Button button, string text = "")
     {
-        // Leave some space below the text. A dialog with a set height has space anyway, and a second button isn't right below the text.
+        // Leaves some space between the text and the first button. In a dialog with a fixed height, there is enough space anyway.
         if (_isFittedToContent && !_hasAction) _column.Space(4);
         _hasAction = true;
         PushButtonsDown();

@@ -39,7 +39,7 @@ public abstract class Page(Ui ui)
     public Ui Ui { get; } = ui;
 
     /// <summary>
-    /// The distance from the bottom edge to panels that end above the page's buttons, and from the top edge to those below the top bar.
+    /// The height that panels leave free at the bottom of the page for its buttons, and at the top for the top bar.
     /// </summary>
     protected const float SpaceForButtons = 96, Top = 88;
 
@@ -125,7 +125,7 @@ public sealed class SubjectPage(Ui ui) : Page(ui)
 /// <summary>A page with the team's two cars side by side, and one row of cards for both.</summary>
 public sealed class TwoCarsPage(Ui ui) : Page(ui)
 {
-    /// <summary>The height of the free area below the two halves. Make it smaller if there is no row of cards.</summary>
+    /// <summary>The height that the two cars' panels leave free below them. Make it smaller if the page has no row of cards.</summary>
     public float FooterHeight { get; set; } = 248;
 
     private readonly Node?[] _carPanels = new Node?[2];
@@ -142,7 +142,7 @@ public sealed class TwoCarsPage(Ui ui) : Page(ui)
         return panel;
     }
 
-    /// <summary>Changes the height of the free area below the two halves.</summary>
+    /// <summary>Changes the height that the two cars' panels leave free below them.</summary>
     public void SetFooterHeight(float bottom)
     {
         FooterHeight = bottom;
@@ -386,23 +386,23 @@ public sealed class RacePage(Ui ui) : Page(ui)
     /// <summary>The buttons at the top right, each 48 wide.</summary>
     public PlacedElement Buttons(Action<Ui> content) => Ui.Row(content, 8, Align.End, name: "Buttons").Right(PageMargin, PageMargin, 400, 48);
 
-    /// <summary>The banners of race control, in the middle above the view, as far as the commentary at their left leaves room.</summary>
+    /// <summary>The banners of race control, above the view of the track and to the right of the commentary.</summary>
     public void RaceControl(Action<Ui> content)
     {
         var area = new Ui(Ui.Box(name: "RaceControl").AlongTop(300, 84, 308).Node);
         content(new(area.Column(_ => { }, 6).Anchor(.5f, 0, .5f, 1).Width(448).Node));
     }
 
-    /// <summary>One console for each car. They share the width beside the standings.</summary>
+    /// <summary>The consoles for the player's cars, which share the width to the right of the standings.</summary>
     public void Consoles(Action<Ui> content) => content(new(Ui.Row(_ => { }, 8, stretch: true, name: "Consoles").AlongBottom(116, PageMargin, 264, PageMargin).Node));
 }
 
-/// <summary>The home page. A live scene fills the page, with the entries to other pages round it.</summary>
+/// <summary>The home page. A live scene fills the page, with buttons round it that lead to other pages.</summary>
 public sealed class HubPage(Ui ui) : Page(ui)
 {
     public PlacedElement Shortcuts(Action<Ui> content) => Ui.Row(content, 8, name: "Shortcuts").At(24, 96, 800, 48);
 
-    /// <summary>The main entry at the right. Its picture gets smaller in low windows.</summary>
+    /// <summary>The largest button to another page, at the right. Its picture gets smaller in low windows.</summary>
     public PlacedElement MainEntry(Action<Ui> content)
     {
         var panel = Ui.Box(name: "Entry").AlongRight(352, 24, Top, 280).On(Surface.Panel);
@@ -410,7 +410,7 @@ public sealed class HubPage(Ui ui) : Page(ui)
         return panel;
     }
 
-    /// <summary>Three more entries below the main one, each 70 high.</summary>
+    /// <summary>Three more buttons to other pages, below the largest one. Each is 70 high.</summary>
     public PlacedElement FurtherEntries(Action<Ui> content) => Ui.Column(content, 0, name: "Entries").Pad(24, 10, 24, 10).BottomRight(24, 24, 352, 240).On(Surface.Panel);
 
     /// <summary>The tiles at the lower left, each 120 high.</summary>

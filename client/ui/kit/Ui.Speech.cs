@@ -61,7 +61,7 @@ public sealed class Speaker : UIElement
         return portrait.Node;
     }
 
-    /// <summary>Shows one of the two portraits; null shows the newspaper's logo.</summary>
+    /// <summary>Shows the portrait of the driver or of the engineer; null shows the newspaper's logo.</summary>
     public void Show(UICharacterPortrait? person)
     {
         driverPortrait.SetActive(person == driverPortrait);

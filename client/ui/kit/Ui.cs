@@ -220,8 +220,9 @@ public readonly struct PlacedElement(Node node)
     public PlacedElement AlongRight(float width, float right = 0, float top = 0, float bottom = 0) { Node.Rect.PlaceAlongRight(width, right, top, bottom); return this; }
 
     /// <summary>
-    /// Places the element between these shares of its parent, from 0 to 1, with y pointing up. If <paramref name="bottom"/> and
-    /// <paramref name="top"/> are equal, it gets a <paramref name="height"/> round that line, and is moved up by <paramref name="up"/>.
+    /// Places the element's edges at shares of its parent's width and height, from 0 to 1, with y pointing up.
+    /// If <paramref name="bottom"/> and <paramref name="top"/> are equal, the element is <paramref name="height"/> high,
+    /// and its middle is <paramref name="up"/> above them.
     /// </summary>
     public PlacedElement Anchor(float left, float bottom, float right, float top, float height = 0, float up = 0, float paddingLeft = 0, float paddingRight = 0)
     {

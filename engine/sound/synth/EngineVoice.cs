@@ -61,7 +61,10 @@ public sealed class EngineSound
     }
 }
 
-/// <summary>Generates the sound of one engine while it runs, because a recording played at other pitches sounds like a toy.</summary>
+/// <summary>
+/// Generates the sound of one engine while it is played, because a
+/// recording would sound unnatural at other engine speeds.
+/// </summary>
 public sealed class EngineVoice
 {
     private readonly EngineSound _sound;
@@ -83,7 +86,7 @@ public sealed class EngineVoice
         _smoothedSpeed = _smoothedLoad = -1;
     }
 
-    /// <summary>The engine speed as a share of its highest one. It may be slightly above 1.</summary>
+    /// <summary>The engine speed as a share of the highest engine speed. It may be slightly above 1.</summary>
     public float EngineSpeed { get; set; }
 
     /// <summary>The throttle, from 0 (closed) to 1 (full).</summary>
@@ -108,7 +111,7 @@ public sealed class EngineVoice
             _throttleFilter.Set(_sound.MinFilterFrequency * MathF.Pow(_sound.MaxFilterFrequency / _sound.MinFilterFrequency, (0.25f + 0.75f * _smoothedLoad) * _smoothedSpeed), 0.707f);
         }
 
-        var turnsPerSample = Math.Max(_smoothedSpeed * _sound.Red, _sound.Idle) / 60 / SoundClip.SampleRate;    // per sample
+        var turnsPerSample = Math.Max(_smoothedSpeed * _sound.Red, _sound.Idle) / 60 / SoundClip.SampleRate;
         _phase += turnsPerSample / 2 * _cycleLength;
         if (_phase >= 1)
         {

@@ -1,6 +1,9 @@
 namespace Engine;
 
-/// <summary>A state-variable filter with 12 dB per octave, which stays stable while its frequency changes.</summary>
+/// <summary>
+/// A sound filter that lets low, middle or high frequencies through. Its frequency may
+/// change while the sound is played (state-variable filter with 12 dB per octave).
+/// </summary>
 internal struct StateFilter
 {
     private float _g, _k, _a1, _low, _band;
@@ -33,7 +36,7 @@ internal struct StateFilter
     public float Band(float x) => Step(x).Band * _k;
 }
 
-/// <summary>A second-order filter with a fixed frequency.</summary>
+/// <summary>A sound filter whose frequency doesn't change (second order). The parameters are the factors of its formula.</summary>
 internal struct Biquad(double b0, double b1, double b2, double a1, double a2)
 {
     private double _x1, _x2, _y1, _y2;
@@ -181,8 +184,8 @@ public static class Loudness
     }
 
     /// <summary>
-    /// How the power is spread over five bands of frequencies, with borders
-    /// at 100, 400, 1,600 and 5,000 Hz. In dB relative to the whole.
+    /// How the power of a sound is spread over five frequency bands, with borders
+    /// at 100, 400, 1,600 and 5,000 Hz. In dB relative to the total power.
     /// </summary>
     public static float[] GetBandLevels(ReadOnlySpan<float> samples)
     {

@@ -142,7 +142,7 @@ internal sealed partial class Synth
             if (step > .45f) break;
             var level = .6f * ToGain(gain + gainPerPartial * partial++);
             var decayFactor = MathF.Pow(10, -3 / (decay * share * Rate));
-            // Rotating a vector is faster than computing a sine for each sample.
+            // Compute the sine wave by rotating a vector, which is faster than computing a sine for each sample.
             float cos = MathF.Cos(MathF.Tau * step), sin = MathF.Sin(MathF.Tau * step), x = 0, y = level;
             for (var n = 0; n < sound.Length / 2; n++)
             {

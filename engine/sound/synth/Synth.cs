@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>One note or hit of a layer: when it starts, and how it sounds.</summary>
 internal readonly record struct PlayedNote(float At)
 {
-    /// <summary>The frequency in Hz; 0 for the layer's own.</summary>
+    /// <summary>The frequency in Hz; 0 to use the frequency in the layer's settings.</summary>
     public float Frequency { get; init; }
 
     public float PreviousFrequency { get; init; }
@@ -13,7 +13,7 @@ internal readonly record struct PlayedNote(float At)
     public float Length { get; init; }
     public float Strength { get; init; } = 1;
 
-    /// <summary>The level of reverb that the calling layer asks for, in dB; null for this layer's own.</summary>
+    /// <summary>The level of reverb in dB; null to use the level in the layer's settings.</summary>
     public string? ReverbLevel { get; init; }
 }
 

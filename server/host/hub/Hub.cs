@@ -23,8 +23,8 @@ public interface IHubService
 public sealed record PlayerLocation((string Code, RSPGroupData State)? Room, Match? Race, bool IsInQueue);
 
 /// <summary>
-/// Receives all packets, and passes the messages of logged-in players on to the rooms,
-/// the race queue or their match. Other senders get the shortest possible answer.
+/// Receives all packets, and passes the messages of logged-in players on to the rooms, the
+/// race queue or their match. Other senders can only log in or ask for the server's status.
 /// </summary>
 public sealed class Hub
 {

@@ -119,7 +119,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     private void Create(PlayerSession session)
     {
         var player = session.PlayerId;
-        if (CodeLetters == "" || _playersEntering.Contains(player)) return;    // the game asks again
+        if (CodeLetters == "" || _playersEntering.Contains(player)) return;    // the backend hasn't answered yet; the player's game will ask again
         // The game also asks again if the answer was lost. The player then already has a room to himself.
         if (_lobbiesByPlayer.GetValueOrDefault(player) is { } previousLobby && previousLobby.IsHost(player) && previousLobby.Members.Count == 1) SendCreatedLobby(previousLobby);
         else if (IsRacingOrQueued(player)) SendReply(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup());
@@ -328,7 +328,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     /// <param name="isMembershipChecked">Whether the host's membership has just been checked with the backend.</param>
     private void Start(PlayerSession host, long id, bool isMembershipChecked = false)
     {
-        if (_playersEntering.Contains(host.PlayerId)) return;    // the answer is on its way
+        if (_playersEntering.Contains(host.PlayerId)) return;    // the backend hasn't answered the host's last request yet
         if (FindHostedLobby(host, id) is { State: GroupState.Lobby } lobby)
         {
             var status = lobby.Members.ConvertAll(GetMemberStatus);

@@ -121,7 +121,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
     private void StartSession(CheckedRequest checkedRequest, IPEndPoint from)
     {
         var request = checkedRequest.Request;
-        // If the same request comes again, its answer was lost, and the session stays as it is.
+        // A repeated request means that the answer was lost. The player then keeps the session that he already has.
         var session = hub.FindSession(request.playfabID);
         if (session == null || !session.Address.Equals(from) || !session.HasKey(request.authCode))
             hub.Add(session = new(CreateRandomId(), request.playfabID, request.authCode, from, socket));

@@ -4,9 +4,9 @@ using System.Runtime.InteropServices;
 namespace MatchServer;
 
 /// <summary>
-/// Remembers the first bytes of each login request that was accepted. A game encrypts every
-/// request anew, so one that comes a second time was recorded by somebody else, who would take
-/// the player's place with it. If the server's key is kept for the next run, so are these bytes.
+/// Remembers the accepted login requests by their first bytes. A game encrypts every
+/// request differently, so if one arrives twice, an attacker has recorded it to log in as
+/// the player. If the server keeps its key for the next run, it also keeps these bytes.
 /// </summary>
 internal sealed class UsedRequests
 {

@@ -21,7 +21,10 @@ public sealed class AnalyticsResultEntry
 
 public sealed class AnalyticsResult { public List<AnalyticsResultEntry> result = []; }
 
-/// <summary>Statistics about a match, for balancing races. Matches don't record any: the balance tools measure races without a server.</summary>
+/// <summary>
+/// Statistics about a match, for balancing races. They stay empty in matches
+/// on a server, because the balancing tools measure races without one.
+/// </summary>
 public sealed class Analytics
 {
     private readonly Dictionary<MetricName, AnalyticsMetric> mMetrics = [];
@@ -114,7 +117,7 @@ public sealed class AnalyticsCounter(short inID, AnalyticsPlayerType inType) : A
     }
 }
 
-/// <summary>A single value. Setting it again replaces it; every event gets a report of its own.</summary>
+/// <summary>A single value, which is replaced when it is set again. Every event gets its own report.</summary>
 public sealed class AnalyticsReport(short inID, AnalyticsPlayerType inType) : AnalyticsEntry(inID, inType)
 {
     private object? mValue;

@@ -14,8 +14,8 @@ public sealed record MatchTimes
     public double Loading { get; init; } = 60;
 
     /// <summary>
-    /// How long the match waits at most for the rest once half of the players
-    /// have loaded. They can still join while tyres are being chosen.
+    /// How long the match waits at most for the remaining players once half of
+    /// them have loaded. Late players can still join while tyres are being chosen.
     /// </summary>
     public double LastPlayersLoading { get; init; } = 20;
     public double Setup { get; init; } = 30;
@@ -27,7 +27,10 @@ public sealed record MatchTimes
     public double Qualifying { get; init; } = 6;
     public double Grid { get; init; } = 11;
 
-    /// <summary>The time in which the grid screen fades out. The start lights come after that, because the race appears with them.</summary>
+    /// <summary>
+    /// The duration of the grid screen's fade-out. The start lights
+    /// only begin after it, because players can't see the track before.
+    /// </summary>
     public double GridFadeOut { get; init; } = 0.7;
 
     /// <summary>The duration of the start lights, from the first one until all go out.</summary>
@@ -122,8 +125,8 @@ public sealed class Match
         {
             name = (short)plan.Circuit, layout = (short)plan.Layout, weatherCurve = (short)plan.WeatherCurve, raceLength = (short)plan.Length,
             rulesetID = (short)plan.Ruleset, matchUuid = plan.Id,
-            // The seed for the clouds, which are the same for all players. It is a hash of the
-            // race's seed, because that one would reveal on which lap the safety car comes.
+            // The seed for the clouds, which are the same for all players. Sends a hash of the
+            // race's seed, because the seed itself would reveal on which lap the safety car comes.
             matchID = BitConverter.ToInt64(SHA256.HashData(BitConverter.GetBytes(plan.Seed))),
         };
         _simulationContext = new((int)plan.Seed, options.Clock);

@@ -3,7 +3,10 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace SimulationLibrary;
 
-/// <summary>Carries out the messages to the race if their sender may send them. Others are ignored without an answer.</summary>
+/// <summary>
+/// Carries out messages to the race, but only those that their sender
+/// may send. All other messages are ignored without an answer.
+/// </summary>
 public sealed class MessageProcessor
 {
     private const int MaxPacketsPerFrame = 100;
@@ -166,8 +169,8 @@ public sealed class MessageProcessor
             MessageType.MATCH_order_SetAttackMode => packet.ReadBody<MSG_ORDER_SetAttackMode_Extended>(),
             _ => packet.ReadBody<MSG_ORDER_SetFanBoost_Extended>(),
         };
-        // A game repeats an order until it has the answer, perhaps even after the stop, and orders can
-        // overtake each other. So a repeated order only gets its answer again, and an outdated one is ignored.
+        // A game repeats an order until it is answered, and orders can arrive in the wrong order. So a repeated
+        // order only gets its answer again, and an order that is older than the newest one is ignored.
         var kind = (packet.GetPlayerID(), order.group, order.targetVehicleID);
         var (newestNumber, done) = mLatestOrders.GetValueOrDefault(kind);
         if (done == null || (short)(order.ID - newestNumber) > 0)

@@ -3,7 +3,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace SimulationLibrary;
 
-/// <summary>The ids of senders and receivers of messages that aren't teams.</summary>
+/// <summary>The ids by which messages name a sender or receiver that isn't a team.</summary>
 public static class MultiplayerServer
 {
     /// <summary>The host of the match.</summary>

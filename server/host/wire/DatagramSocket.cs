@@ -5,8 +5,9 @@ using System.Net.Sockets;
 namespace MatchServer;
 
 /// <summary>
-/// The socket of a match server. A thread of its own receives datagrams and keeps them until they are taken. If the server's time
-/// advances in steps, they are only read from the socket when they are taken: time can then pass so fast that a thread would be late.
+/// The socket of a match server. Its own thread receives datagrams and keeps them until
+/// the server takes them. A server with a manual clock has no such thread and reads them
+/// from the socket itself, because its time can pass faster than a thread could receive.
 /// </summary>
 public sealed class DatagramSocket : IDisposable
 {
@@ -136,7 +137,7 @@ public sealed class DatagramSocket : IDisposable
             }
             catch (SocketException)
             {
-                // The same harmless errors as in <c>Listen</c>.
+                // Ignores the same harmless errors as <c>Listen</c>.
             }
         var hasDatagram = _receivedDatagrams.TryDequeue(out var datagram);
         (bytes, from) = datagram;

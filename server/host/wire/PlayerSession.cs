@@ -20,8 +20,8 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     private short _newestNumber;
 
     /// <summary>
-    /// Takes over from the player's earlier session. If the key is still
-    /// the same, packets that arrived before can't be used a second time.
+    /// Remembers which packets the player's earlier session has already received if the
+    /// key is still the same, so that recorded packets can't be used a second time.
     /// </summary>
     public void ContinueFrom(PlayerSession previousSession)
     {
@@ -73,7 +73,8 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     }
 
     /// <summary>
-    /// The length without padding; -1 if the padding is wrong. Exceptions would be too slow, because junk can come by the thousands.
+    /// The length without padding; -1 if the padding is wrong. Throws no exception,
+    /// because that would be too slow if thousands of forged packets arrive.
     /// </summary>
     private static int GetLengthWithoutPadding(ReadOnlySpan<byte> paddedBytes)
     {

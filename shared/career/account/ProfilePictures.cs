@@ -3,12 +3,12 @@ namespace Career;
 /// <summary>The limits for players' profile pictures.</summary>
 public static class ProfilePictures
 {
-    /// <summary>The prefix of profile-picture addresses. The pictures are only stored in the backend that holds the career.</summary>
+    /// <summary>The start of a profile picture's address if the picture is stored in the backend and not on a website.</summary>
     public const string AddressPrefix = "picture:";
 
     /// <summary>The width and height of a picture in pixels.</summary>
     public const int SideLength = 128;
 
-    /// <summary>The largest size of a picture in a request, in characters.</summary>
+    /// <summary>The maximum length of a picture in a request. Pictures are sent as Base64 text.</summary>
     public const int MaxTextLength = 90_000;
 }

@@ -3,7 +3,7 @@ namespace Career;
 /// <summary>Finds the prize bracket for a place on a leaderboard. Both the displayed and the paid prizes follow from it.</summary>
 public static class LeaderboardBrackets
 {
-    /// <summary>The percentage, from 1 to 100, to which a place on the league's or the global leaderboard belongs. Places count from 0.</summary>
+    /// <summary>How far down the league's or the global leaderboard a place is, from 1 to 100 per cent. Places count from 0.</summary>
     public static int Percentage(int place, int count) =>
         count < 1 ? 1 : Math.Clamp((int)MathF.Floor((place + (count > 99 ? 1 : 0)) / (float)count * 100), 1, 100);
 
@@ -31,8 +31,8 @@ public static class LeaderboardBrackets
     };
 
     /// <summary>
-    /// Whether a place belongs to a bracket of a tournament. A place can belong to several brackets, of which the
-    /// first one counts. It still belongs to a percentage bracket if exactly that percentage of the teams is ahead.
+    /// Whether a place belongs to a prize bracket of a tournament. If it belongs to several brackets, the first one counts.
+    /// A bracket for the best 10 per cent includes the place that has exactly 10 per cent of the teams ahead of it.
     /// </summary>
     /// <param name="exactPlace">The only place that belongs to the bracket, from 0; negative if the bracket is a percentage.</param>
     public static bool IsInTournamentBracket(int place, int count, int exactPlace, int endPercentage) =>

@@ -15,7 +15,7 @@ public static class TeamNameGenerator
 
     private static readonly ConcurrentDictionary<string, int[]> ShuffledNameIndices = [];
 
-    /// <summary>The name of a team. No two teams of a group have the same one, as long as there are no more than 200.</summary>
+    /// <summary>The name of a team in a group, such as a leaderboard. The first 200 teams of a group all have different names.</summary>
     public static string Name(string group, int number)
     {
         var order = ShuffledNameIndices.GetOrAdd(group, static group =>

@@ -6,15 +6,18 @@ public enum ContractPriority { Pay, Staff, ShortContract }
 /// <summary>The rules for drivers: contract terms, how they rate an offer, experience and levels.</summary>
 public static class DriverRules
 {
-    /// <summary>The weights of pay, staff, freedom and car quality in an offer, by the driver's taste.</summary>
+    /// <summary>
+    /// How much pay, staff, a short contract and the quality of the car
+    /// count in an offer. One row for each <see cref="ContractPriority"/>.
+    /// </summary>
     private static readonly (int Pay, int Staff, int Freedom, int Car)[] OfferWeights = [(45, 20, 25, 10), (30, 35, 25, 10),
         (30, 15, 45, 10)];
 
     public static ContractPriority GetContractPriority(string driver) => (ContractPriority)(int.Parse(driver.AsSpan(2)) % OfferWeights.Length);
 
     /// <summary>
-    /// A driver's rating of a contract offer, 0 to 100. He signs if it reaches his
-    /// deal point. Pay, staff and length are indices into the lists of choices.
+    /// A driver's rating of a contract offer, 0 to 100. He signs if the rating reaches the minimum
+    /// that he demands. Pay, staff and length are the indices of the options that the player chose.
     /// </summary>
     public static int RateOffer(string driver, int carQuality, int pay, int staff, int length)
     {
@@ -24,7 +27,8 @@ public static class DriverRules
     }
 
     /// <summary>
-    /// The part of an offer whose improvement by one step would please the driver most. Parts that are already at their best don't count.
+    /// The part of an offer that the player should improve by one step to please
+    /// the driver most. Parts that are already at their best don't count.
     /// </summary>
     public static ContractPriority GetMostWantedImprovement(string driver, int pay, int staff, int length)
     {
@@ -50,7 +54,10 @@ public static class DriverRules
     public static int GetSigningCost(CareerContent content, string driver, DriverCardState card, int cost, DateTime now) =>
         ApplyDiscount(cost, FindFirstTraitBonus(content, driver, card, "CONTRACT_COST_PCT", card.TemporaryTraits.Where(trait => trait.IsActive(now))));
 
-    /// <summary>What it costs to renew the contract. A temporary trait lowers the price until the next race, even if its time is over.</summary>
+    /// <summary>
+    /// What it costs to renew the contract. A temporary trait that
+    /// has expired still lowers the price until the next race.
+    /// </summary>
     public static int GetRenewalCost(CareerContent content, string driver, DriverCardState card) =>
         ApplyDiscount(card.Contract?.Cost ?? 0, FindFirstTraitBonus(content, driver, card, "CONTRACTCOST", card.TemporaryTraits));
 
@@ -58,8 +65,8 @@ public static class DriverRules
         (int)Math.Round(cost * (1 - percent / 100.0), MidpointRounding.ToEven);
 
     /// <summary>
-    /// The driver's first trait bonus of this kind: that of his permanent
-    /// trait, or else of his temporary traits in their order; 0 if he has none.
+    /// How much of a bonus the driver gets from his traits; 0 if none of them gives this bonus. Only one trait
+    /// counts: his permanent trait if it gives the bonus, otherwise the first temporary trait that does.
     /// </summary>
     private static int FindFirstTraitBonus(CareerContent content, string driver, DriverCardState card, string bonus, IEnumerable<TemporaryTrait> temporaryTraits)
     {
@@ -83,7 +90,8 @@ public static class DriverRules
     }
 
     /// <summary>
-    /// The experience that a boost gives the driver. It depends on the rating that he would have after all levels he can already take.
+    /// How much experience a boost gives the driver. It depends on the rating that
+    /// he will have after taking all levels for which he already has the experience.
     /// </summary>
     public static int GetExperienceBoost(CareerContent content, string driver, DriverCardState card) =>
         content.Balance.GetDriverLevelRow(GetOverall(content, driver, card) + GetReachableLevelCount(content, driver, card))!.XPBoost;

@@ -2,7 +2,7 @@ using System.Text.Json.Serialization;
 
 namespace Career;
 
-/// <summary>A temporary trait, and the time when it expires, in seconds since 1970. If that is below 1, it never expires.</summary>
+/// <summary>A temporary trait and its expiry time, in seconds since 1970. If the expiry time is below 1, the trait never expires.</summary>
 public class TemporaryTrait
 {
     public int ID;
@@ -12,7 +12,7 @@ public class TemporaryTrait
     public virtual bool IsActive(DateTime utcNow) => ET < 1 || GetTimeLeft(utcNow) >= TimeSpan.Zero;
 }
 
-/// <summary>A temporary trait with fixed dates. Its times are in milliseconds.</summary>
+/// <summary>A temporary trait that starts and ends at fixed times, which are given in milliseconds since 1970.</summary>
 public class RealWorldTemporaryTrait : TemporaryTrait
 {
     public long ST;
@@ -93,7 +93,7 @@ public sealed class DriverCardState
     }
 }
 
-/// <summary>A driver who refuses to negotiate for a number of races. Old records use the short keys.</summary>
+/// <summary>A driver who refuses to negotiate for a number of races. Old records contain the short keys D and R.</summary>
 public class DriverCooldownData
 {
     public string DriverID = "";

@@ -31,13 +31,16 @@ public static class CustomEngineRules
     /// <summary>Whether a research step that begins now is complete before the next tournament's engine replaces this one.</summary>
     public static bool CanFinishInTime(CustomEngineBonus step, DateTime now) => now.AddMinutes(step.Time) < TournamentSchedule.Start(TournamentSchedule.At(now).ID + 1);
 
-    /// <summary>Whether the player can still complete a research step: in the time that is left, or at once with a token.</summary>
+    /// <summary>Whether the player can still complete a research step: before the next tournament, or at once with a token.</summary>
     public static bool CanCompleteStep(CustomEngineBonus step, DateTime now, int instantResearch) => instantResearch > 0 || CanFinishInTime(step, now);
 
     /// <summary>Whether the engine is new: nothing has been researched yet, and the player hasn't seen it.</summary>
     public static bool IsNewEngine(CustomEngineData engine) => engine is { Seen: false, Building: null, Completed.Count: 0 };
 
-    /// <summary>Whether a mode saves fuel. The first slot takes only such modes, because a car that runs short needs one.</summary>
+    /// <summary>
+    /// Whether a mode saves fuel. The first slot only takes modes that
+    /// save fuel, so that every car has one when its fuel runs short.
+    /// </summary>
     public static bool IsFuelSavingMode(int mode) => mode is 3 or 4 or 9 or 14;
 
     public static bool IsModeAllowedInSlot(int mode, int slot) => slot != 0 || IsFuelSavingMode(mode);

@@ -9,5 +9,5 @@ public interface IEventFunctions
 
 public class RequestSelectEventTeam : RequestBase { public int teamIndex; }
 
-/// <summary>The prizes of an event, all for one bracket of its leaderboard.</summary>
+/// <summary>The prizes that a player has won in an event, and his bracket on the event's leaderboard.</summary>
 public class EventCosmeticRewards : EndSeasonCosmeticRewards { public EventBracketPercentage Bracket; }

@@ -5,7 +5,10 @@ namespace Career;
 /// <summary>Calculates an event's state from the time. An event without a start date keeps the state that it was published with.</summary>
 public static class EventSchedule
 {
-    /// <summary>The first series in which players can enter events, races with friends and everything else beside the championship.</summary>
+    /// <summary>
+    /// The first series in which players can enter races outside
+    /// the championship, such as events and races with friends.
+    /// </summary>
     public const int FirstSeriesWithEvents = 1;
 
     private const int DaysPerWeek = 7;
@@ -45,7 +48,10 @@ public static class EventSchedule
         return new() { data = eventData };
     }
 
-    /// <summary>Whether an event can be held this week. Only an event with an end date that doesn't repeat is limited to its own weeks.</summary>
+    /// <summary>
+    /// Whether an event can be held this week: always if it repeats or has no end
+    /// date, otherwise only from the week of its start to the week of its end.
+    /// </summary>
     public static bool CanBeHeldThisWeek(EventDataEntry entry, DateTime now) => entry.repeatable || entry.GetEndDateUTCMS() < 0
         || Calendar.WeekIndex(now) is var week && week >= GetWeekIndex(entry.startDateUTCMS) && week <= GetWeekIndex(entry.GetEndDateUTCMS() - 1);
 
@@ -54,11 +60,12 @@ public static class EventSchedule
     private static int GetDaysSinceMonday(DayOfWeek day) => ((int)day + 6) % DaysPerWeek;
 
     /// <summary>
-    /// Whether a player who enters now still gets a race today. He starts at the next slot.
-    /// After the daily tick there would be another race than the one that he has seen, or none.
+    /// Whether a player who enters the event now still gets a race today. Races start at the next time slot.
+    /// If that is after the daily tick, the event has already changed to another race or is over.
     /// </summary>
-    /// <param name="closingSeconds">How many seconds before its start a race can no longer be entered.</param>
-    /// <param name="maxRaceSeconds">How many seconds before the daily tick a race has to start to be over by then, because prizes are paid after it.</param>
+    /// <param name="closingSeconds">How many seconds before the start of a race players can no longer enter it.</param>
+    /// <param name="maxRaceSeconds">The longest possible duration of a race. A race has
+    /// to end before the daily tick, because prizes are paid after the tick.</param>
     public static bool HasRaceLeft(EventData eventData, int slotSeconds, int closingSeconds, int maxRaceSeconds, DateTime now) => eventData.state == EventData.State.Running
         && Calendar.GetNextTimeSlot(now.AddSeconds(closingSeconds), Math.Max(1, slotSeconds)).Start <= Calendar.GetNextDailyTickTime(now).AddSeconds(-maxRaceSeconds);
 

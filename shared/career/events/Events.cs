@@ -5,7 +5,7 @@ public enum EventRewardStructureType { Ladder, Leaderboard, Store }
 public enum EventBracketPercentage { Bottom25, Top75, Top50, Top25, Top10, Top5, Top1, Count }
 public enum EventRewardType { Cash, PaddockTokens, Motto, Banner, Logo, LogoBackground, Livery, Vehicle }
 
-/// <summary>The current event and its state; the title data "EventData".</summary>
+/// <summary>The current event and its state, from the remote configuration ("EventData").</summary>
 public class EventData
 {
     public enum State { None, Disabled, Announcement, Running, Finished }
@@ -45,10 +45,13 @@ public class EventChampionshipData
     public GameEnums.PointsDistribution pointDist;
     public int feeMoney, feeTokens;
 
-    /// <summary>The name of the event's prize table; empty if it pays the same prizes as exhibitions of the player's series.</summary>
+    /// <summary>
+    /// The name of the event's prize table; empty if the event pays
+    /// the same prizes as exhibition races in the player's series.
+    /// </summary>
     public string perRacePayment = "";
 
-    /// <summary>Whether the fee in tokens is paid in stars instead. The first race of each day is then free.</summary>
+    /// <summary>Whether players pay the entry fee in stars instead of tokens. If so, the first race of each day is free.</summary>
     public bool isEventCurrencyPayment;
 
     /// <summary>Whether all of the event's races are wet.</summary>

@@ -1,6 +1,9 @@
 namespace Career;
 
-/// <summary>The bonuses from completed headquarters projects and the race engineer, and their effect on costs and numbers.</summary>
+/// <summary>
+/// The bonuses that the player gets from completed headquarters projects and
+/// his race engineer. Calculates the costs and other values that they change.
+/// </summary>
 public class FrontendBonuses
 {
     /// <summary>The types of bonuses. The numbers are indices into the stored list of values, so they must not change.</summary>

@@ -1,6 +1,9 @@
 namespace Career;
 
-/// <summary>The player's headquarters, stored under the key "Headquarters". Every reply of its functions contains all of it.</summary>
+/// <summary>
+/// The player's headquarters, stored under the key "Headquarters". The
+/// reply to every headquarters function contains the complete data.
+/// </summary>
 public class HeadquartersData
 {
     public int HQLevel = 1, StaffLevel = 1;
@@ -42,6 +45,6 @@ public class Project
     public string name = "", desc = "", icon = "";
     public int hqLvl, buildTimeMins, cost, staff, bonus = -1, bonusVal, tweet;
     public string notification = "";
-    /// <summary>The ID of the project that has to be complete first; -1 for none. The project tree on screen uses it too.</summary>
+    /// <summary>The ID of the project that has to be complete before this one can start; -1 for none.</summary>
     public int parent = -1;
 }

@@ -29,7 +29,10 @@ public class PWFInviteData
 /// <summary>The room that the player was last in, so that his game can return to it after a crash.</summary>
 public sealed class PlayerReconnectGroupData { public string groupCode = "", gameVersion = ""; }
 
-/// <summary>The address of the match server for room codes that end with these two letters.</summary>
+/// <summary>
+/// The address of a match server. Its <see cref="PWFCodeResolverDataEntry.code"/> consists
+/// of the two letters with which the codes of its rooms end.
+/// </summary>
 public class PWFCodeResolverDataEntry
 {
     public string code = "", ipv4Address = "", ipv6Address = "";

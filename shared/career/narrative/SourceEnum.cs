@@ -1,6 +1,9 @@
 namespace Career;
 
-/// <summary>The subjects of social media posts. Projects and answers to dilemmas store their numbers, so the order must not change.</summary>
+/// <summary>
+/// The subjects of social media posts. Their order must not change,
+/// because projects and the answers to dilemmas refer to them by number.
+/// </summary>
 public class SourceEnum
 {
     public enum Source

@@ -68,7 +68,7 @@ public class PartsData
     public List<BuildingPart?> Building = [];
 }
 
-/// <summary>The balance of all part types, with one row per department level: the asset "PartsBalanceData".</summary>
+/// <summary>The balancing values of all part types, with one row per department level: the asset "PartsBalanceData".</summary>
 public class PartsBalanceData
 {
     public List<PartBalanceData> Brakes = [], Gearbox = [], Suspension = [];

@@ -32,8 +32,8 @@ public static class PartsRules
     }
 
     /// <summary>
-    /// The share of a part's reliability or performance that is left when
-    /// it wears. It depends on the part's type and on the player's bonuses.
+    /// The factor by which a part's reliability and performance are multiplied when
+    /// the part wears. It depends on the part's type and on the player's bonuses.
     /// </summary>
     public static float GetWearFactor(CareerContent content, PartType type, FrontendBonuses bonuses) => Math.Min(1,
         content.ConfigFractionLists["WornPartMultiplier"][(int)type]

@@ -1,8 +1,8 @@
 namespace Career;
 
 /// <summary>
-/// The nine computer teams of a championship. Their strength depends on the championship and their
-/// character on <see cref="Rivals"/>. In addition, their values change a little at random every week.
+/// The nine computer teams of a championship. The championship decides how strong they are, and <see cref="Rivals"/>
+/// gives each its own strengths and weaknesses. In addition, their values change a little at random every week.
 /// </summary>
 public sealed class ComputerTeams(CareerContent content)
 {
@@ -54,7 +54,8 @@ public sealed class ComputerTeams(CareerContent content)
 
     private static int Step(int championship) => Math.Clamp(championship, 0, 21);
 
-    /// <param name="strengthReduction">How much weaker the teams are for a player who is stuck, in units of half the field's spread.</param>
+    /// <param name="strengthReduction">How much weaker the team is than usual.
+    /// 1 makes an average team as slow as the weakest one normally is.</param>
     /// <param name="hiredDriverIDs">The IDs of the drivers in players' cars, who can't drive for a computer team as well.</param>
     public RaceTeam Build(ChampionshipData championship, int series, int rivalIndex, int week, double strengthReduction = 0, params string[] hiredDriverIDs)
     {

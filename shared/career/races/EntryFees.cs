@@ -5,7 +5,10 @@ namespace Career;
 /// <summary>Calculates the entry fees for races. A player who can't afford the fee, and has too few tokens to buy money, pays what he has.</summary>
 public static class EntryFees
 {
-    /// <summary>The price of the smallest pack of money in tokens. A player with at least that many can always pay his entry fee.</summary>
+    /// <summary>
+    /// How many tokens the smallest pack of money costs. A player
+    /// with at least that many tokens can always pay his entry fee.
+    /// </summary>
     public const int MoneyPackPrice = 10;
 
     public static int GetAffordableFee(int price, int money, int tokens) => tokens < MoneyPackPrice ? Math.Min(price, money) : price;

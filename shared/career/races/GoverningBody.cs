@@ -36,8 +36,8 @@ public class GMAPlayerData
     public string LastSubmittedT7Strat = "";
 
     /// <summary>
-    /// When the ban from the player's previous choice ends, and its strategy.
-    /// Both are kept because that ban still holds while he makes his next choice.
+    /// The ban that the player chose before his latest choice: when it ends, and the banned strategy.
+    /// Stored because this ban is still in force when the player chooses the next one.
     /// </summary>
     public long EarlierT7BanEnd;
     public string EarlierT7Strat = "";

@@ -43,7 +43,7 @@ public class PostRaceTicksResult
     public PlayerSeasonPassData? seasonPass;
 
     /// <summary>
-    /// The rewards that the player hadn't claimed from the previous season pass, if this call has paid them because the pass has ended.
+    /// If the previous season pass has ended: the rewards that the player hadn't claimed from it. This call has paid them.
     /// </summary>
     public List<GlobalPlayerResult> lastPass = [];
 }

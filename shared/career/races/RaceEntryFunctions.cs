@@ -33,6 +33,9 @@ public class PayForRaceResult : PlayerRewardResult
     public bool HadRefund, UsingBannedStrats;
     /// <summary>Whether nothing was paid because the player's last match is still running, and he can go back to it.</summary>
     public bool IsInMatch;
-    /// <summary>If above 0, nothing was paid, because the player's last race can't be over yet: it takes at least this many more seconds.</summary>
+    /// <summary>
+    /// How many more seconds the player's last race takes at least. If
+    /// above 0, he can't enter another race yet, and nothing was paid.
+    /// </summary>
     public int RaceStillOn;
 }

@@ -1,11 +1,11 @@
 namespace Career;
 
 /// <summary>
-/// Calculates what a race adds to the career statistics. The backend stores them, and the game updates its own copy in the same way.
+/// Calculates what a race adds to the career statistics. The backend adds it to the stored statistics, and the game to its own copy.
 /// </summary>
 public static class RaceStatisticIncreases
 {
-    /// <param name="isGuided">Whether this is one of the guided first races.</param>
+    /// <param name="isGuided">Whether this is one of the tutorial's races.</param>
     public static IEnumerable<(string Statistic, int Amount)> GetIncreases(RewardsResult race, bool isGuided)
     {
         if (!race.StoredResults) return [];

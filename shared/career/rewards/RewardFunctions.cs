@@ -21,8 +21,8 @@ public class RetentionFreeClaimResponse
     public List<GlobalPlayerResult> rewards = [];
 
     /// <summary>
-    /// The drivers who are willing to renew their contracts; the next field has those who still
-    /// refuse. If a player couldn't go on racing, this reward also makes his drivers available again.
+    /// The player's drivers who are willing to renew their contracts. This list and <see cref="DriverCooldown"/>
+    /// may have changed, because the free reward also helps a player who has too little money or no drivers left to race.
     /// </summary>
     public List<string>? WillRenew;
     public List<DriverCooldownData>? DriverCooldown;

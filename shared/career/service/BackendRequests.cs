@@ -80,14 +80,17 @@ public sealed record ExecuteFunctionRequest(string Function, string ArgumentJson
 public sealed class FunctionReply
 {
     public string FunctionName = "";
-    /// <summary>The result as JSON text; null if the function failed. A refusal parses as <see cref="ErrorDetails"/>.</summary>
+    /// <summary>
+    /// The result as JSON text; null if the function failed. If the function
+    /// refused the request, the text contains <see cref="ErrorDetails"/>.
+    /// </summary>
     public string? FunctionResult;
     public FunctionFailure? Error;
     public int ExecutionTimeMilliseconds;
 
     /// <summary>
-    /// Why the function refused; null if it did what was asked. A result isn't
-    /// always an object: it can also be a number, a list, true or false.
+    /// Why the function refused the request; null if it did what was asked.
+    /// Only a result that is a JSON object can be a refusal.
     /// </summary>
     public string? GetRefusal() => FunctionResult is { } result && result.AsSpan().TrimStart() is ['{', ..] && result.Contains("errorDetails")
         ? VLTShared.Json.Read<ErrorDetails>(result).errorDetails : null;

@@ -38,7 +38,10 @@ public sealed class MatchPlan
     public string TeamsJson = "";
     public RaceRules.RuleType[] Rules = [];
 
-    /// <summary>The name of the file that changes the simulation's balance for these rules, without its extension; empty for most rules.</summary>
+    /// <summary>
+    /// The name of the file with the simulation's balancing values for
+    /// these rules, without its extension; empty if the rules change none.
+    /// </summary>
     public string DesignDataFile = "";
 
     /// <summary>The options that friends have chosen for the race, serialised for the simulation.</summary>
@@ -55,7 +58,7 @@ public sealed class MatchPlan
     }
 }
 
-/// <summary>A match server's address, load and version, by which players are sent to it.</summary>
+/// <summary>A match server's report about its address, load and version. The backend uses these reports to choose a server for players.</summary>
 /// <param name="Instance">An ID that is new with every start of the server, so that no player waits for matches from before a restart.</param>
 /// <param name="Certificate">The server's certificate in PEM format, without the private key.</param>
 /// <param name="Host">The player in whose game the server runs; null for a dedicated server.</param>
@@ -74,7 +77,7 @@ public interface IMatchBackend
     /// <returns>Null if the player has paid for no such race.</returns>
     MatchCriteria? GetCriteria(string player, GameModes mode);
 
-    /// <summary>Whether any other player is online, who might still join the given ones.</summary>
+    /// <summary>Whether another player is online who might still join the race of these players.</summary>
     bool IsAnyOtherPlayerOnline(IReadOnlyCollection<string> players);
 
     /// <summary>

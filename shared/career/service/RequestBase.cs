@@ -1,8 +1,8 @@
 namespace Career;
 
 /// <summary>
-/// The sender of a request: his game's version, his player ID, and his race by the number of its
-/// entry fee. The server doesn't trust this ID, because it knows the player from his session.
+/// The sender of a request: the version of his game, his player ID, and the number of the entry fee for his
+/// race. The server doesn't trust the player ID. It identifies the player by his session.
 /// </summary>
 public readonly record struct RequestIdentity(string Version, string PlayerId, long? Race = null);
 
@@ -14,7 +14,10 @@ public class RequestBase
 
     public string version, currentPlayerId;
 
-    /// <summary>The last race for which the player had paid when the game sent this request, by the number of its entry fee.</summary>
+    /// <summary>
+    /// The number of the latest entry fee that the player had paid
+    /// when the game sent this request. It identifies his race.
+    /// </summary>
     public long? race;
 
     public RequestBase() => (version, currentPlayerId, race) = IdentityProvider?.Invoke() ?? new("", "");

@@ -13,7 +13,7 @@ public class SponsorPlayerData
     public bool raceComplete;
 }
 
-/// <summary>The balance of sponsors: the asset "SponsorsData".</summary>
+/// <summary>The balancing values of sponsors: the asset "SponsorsData".</summary>
 public class SponsorsDataAsset { public List<SponsorObjective> Objectives = []; public List<SponsorTimings> Timings = []; }
 
 public class SponsorObjective

@@ -12,7 +12,10 @@ public class Engineer
     public EngineerCreationData profileData = new();
     public int ovr, performance, reliability, pitstop, signOnFee, bonusID, contractRaces;
 
-    /// <summary>Whether the engineer has no name and appearance yet. A new team's first engineer gets his stats before them.</summary>
+    /// <summary>
+    /// Whether the engineer has no name and appearance yet. The first
+    /// engineer of a new team gets his stats earlier than his name.
+    /// </summary>
     [JsonIgnore] public bool IsUnnamed => profileData.FirstName.Length == 0;
 }
 
@@ -28,7 +31,7 @@ public class EngineerCreationData
     [JsonIgnore] public string Name => $"{FirstName} {LastName}";
 }
 
-/// <summary>The balance of race engineers: the asset "EngineerBalanceData".</summary>
+/// <summary>The balancing values of race engineers: the asset "EngineerBalanceData".</summary>
 public class EngineerBalanceData
 {
     public int applicantCount = 3, applicantFillCost = 150;

@@ -2,7 +2,10 @@ namespace Career;
 
 public enum CosmeticType { logo, logobackground, livery, cardbacking, banner, motto, Count }
 
-/// <summary>The cosmetics that every team owns from the start. At first it uses the first one of each type. None is a reward.</summary>
+/// <summary>
+/// The cosmetics that every team owns from the start. A new team uses
+/// the first one of each type. Players never get them as rewards.
+/// </summary>
 public static class StarterCosmetics
 {
     public static readonly IReadOnlyDictionary<CosmeticType, string[]> All = new Dictionary<CosmeticType, string[]>

@@ -7,7 +7,10 @@ public class ItemSerialized { public string ItemId = ""; }
 public class DriverSerialized : ItemSerialized
 {
     public int Level;
-    /// <summary>The upgrade points of the driver's six stats, in their usual order.</summary>
+    /// <summary>
+    /// The points that upgrades have added to the driver's six stats,
+    /// in the order of <see cref="DriverBalanceData.DriverStats"/>.
+    /// </summary>
     public List<int> Upgrades = [];
 }
 

@@ -21,20 +21,20 @@ public sealed class ScriptedStage
     /// <summary>The car that the camera follows.</summary>
     public int Follow;
 
-    /// <summary>The way of each car, by the car's number.</summary>
+    /// <summary>The recorded path of each car, indexed by the car's number.</summary>
     public List<ScriptedCarPath> Cars = [];
 }
 
-/// <summary>A car's recorded way: points in metres, and its speed on screen at each of them in metres per second.</summary>
+/// <summary>A car's recorded path: its points in metres, and the car's speed on screen at each point in metres per second.</summary>
 public sealed class ScriptedCarPath
 {
     public float[] X = [], Z = [], Speed = [];
 
-    /// <summary>The changes along the way, sorted by <see cref="ScriptedCarChange.Point"/>.</summary>
+    /// <summary>The changes to the car's state along the path, sorted by <see cref="ScriptedCarChange.Point"/>.</summary>
     public List<ScriptedCarChange> Marks = [];
 }
 
-/// <summary>Changes to a car's state at a point of its way. Null members leave the value as it was.</summary>
+/// <summary>Changes to a car's state at a point of its path. A value that is null stays unchanged.</summary>
 public sealed class ScriptedCarChange
 {
     public int Point;
@@ -43,7 +43,10 @@ public sealed class ScriptedCarChange
     public float? Fuel, FuelDelta, Tyres, Condition;
     public int? Compound, EngineMode, DrivingStyle;
 
-    /// <summary>The type of path that begins here, numbered as in the simulation.</summary>
+    /// <summary>
+    /// The part of the circuit that begins here, such as track or pit lane:
+    /// the number of a <see cref="VLTShared.PathController.PathType"/>.
+    /// </summary>
     public int? Path;
 
     /// <summary>How many laps the car has completed.</summary>

@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace Career;
 
-/// <summary>A computer team in the guided first races.</summary>
+/// <summary>A computer team in the tutorial's races.</summary>
 public class TutorialSimTeamData
 {
     public string teamName = "", avatar = "";
@@ -13,8 +13,8 @@ public class TutorialSimTeamData
 }
 
 /// <summary>
-/// The teams and the grid of the guided first races. The player's cars are as fast as
-/// the configuration says, whatever cards and parts they have, and nothing is random.
+/// The teams and the grid of the tutorial's races. The player's cars are as fast as the
+/// configuration says, whatever cards and parts he has, and nothing is random.
 /// </summary>
 public static class TrialRace
 {
@@ -60,7 +60,7 @@ public static class TrialRace
         return driver.QL + (int)MathF.Floor(own.PERF01 * 100);
     }
 
-    /// <param name="getTyreBonus">The bonus that the tyres give a team's car.</param>
+    /// <param name="getTyreBonus">Returns the qualifying bonus from a car's tyres, by the team's ID and the car's index, 0 or 1.</param>
     public static List<PlayfabQualifyingPlayerResult> Qualify(IReadOnlyList<(string Id, TeamRaceStats Stats)> teams, Func<string, int, int> getTyreBonus) =>
     [
         .. teams.SelectMany(team => new[] { (team.Id, Car: 0, team.Stats), (team.Id, Car: 1, team.Stats) })

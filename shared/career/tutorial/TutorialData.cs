@@ -20,7 +20,10 @@ public class TutorialData
     /// <summary>The number of the step among the active ones, from 1.</summary>
     public int stepID;
 
-    /// <summary>Whether the game has told the backend that the player has seen this step, or is just telling it.</summary>
+    /// <summary>
+    /// Whether the game has reported to the backend that the player has
+    /// seen this step. Already true while the report is being sent.
+    /// </summary>
     public bool isSeen;
 
     public List<TutorialRewardData> rewardData = [];

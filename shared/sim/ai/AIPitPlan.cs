@@ -59,7 +59,7 @@ public class AIPitPlan
             var habits = TeamHabits.Of(car);
             CalculateLapTyreData(habits);
             CalculateStints();
-            // The stops were planned with the weather as the team expects it. During the race, the true weather counts.
+            // From now on, use the true weather. Only the first plan is based on the weather that the team expects.
             CalculateLapTyreData();
             mIsPlannedWithGuessedWeather = habits != TeamHabits.None && mLapTyreData.Exists(lap => lap.waterLevel > 0);
         }
@@ -89,7 +89,7 @@ public class AIPitPlan
         mCurrentLap++;
         if (mVehicle.timer.lap >= mCurrentLap || mVehicle.player.isPlayerControlled && GetStint(mCurrentStintID)?.tyre != mVehicle.setup.tyreSet)
         {
-            // The plan is out of date, because the player has driven some laps or chosen other tyres.
+            // Plan the stops anew, because a player has driven this car for some laps or chosen other tyres.
             mCurrentLap = Math.Max(mCurrentLap, mVehicle.timer.lap + 1);
             PlanFromCurrentTyres();
         }
@@ -99,7 +99,7 @@ public class AIPitPlan
         if (mIsPlannedWithGuessedWeather) CorrectPlanForWeather(stint);
         if (mCurrentLap >= stint.lapToPitOn) return true;
 
-        // Under the virtual safety car, a stop that is due next lap costs less now.
+        // Under the virtual safety car, a stop costs less time, so a car that should stop on the next lap stops now.
         // A stop for rain isn't brought forward, because the track isn't wet yet.
         if (!mCanReactToSafetyCar || flag != SessionManager.Flag.VirtualSafetyCar || mCurrentLap + 1 < stint.lapToPitOn
             || GetNextTyreSet()?.GetTread() is { } tread && tread != GetBestTreadForLaps(mCurrentLap, mLapsToLookAhead))
@@ -273,9 +273,8 @@ public class AIPitPlan
     }
 
     /// <summary>
-    /// Whether the team starts on harder tyres to wait for rain. Patient teams do, if the softest
-    /// tyres would be worn out before it comes. The others stop before the rain and guess which
-    /// tread will be right, and so do the first three on the grid, who have a place to lose.
+    /// Whether the car starts on harder tyres, so that it doesn't have to stop before the rain comes. Only cars of
+    /// patient teams that start behind third place do so, and only if the softest tyres would be worn out before the rain.
     /// </summary>
     private bool ShouldWaitForRain()
     {

@@ -29,8 +29,8 @@ public class AISafetyFlagBehaviour : AIBehaviour
         mCanOverTake = false;
         mTargetSpaceOffset = SimRandomUtility.GetRandom01() > 0.5f ? -SimMathf.PI : SimMathf.PI;
         mSpeedManager.mSafetyCarSpeedController.topSpeed = 1.2f * kSpeedLimit;
-        // Under a virtual safety car, every car keeps its own performance. With that of the average car on fresh
-        // tyres, which counts behind a real safety car, cars would drive faster on slow circuits than in the race.
+        // Under a virtual safety car, let every car keep its own performance. Behind a real safety car, all cars drive
+        // like an average car on fresh tyres. On slow circuits, that would be faster than they drive in the race.
         if (car.race.sessionManager.flag != SessionManager.Flag.SafetyCar) return;
         car.mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Neutral);
         car.mStrategy.OnSafetyCarEvent();
@@ -131,8 +131,8 @@ public class AISafetyFlagBehaviour : AIBehaviour
 }
 
 /// <summary>
-/// The behaviour of a safety car on the track: it leaves the garage, leads the field for a lap and returns. Only
-/// films use it. In races, <see cref="SafetyCarDirector"/> only starts virtual safety cars.
+/// The behaviour of a safety car on the track: it leaves the garage, leads the field for a lap and returns. Only test
+/// scripts send it out. In players' races, <see cref="SafetyCarDirector"/> only starts virtual safety cars.
 /// </summary>
 public class AISafetyCarBehaviour : AIBehaviour
 {
@@ -197,7 +197,7 @@ public class AISafetyCarBehaviour : AIBehaviour
 
         if (mState == SafetyCarState.ExitingPitlane) mState = SafetyCarState.OnGoing;
 
-        // A lap only counts if the safety car passes its halfway point, so that coming out late in the lap doesn't end its mission at once.
+        // Count a lap only if the safety car drives past the halfway point. Otherwise it would return at once if it came out late in a lap.
         if (!mOnActiveLap && mState == SafetyCarState.OnGoing
             && mVehicle.mPathController.GetDistanceAlongPath01(PathType.Track) is > 0.5f and < 0.6f)
         {

@@ -14,7 +14,10 @@ public readonly record struct TeamHabits(float EarlyLaps, float WaterFactor)
     /// <summary>The habits of a team that believes the forecast exactly.</summary>
     public static readonly TeamHabits None = new(0f, 1f);
 
-    /// <summary>How many laps longer than others the team waits if it makes no difference; negative if it acts earlier.</summary>
+    /// <summary>
+    /// How many laps later than an average team this team stops when
+    /// it is free to choose the lap; negative if it stops earlier.
+    /// </summary>
     public int Patience => SimMathf.RoundToInt(-1.3f * EarlyLaps / kMaxEarlyLaps);
 
     public static TeamHabits Of(RacingVehicle car)

@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// The clock that client, backend and simulation share. It can be moved to test timers,
-/// daily changes and seasons. In films and tests it is stopped and advances frame by frame.
+/// The clock that client, backend and simulation share. Developers can move it to test timers, daily
+/// changes and seasons. In tests and scripted games, the clock is stopped and advances frame by frame.
 /// </summary>
 public sealed class GameClock : TimeProvider
 {
@@ -14,7 +14,7 @@ public sealed class GameClock : TimeProvider
     private DateTimeOffset? _stoppedTime;
     private TimeSpan _elapsedWhenStopped, _totalStoppedTime;
 
-    /// <summary>How far the clock has been moved since the start, including the frames of films.</summary>
+    /// <summary>How far the clock has been moved since the start, including the frames of tests and scripted games.</summary>
     public TimeSpan TotalShift { get; private set; }
 
     /// <summary>

@@ -157,7 +157,7 @@ public static class GameUtility
             : (newMax - newMin) * (SimMathf.Clamp(v, oldMin, oldMax) - oldMin) / oldRange + newMin;
     }
 
-    /// <summary>The missing coordinate of a point on the line with slope m through (px, py).</summary>
+    /// <summary>The missing coordinate of a point on a line, given the slope m of the line and another point on it.</summary>
     public static float GetY(float x, float px, float py, float m) => x * m + (py - px * m);
 
     /// <inheritdoc cref="GetY(float, float, float, float)"/>

@@ -106,7 +106,7 @@ public class CarStats
         return this;
     }
 
-    /// <summary>Scales each stat by a factor. The weights decide how strongly it affects each stat.</summary>
+    /// <summary>Multiplies all stats by a factor. The weights decide how strongly the factor affects each stat.</summary>
     public CarStats ScaleSessionPerformance(float inValue, TimeCostStatScaling? inTimeCostScalars)
     {
         const float defaultWeight = 1.1f;

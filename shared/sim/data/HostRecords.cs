@@ -1,11 +1,11 @@
 namespace VLTShared;
 
-/// <summary>The set-up of one race, passed in by its host: circuit, weather and balance.</summary>
+/// <summary>The set-up of one race, passed in by its host: circuit, weather and balancing values.</summary>
 public class MSG_Wrapper_SetupDesignDataConfig
 {
-    /// <summary>A <see cref="Circuit.ECircuit"/>.</summary>
+    /// <summary>The circuit, as the number of a <see cref="Circuit.ECircuit"/>.</summary>
     public short circuit;
-    /// <summary>A <see cref="Circuit.TrackLayout"/>.</summary>
+    /// <summary>The layout, as the number of a <see cref="Circuit.TrackLayout"/>.</summary>
     public short layout;
     /// <summary>The index of the weather curve; -1 for a dry race.</summary>
     public short weatherCurve;
@@ -35,7 +35,7 @@ public class RSPPlayerData
     public string playerPlayfabID = "";
     public bool isBot;
     public short rivalTeamIndex, sponsorObjective, playerTeamIndex;
-    /// <summary>A <see cref="SessionStrategy.TyreOption"/>.</summary>
+    /// <summary>The tyres of each car, as the number of a <see cref="SessionStrategy.TyreOption"/>.</summary>
     public short car1TyreOption, car2TyreOption;
 }
 

@@ -41,7 +41,7 @@ public class TeamRaceStats
 /// <summary>Creates the teams of a race from the teams JSON.</summary>
 public static class PlayFabTeamStats
 {
-    /// <summary>One team of the teams JSON. Its index there is the team's ID.</summary>
+    /// <summary>One team in the JSON list of teams. Its index in the list is the team's ID.</summary>
     public class JsonEntry
     {
         public string id = "";

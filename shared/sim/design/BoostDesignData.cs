@@ -2,7 +2,10 @@ using System.Xml.Serialization;
 
 namespace VLTShared;
 
-/// <summary>The balance of energy recovery. Rates are in gates per full charge, gains in seconds per lap.</summary>
+/// <summary>
+/// The balancing values of energy recovery. A rate is the number of track gates that a
+/// car passes while its battery is filled or emptied. Time gains are in seconds per lap.
+/// </summary>
 [XmlRoot("DesignData")]
 public class ERSDesignData
 {
@@ -24,15 +27,15 @@ public class ERSDesignData
     [XmlElement("PushToPassModeTimeCostGain")] public float pushToPassModeTimeCostGain;
 }
 
-/// <summary>The balance of attack mode, a boost that cars get for driving through a zone off the racing line.</summary>
+/// <summary>The balancing values of attack mode, a boost that cars get for driving through a zone off the racing line.</summary>
 [XmlRoot("DesignData")]
 public class AttackModeDesignData
 {
-    /// <summary>How many gates before the zone the car starts to move over to it.</summary>
+    /// <summary>How many track gates before the attack-mode zone a car starts to leave the racing line.</summary>
     [XmlElement("GateOffset")] public int gateOffset;
     [XmlElement("ArmedDuration")] public int armedDuration;
     [XmlElement("ArmingTimeCost")] public float armingTimeCost;
-    /// <summary>Seconds per lap gained while armed.</summary>
+    /// <summary>How many seconds per lap a car gains while its attack mode is on.</summary>
     [XmlElement("ArmedTimeCost")] public float armedTimeCost;
     /// <summary>How often each car can use attack mode in a race.</summary>
     [XmlElement("ArmCount")] public int armCount;

@@ -25,7 +25,7 @@ public class CarStatsDesignData
     [XmlElement("QualiLegend")] public float qualiLegend;
 }
 
-/// <summary>How strongly each car stat is reduced by time costs.</summary>
+/// <summary>How strongly each car stat is reduced to slow a car down by a given time.</summary>
 public class TimeCostStatScaling
 {
     [XmlElement("TopSpeedTimeCostScalar")] public float topSpeedTimeCostScalar = 1.1f;
@@ -49,6 +49,6 @@ public class CarChassisDesignData
     [XmlElement("TyreWearStatNormalized")] public float chassisTyreWearStat;
     [XmlElement("TyreWearLapCountIncrease")] public int tyreWearLapCountIncrease = 1;
     [XmlElement("TyreWearLapCountDecrease")] public int tyreWearLapCountDecrease = 1;
-    /// <summary>The tyre-wear stat at which the chassis neither adds nor costs tyre laps.</summary>
+    /// <summary>The tyre-wear stat at which the chassis neither lengthens nor shortens the tyres' life.</summary>
     [XmlElement("NeutralTyreRatingInChampionship")] public float neutralTyreRatingInChampionship = 0.2f;
 }

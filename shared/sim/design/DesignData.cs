@@ -14,7 +14,7 @@ public enum RaceSessionLength
     Tutorial = 3,
 }
 
-/// <summary>The balance documents, circuit and weather of one race, passed in by its host.</summary>
+/// <summary>The circuit, the weather and the documents with the balancing values of one race, passed in by its host.</summary>
 public class SimulationDesignData
 {
     public byte[]? trackData;
@@ -25,12 +25,12 @@ public class SimulationDesignData
     public byte[]? trackDesignData;
     public byte[]? trackTyresDesignData;
     public byte[]? raceTraitsDesignData;
-    /// <summary>The balance changes of the rule set.</summary>
+    /// <summary>The balancing values that the rule set changes.</summary>
     public byte[]? eventDesignData;
 }
 
 /// <summary>
-/// All balance values of the race. The generic document contains all of them. The documents of the session length
+/// All balancing values of the race. The generic document contains all of them. The documents of the session length
 /// and of the rule set replace single values, and each circuit layout adds two documents of its own.
 /// </summary>
 [XmlRoot("DesignData")]
@@ -55,7 +55,7 @@ public class DesignData
 
     public static DesignData instance => SimContext.Current.DesignData;
 
-    /// <summary>Resets the current race's balance to the defaults.</summary>
+    /// <summary>Resets the current race's balancing values to the defaults.</summary>
     public static void Start() => SimContext.Current.DesignData = new DesignData();
 
     public void LoadBalanceData(MSG_Wrapper_SetupDesignDataConfig inConfig)

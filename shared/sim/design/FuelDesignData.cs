@@ -17,7 +17,7 @@ public class FuelDesignData : PerformanceDesignData
     public float GetBurnRateReduction(float efficiency) => SimMathf.Lerp(fuelEfficiencyRangeMin, fuelEfficiencyRangeMax, SimMathf.Clamp01(efficiency));
 }
 
-/// <summary>The balance values of all engine modes.</summary>
+/// <summary>The balancing values of all engine modes.</summary>
 public class EngineModeDesignData
 {
     [XmlElement("SuperOvertake")] public EngineModeData superOvertake = new();
@@ -36,7 +36,7 @@ public class EngineModeDesignData
     [XmlElement("ERSDiverter")] public EngineModeData ersDiverter = new();
     [XmlElement("ERSDiverterLow")] public EngineModeData ersDiverterLow = new();
 
-    /// <summary>The balance values of an engine mode; null for an invalid one.</summary>
+    /// <summary>The balancing values of an engine mode; null for an invalid one.</summary>
     public EngineModeData? GetEngineModeData(EngineMode mode) => mode switch
     {
         EngineMode.SuperOvertake => superOvertake,
@@ -65,7 +65,7 @@ public class EngineModeData
     [XmlElement("BurnRate")] public float fuelBurnRate = 0.5f;
     /// <summary>The car condition below which this mode wears the car out faster.</summary>
     [XmlElement("RedZone")] public float redZone = 0.1f;
-    /// <summary>Scales the charge gained at each gate.</summary>
+    /// <summary>The factor for the battery charge that a car gains at each track gate.</summary>
     [XmlElement("HarvestRate")] public float harvestRate = 1;
     /// <summary>The power shown to players, from 0 for very low to 4 for very high.</summary>
     [XmlElement("RateLevel")] public int rateLevelEnum;

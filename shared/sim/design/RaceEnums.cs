@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-// The numbers of these enumerations are used in balance data, orders and messages, so they must not change.
+// The numbers of these enumerations are used in the files of balancing values, in orders and in messages, so they must not change.
 
 public enum EngineMode
 {

@@ -82,7 +82,7 @@ public class RaceRules
 
         if (mPitlaneSpeed <= 0)
         {
-            // With a limit of 0, the cars would never leave the pit lane.
+            // Use the medium speed limit, because with a limit of 0 the cars would never leave the pit lane.
             Debug.LogWarning("The rule set names no pit-lane speed, so the medium one holds.");
             mPitlaneSpeed = 60 * kMilesPerHourToMetersPerSecond;
         }

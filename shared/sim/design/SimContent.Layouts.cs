@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-// Generates the balance documents of circuit layouts.
+// Generates the documents with the balancing values of circuit layouts.
 public static partial class SimContent
 {
     private static readonly Lazy<Dictionary<string, TyreLife>> Tyres =
@@ -31,8 +31,8 @@ public static partial class SimContent
     }
 
     /// <summary>
-    /// Writes the balance document of a layout. It changes a copy of the
-    /// balance, because layouts can share one and are written in parallel.
+    /// Writes the document with the balancing values of a circuit layout. The values are copied before
+    /// they are changed, because several layouts can share them and are written in parallel.
     /// </summary>
     internal static byte[] WriteLayoutDocument(Circuit.ECircuit circuit, int layout)
     {
@@ -103,5 +103,8 @@ public static partial class SimContent
         };
     }
 
+    /// <param name="Life">How long the tyres last, as a share of the race distance.</param>
+    /// <param name="Phases">The shares of the tyres' life that they spend in their first and second phase.</param>
+    /// <param name="TimeCosts">The time costs of the three phases, in seconds a lap.</param>
     private sealed record TyreLife(float Life, float[] Phases, float[] TimeCosts);
 }

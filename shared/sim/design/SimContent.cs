@@ -19,8 +19,8 @@ public sealed record RaceSetup(
 }
 
 /// <summary>
-/// The balance data of races, from <c>content/simulation</c>. It's written by hand, except the data of the circuit
-/// layouts, which is calculated from one row per layout, the circuit's lap time and a tyre table for all circuits.
+/// The balancing values of races, from <c>content/simulation</c>. They are written by hand, except those of the circuit
+/// layouts, which are calculated from one row per layout, the circuit's lap time and a tyre table for all circuits.
 /// </summary>
 public static partial class SimContent
 {
@@ -28,7 +28,7 @@ public static partial class SimContent
 
     private const string RaceTraitsFile = "RaceTraitsRedisData.json";
 
-    /// <summary>The balance file of each race length, indexed by <see cref="RaceSessionLength"/>.</summary>
+    /// <summary>The name of the file with the balancing values of each race length, indexed by <see cref="RaceSessionLength"/>.</summary>
     public static readonly IReadOnlyList<string> SessionLengthFiles =
         ["ShortRaceDesignData.xml", "MediumRaceDesignData.xml", "LongRaceDesignData.xml", "TutorialRaceDesignData.xml"];
 
@@ -83,7 +83,7 @@ public static partial class SimContent
     }
 
     /// <summary>
-    /// Returns a balance file by its name. The files of the layouts, such as
+    /// Returns a file of balancing values by its name. The files of the layouts, such as
     /// "4_0_DesignData.xml" and "4_0_TyresDesignData.xml", are generated.
     /// </summary>
     /// <exception cref="FileNotFoundException">There is no such file.</exception>
@@ -121,7 +121,7 @@ public static partial class SimContent
         });
     }
 
-    /// <summary>Lists every balance value of a race, with its path and the file that set it.</summary>
+    /// <summary>Lists every balancing value of a race, with its path and the file that set it.</summary>
     public static List<(string Path, string Value, string File)> ListBalanceValues(RaceSetup race)
     {
         var merged = new Dictionary<string, (string Value, string File)>();
@@ -131,7 +131,7 @@ public static partial class SimContent
         if (GetRuleSet(race.RuleSet).DesignData is { } ruleFile) Apply(ruleFile + ".xml", canAddValues: false);
         Apply($"{(int)race.Circuit}_{race.Layout}_DesignData.xml", canAddValues: true);
         Apply($"{(int)race.Circuit}_{race.Layout}_TyresDesignData.xml", canAddValues: true);
-        // The layout has a table of tyres for every length; this race uses one.
+        // The layout has a tyre table for every race length. Keep only the table for the length of this race.
         var tyres = race.Length == RaceSessionLength.Tutorial ? "DesignData.TyreData." : $"DesignData.{race.Length}RaceTyreData.";
         order.RemoveAll(path => path.Contains("TyreData.") && !path.StartsWith(tyres));
         return order.ConvertAll(path => (path, merged[path].Value, merged[path].File));

@@ -2,7 +2,7 @@ using System.Xml.Serialization;
 
 namespace VLTShared;
 
-/// <summary>The balance of one circuit layout.</summary>
+/// <summary>The balancing values of one circuit layout.</summary>
 [XmlRoot("DesignData")]
 public class TrackLayoutDesignData
 {

@@ -2,7 +2,7 @@ using System.Xml.Serialization;
 
 namespace VLTShared;
 
-/// <summary>The balance of tyre compounds and treads.</summary>
+/// <summary>The balancing values of tyre compounds and treads.</summary>
 public class TyreDesignData
 {
     [XmlAttribute] public bool isActive = true;

@@ -30,8 +30,8 @@ public class EliminationModeDirector
         mEliminationLapThreshold = GetThresholds(mSession.standings.Count, mSession.lapCount);
 
     /// <summary>
-    /// How many cars are left after each lap; -1 if none is eliminated. No car is eliminated on the first and on the last lap.
-    /// On all others it is the same small number, and on the last lap but one also all cars that are still too many.
+    /// How many cars are left after each lap; -1 for the first and the last lap, on which no car is eliminated. On each lap
+    /// between them, the same small number of cars is eliminated, and on the second to last lap all that are still too many.
     /// </summary>
     public static short[] GetThresholds(int carCount, int inLaps)
     {
@@ -61,8 +61,8 @@ public class EliminationModeDirector
     }
 
     /// <summary>
-    /// Call when a car has completed a lap. As soon as only one of the places that aren't eliminated is
-    /// left, the next car in the standings gets it, and all cars behind that one are eliminated.
+    /// Call when a car has completed a lap. If only one more car can stay in the race,
+    /// the next car in the standings does, and all cars behind it are eliminated.
     /// </summary>
     public void TryEliminateVehicles(int inStandingsPosition, int inLap)
     {
@@ -76,7 +76,7 @@ public class EliminationModeDirector
     {
         if (mRemainingCarCount == 0) return;
 
-        // The standings can be a second old, and places can change on the finish line.
+        // Update the standings first: they can be a second old, and cars can still overtake each other on the finish line.
         StandingsUpdater.UpdateStandings();
         mSession.InformVehiclesOfTheirStandings();
         for (var i = mSession.standings.Count - 1; i >= mRemainingCarCount; i--)

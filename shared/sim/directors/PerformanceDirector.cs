@@ -71,7 +71,7 @@ public class PerformanceDirector
         }
     }
 
-    // The lowest value starts at 0, so in races with friends each rating is only compared with the highest.
+    // The lowest rating starts at 0 and stays there. So races with friends compare each rating only with the highest one.
     public void RegisterPerformanceStat(float inStat)
     {
         if (inStat > mHighestPerformanceStat) mHighestPerformanceStat = inStat;

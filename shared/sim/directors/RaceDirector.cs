@@ -41,8 +41,8 @@ public class RaceDirector
 }
 
 /// <summary>
-/// Selects one or two computer-driven cars that aren't repaired. The race
-/// doesn't use the selection: cars only retire because of their condition.
+/// Chooses at random one or two computer-driven cars that would never be repaired. The choice has no effect, because cars only
+/// retire when their condition reaches 0. Don't remove it: without its random numbers, every seed would lead to another race.
 /// </summary>
 public class RetirementDirector
 {

@@ -41,7 +41,7 @@ public class SafetyCarDirector
         else if (randomNumber < mDesignData.oneVSCTriggerChance) mTargetTriggerCount = 1;
         else if (SimRandomUtility.GetRandom01() < mDesignData.noActionRequiredChance)
         {
-            // The debris is cleared under a yellow flag.
+            // Debris will lie on the track once, but it will be cleared under a yellow flag, without a safety car.
             mTargetTriggerCount = 1;
             mHasTriggeredSafetyCar = true;
         }

@@ -102,8 +102,8 @@ public class TeamModeTeam
     };
 
     /// <summary>
-    /// Creates one vote for each team of the side, in which it chooses a car of another team on its side.
-    /// The options are alternately the second and the first cars of those teams.
+    /// Creates the votes of this side. In each vote, one team chooses a car of another team on the same side.
+    /// The first vote is about the second cars of those teams, the next vote about their first cars, and so on.
     /// </summary>
     public List<DriverVoteEvent> GenerateVotes(int inMaxVotes, bool inShuffle)
     {

@@ -56,7 +56,7 @@ public class AttackModeController
     }
 
     /// <summary>
-    /// Draws the lap and gate at which a computer-driven car uses its attack mode
+    /// Chooses at random the lap and track gate at which a computer-driven car uses its attack mode
     /// or fan boost: from the third lap on, and not directly after the start line.
     /// </summary>
     internal static (int Lap, int Gate) ChooseRandomActivation(SessionManager inSession) =>
@@ -137,7 +137,7 @@ public class AttackModeController
         if (mTimeRemaining <= 0) SetMode(Mode.Disabled);
     }
 
-    /// <summary>The steering slot, from left to right, in which the attack-mode zone lies.</summary>
+    /// <summary>The index of the steering slot in which the attack-mode zone lies. The slots divide the road from left to right.</summary>
     public int GetTargetSlot() => mTargetZone is { side: > 0 } ? 0 : SteeringContextMap.slotCount - 1;
 
     public float GetCharge01() => mMode == Mode.Active ? mTimeRemaining / mDesignData.armedDuration : 0;

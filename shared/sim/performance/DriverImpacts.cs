@@ -1,6 +1,9 @@
 namespace VLTShared;
 
-/// <summary>The time that the driver's skill costs. He is faster while overtaking, and slower while he lets his team-mate pass.</summary>
+/// <summary>
+/// How much time the driver loses because he isn't perfect. He is faster
+/// while overtaking, and slower while he lets his team-mate pass.
+/// </summary>
 public class DriverPerformance : PerformanceImpact
 {
     public override void SimulationUpdate(float inDeltaTime)
@@ -11,7 +14,7 @@ public class DriverPerformance : PerformanceImpact
         var stats = mVehicle.driver.stats;
         mTimeCost = (1 - stats.overall) * data.maxOverallStatTimeCost + (1 - stats.race) * data.maxRaceStatTimeCost;
 
-        // The team order itself costs no time: it can be active for the whole race while the team-mate is far away.
+        // A driver only loses time while he lets his team-mate pass. The order to do so can be active for the whole race.
         switch (mVehicle.behaviourManager.currentBehaviourType)
         {
             case AIBehaviourStateManager.Behaviour.Overtaking: mTimeCost -= data.overtakePerformanceTimeCost; break;

@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// Controls a car's energy recovery system. Its race traits decide which modes it
-/// has. Harvesting charges it at every gate, and the other modes use the charge.
+/// Controls a car's energy recovery system. The car's race traits decide which modes it can
+/// use. In harvesting mode, it charges at every track gate; all other modes use up the charge.
 /// </summary>
 public class ERSController
 {
@@ -51,7 +51,7 @@ public class ERSController
         SetDefaultERSMode();
         mCurrentCharge = IsModeEnabled(Mode.PushToPass) ? mMaxCharge : 0.8f * mMaxCharge;
 
-        // The balance gives the rates as the number of gates per full charge.
+        // The balancing values give each rate as the number of gates in which a mode fills or empties the whole charge.
         var data = DesignData.instance.ERSDesignData;
         mChargeRate = mMaxCharge / data.harvestModeRate;
         mHybridDrainRate = mMaxCharge / data.hybridModeRate;
@@ -214,7 +214,7 @@ public class ERSController
         }
     }
 
-    /// <summary>How many gates the charge lasts in hybrid mode; −1 for a charge below 0.</summary>
+    /// <summary>How many more track gates the charge lasts in hybrid mode; −1 for a negative charge.</summary>
     public int GetGatesRemaininginHybridMode() =>
         mCurrentCharge < 0 ? -1 : SimMathf.FloorToInt(mCurrentCharge / mHybridDrainRate);
 }

@@ -21,7 +21,7 @@ public partial class Fuel
     public EngineMode engineMode => mEngineMode;
     public bool isEngineModeLocked => mIsEngineModeLocked;
 
-    /// <summary>The balance values of the current engine mode.</summary>
+    /// <summary>The balancing values of the current engine mode, such as its burn rate.</summary>
     public EngineModeData engineModeData { get; private set; } = new();
 
     private void UnlockEngineModes()
@@ -137,7 +137,8 @@ public partial class Fuel
     {
         var remainingRaceShare = SimMathf.Clamp01(1 - mVehicle.pathController.GetRaceDistanceTraveled01());
         var level = GetNormalisedFuelLevel();
-        // Towards the end, the fuel is compared with the rest of the race, both as shares of a whole race, because a small tank holds less.
+        // In the last fifth of a race with refuelling, the margin is the
+        // share of the race that the fuel lasts minus the share that remains.
         var fuelMargin = mIsRefuellingAllowed && remainingRaceShare < 0.2f
             ? level * mSession.raceRules.GetFuelTankSize01() - remainingRaceShare
             : GetTargetFuelLapDelta(1);

@@ -48,7 +48,10 @@ public partial class Fuel : PerformanceImpact
         mFuelTankLapDistanceCapacity = mFuelTankLapCountCapacity * mCircuitLapDistance;
     }
 
-    /// <summary>The time that a lap's worth of fuel costs. It is higher on longer laps, because the fuel weighs more.</summary>
+    /// <summary>
+    /// How much time one lap's fuel costs the car by its weight.
+    /// It is more on longer laps, because they need more fuel.
+    /// </summary>
     private float GetScaledTimeCostPerLap()
     {
         var cost = mFuelDesignData.timeCostPerLapOfFuel;

@@ -1,6 +1,9 @@
 namespace VLTShared;
 
-/// <summary>A car's current performance: its own stats, reduced by everything that costs it time. While racing, it only changes at gates.</summary>
+/// <summary>
+/// A car's current performance: its own stats, reduced by everything that costs it
+/// time. While the car races, this is only recalculated when it passes a track gate.
+/// </summary>
 public class SessionPerformance
 {
     public enum Impacts
@@ -65,7 +68,7 @@ public class SessionPerformance
     public CarStats carStats => mCarStats;
     public float estimatedBestLapTime => mEstimatedBestLapTime;
 
-    /// <summary>The impact of this type with its latest time cost, for logs and tests; null for the safety car.</summary>
+    /// <summary>Something that costs the car time, with its latest time cost, for logs and tests; null for the safety car.</summary>
     public PerformanceImpact? GetImpact(Impacts inImpact) => mPerformanceImpacts[(int)inImpact];
 
     public void Start(Vehicle inVehicle)
@@ -168,7 +171,7 @@ public class SessionPerformance
             : 0;
         mRaceStartPerformance.Copy(mNeutralPerformance);
         mRaceStartPerformance.Scale(scale);
-        // Fuel and tyres cost time on the first lap too, otherwise it would be the fastest.
+        // Updates the time costs now, so that fuel and tyres slow the car on the first lap too. Otherwise it would be the fastest lap.
         UpdateRacingPerformance();
         mRaceStartPerformance.ScaleSessionPerformance(mTimeCostScale, DesignData.instance.carStatsData.statScalingForTimeCosts);
     }
@@ -190,7 +193,7 @@ public class SessionPerformance
         return mRacingPerformance;
     }
 
-    /// <summary>Updates all time costs and returns their sum, in seconds per lap. Public for the lap records of balance runs.</summary>
+    /// <summary>Updates everything that costs the car time, and returns the sum in seconds per lap.</summary>
     public float CalculateCurrentPerformanceImpactCost()
     {
         var total = 0f;
@@ -217,7 +220,10 @@ public class SessionPerformance
         mIsCurrentPerformanceUpToDate = false;
     }
 
-    /// <summary>The factor on the car's stats that makes it slower by this many seconds a lap; 1 for a boost.</summary>
+    /// <summary>
+    /// The factor on the car's stats that slows it by this many
+    /// seconds per lap. Never above 1, even for a negative time cost.
+    /// </summary>
     private float GetPerformanceScale(float inTimeCost)
     {
         var lap = mEstimatedBestLapTime;
@@ -250,8 +256,8 @@ public class SessionPerformance
     }
 
     /// <summary>
-    /// Calculates the car's stats from its performance rating. They lie between those of the best and of the worst
-    /// possible car. The worst car is slower by the field's spread, in seconds a lap, and weaker in corners.
+    /// Calculates the car's stats from its performance rating. They lie between those of the best and the worst
+    /// possible car. The field spread is how many seconds per lap the worst car is slower than the best one.
     /// </summary>
     public void CalculateCarStats()
     {
@@ -272,7 +278,8 @@ public class SessionPerformance
 
         delta.Copy(best);
         delta.Subtract(worstStats);
-        // In races with friends, the spread can be smaller than the bonus. Without the limit, the best car would then have the lowest top speed.
+        // In races with friends, the field spread can be smaller than the engine bonus. Without the limit at
+        // 0, the difference in top speed would be negative, and the best car would have the lowest top speed.
         delta.topSpeed *= Math.Max(0, 1 - data.trackLayoutDesignData.TrackData.engineTimeCostBonus / fieldSpread);
 
         if (data.carStatsData.isActive) SetCarStats(mCarStats, mRacingVehicle);
@@ -316,7 +323,8 @@ public class SessionPerformance
         var range = director.highestPerformanceStat - director.lowestPerformanceStat;
         // If no car has a rating, all cars are equal.
         SetStatsFromPerformance(mCarStats, range == 0 ? 1 : (rating - director.lowestPerformanceStat) / range);
-        // With this setting all cars take corners equally well, otherwise weak cars would lose seconds there however small the spread.
+        // If the room's host has limited the gaps between the cars, all cars take corners equally
+        // well. Otherwise weak cars would lose seconds in corners, however small the gaps should be.
         if (RaceManager.instance.gameData.IsPWFPerformanceSliderEnabled())
             mCarStats.lowSpeedCorners = mCarStats.mediumSpeedCorners = mCarStats.highSpeedCorners = 1;
         mEstimatedBestLapTime = EstimateLapTime(mCarStats);
@@ -345,7 +353,8 @@ public class SessionPerformance
         };
     }
 
-    // In slow and medium corners, half of the speed depends on the field's best top speed, so that a weak engine costs less there.
+    // In slow and medium corners, a car's speed depends only partly on its own top speed:
+    // half comes from the best possible car, so that a weak engine costs less time there.
     private static float GetCorneringTopSpeed(CarStats inStats) =>
         0.5f * GameUtility.MilesPerHourToMetersPerSecond(DesignData.instance.carStatsData.topSpeedMph) + 0.5f * inStats.topSpeed;
 }

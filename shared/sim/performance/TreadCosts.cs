@@ -26,7 +26,7 @@ public readonly record struct TreadCosts(float Slick, float Light, float Heavy)
         _ => Slick,
     };
 
-    /// <summary>How many seconds a tread loses to the best one.</summary>
+    /// <summary>How many seconds per lap a tread loses compared with the best one.</summary>
     public float GetLossToBest(TyreSet.Tread tread) => this[tread] - this[Best];
 
     /// <summary>Whether the tread loses less than two seconds a lap to the best one, which hardly matters.</summary>
@@ -35,14 +35,17 @@ public readonly record struct TreadCosts(float Slick, float Light, float Heavy)
     public static TreadCosts operator +(TreadCosts a, TreadCosts b) => new(a.Slick + b.Slick, a.Light + b.Light, a.Heavy + b.Heavy);
     public static TreadCosts operator *(TreadCosts costs, float by) => new(costs.Slick * by, costs.Light * by, costs.Heavy * by);
 
-    /// <summary>The difference between the best tread and the second best, in seconds.</summary>
+    /// <summary>How many seconds the second-best tread loses compared with the best one.</summary>
     private float LeadOfBest => Math.Min(Best == TyreSet.Tread.Slick ? float.MaxValue : Slick,
         Math.Min(Best == TyreSet.Tread.LightTread ? float.MaxValue : Light, Best == TyreSet.Tread.HeavyTread ? float.MaxValue : Heavy)) - this[Best];
 
     /// <summary>The best tread for the first three laps. Qualifying uses it for all teams, however far their forecast reaches.</summary>
     public static TyreSet.Tread GetBestForStart(int lapCount, Func<float, float> getWaterAt) => GetBestForLaps(3, 0, lapCount, getWaterAt);
 
-    /// <summary>The best tread for the next laps. As soon as one tread has saved more than a stop costs, later laps don't count.</summary>
+    /// <summary>
+    /// The best tread for the next laps. Laps after the point at which
+    /// one tread has gained more time than a pit stop costs are ignored.
+    /// </summary>
     /// <param name="progress">The current progress of the race, 0 to 1.</param>
     public static TyreSet.Tread GetBestForLaps(int laps, float progress, int lapCount, Func<float, float> getWaterAt)
     {

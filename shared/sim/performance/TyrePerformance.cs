@@ -41,7 +41,10 @@ public class TyrePerformance : PerformanceImpact
         mVehicle.analytics?.OnTyreCondition(condition, grip);
     }
 
-    /// <summary>Converts a driven distance to tyre wear, which is also a distance: careful driving wears the tyres less.</summary>
+    /// <summary>
+    /// Converts a driven distance to tyre wear, which is also measured in
+    /// metres. With careful driving, the wear is less than the driven distance.
+    /// </summary>
     public float CalculateTyreWear(float inDistance, TyreSet inTyreSet)
     {
         var wear = inDistance * mVehicle.performance.drivingStyle.GetTyreWearRateImpact() * SimMathf.Lerp(
@@ -60,8 +63,8 @@ public class TyrePerformance : PerformanceImpact
             mVehicle.setup.tyreSet.GetTread(), mWeatherDetails.GetNormalizedTrackWater(), mTyreDesignData);
 
     /// <summary>
-    /// A tread's grip on a wet track, from 0 to 1. It is full between the tread's
-    /// second and third water level, and falls to 0 beyond the first and fourth.
+    /// A tread's grip on a wet track, from 0 to 1. Each tread has a range of track water
+    /// in which its grip is full. Outside this range, the grip falls gradually to 0.
     /// </summary>
     public static float GetPerformanceForSurfaceWater(TyreSet.Tread inTread, float inSurfaceWater) =>
         GetPerformanceForSurfaceWater(inTread, inSurfaceWater, DesignData.instance.tyreData);

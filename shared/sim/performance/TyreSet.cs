@@ -131,7 +131,10 @@ public partial class TyreSet
 
     public float GetCliffCondition() => 0;
 
-    /// <summary>The estimated time cost of the last lap, in seconds, after this distance on the tyres. Part of a lap counts as a whole one.</summary>
+    /// <summary>
+    /// The estimated time cost, in seconds, of the last lap that the car drives if
+    /// it covers this distance on the tyres. A started lap counts as a whole one.
+    /// </summary>
     public float GetEstimatedTimeCostForDistance(float inDistance)
     {
         var lapLength = GameUtility.MilesToMeters(

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>The number of bits for a number. The name contains the largest value that fits.</summary>
+/// <summary>The number of bits in which a number is stored. Each member's name contains the largest value that fits.</summary>
 public enum BPBitCount
 {
     BC0 = 0,

@@ -87,7 +87,7 @@ internal sealed class BitDeserialization : SerializerReader
     /// <summary>Reuses existing objects, because these messages arrive several times a second.</summary>
     protected override bool ShouldReuseObjects => true;
 
-    /// <summary>Each element takes at least one bit, or 17 if it is null.</summary>
+    /// <summary>The most elements that a list in this message can have, because each takes at least one bit.</summary>
     protected override int MaxCount => _reader.BitCount;
 
     protected override void Start(byte[] bytes)

@@ -46,7 +46,7 @@ public sealed class BitWriter
     public void WriteInt(int value) => WriteLong(32, value, true);
     public void WriteLong(long value) => WriteLong(64, value, true);
 
-    /// <summary>Writes a number exactly. The overload with a multiplier cuts it to a number of decimals.</summary>
+    /// <summary>Writes a number with full precision. The overload with a multiplier only keeps a few decimals.</summary>
     public void WriteFloat(float value)
     {
         WriteBool(value > 0);

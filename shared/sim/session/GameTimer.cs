@@ -43,7 +43,8 @@ public class GameTimer
     public void Destroy() { }
 
     /// <summary>
-    /// Call once per frame. Raises the race's speed to normal, but only after the leader has driven the first part of the first lap.
+    /// Call once per frame. If the race was slowed down for its start, returns it gradually
+    /// to normal speed once the leader has driven the first part of the first lap.
     /// </summary>
     public void SimulationUpdate()
     {

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>A whole race without a window, computed as fast as the machine can. For tools, tests and balance runs.</summary>
+/// <summary>A whole race without a window, computed as fast as the machine can. For tests, and for tools that balance the game.</summary>
 public sealed class HeadlessRace
 {
     /// <summary>The time limit per lap, in seconds. It is far above the slowest lap, so a race that exceeds it will never end.</summary>

@@ -39,8 +39,8 @@ public static class PitStopTimeCost
     }
 
     /// <summary>
-    /// Compares an average car's time through the pits with its time on the track,
-    /// up to the next pit entry, because after a stop the car is slower for a while.
+    /// Compares an average car's time through the pits with its time on the track. Both are measured
+    /// up to the next pit entry, because a car needs a while to regain its speed after a stop.
     /// </summary>
     private static (float Limit, float Seconds, float Halt) CalculateLaneCost(CircuitScene circuit, float limit)
     {

@@ -3,7 +3,7 @@ namespace VLTShared;
 /// <summary>The root object of a race. It creates the race's components and initialises them in the right order.</summary>
 public class RaceManager
 {
-    /// <summary>Whether tyres, fuel and pace are also recorded for every lap.</summary>
+    /// <summary>Whether the data of each lap also includes the car's tyres, fuel and time costs, for balancing races.</summary>
     public static bool DESIGN_DEBUG;
 
     public readonly CircuitScene circuitScene = new();
@@ -28,7 +28,7 @@ public class RaceManager
     {
         var context = SimContext.Current;
         context.raceManager = instance;
-        context.secondsToNextStandingsUpdate = 1f;    // otherwise the same seed would give another race if one has run before
+        context.secondsToNextStandingsUpdate = 1f;    // an earlier race may have changed it, and the same seed must always give the same race
         this.qualifyingManager = qualifyingManager;
         DesignDataManager.Start();
     }

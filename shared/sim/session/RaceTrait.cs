@@ -63,7 +63,7 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
         return false;
     }
 
-    /// <summary>Whether a car meets a condition; null if the condition isn't of the kind that is true or false.</summary>
+    /// <summary>Whether a car meets a condition; null for a condition that is compared with a number.</summary>
     private static bool? GetState(RacingVehicle inVehicle, TraitCondition inCondition)
     {
         if (inCondition is >= TraitCondition.HYPERSOFT and <= TraitCondition.TREADED_TYRES)

@@ -2,7 +2,10 @@ using System.Text.Json;
 
 namespace VLTShared;
 
-/// <summary>A race trait in the balance data. Bonuses and conditions are given by the names of their enumerations.</summary>
+/// <summary>
+/// A race trait as stored in the balancing data. Its bonuses
+/// and conditions are given by their names in the enumerations.
+/// </summary>
 public class RaceTraitSharedJSON
 {
     public int ID;

@@ -183,7 +183,7 @@ public class SessionManager
             var vehicle = mStandings[i];
             vehicle.SetStandingsPosition(i + 1);
             var carBehind = i + 1 < mStandings.Count ? mStandings[i + 1] : null;
-            // Only written on a change, because this runs every step and the standings seldom change.
+            // Sets the leader only when he has changed, because this runs in every simulation step.
             if (vehicle.leader != mStandings[0]) vehicle.leader = mStandings[0];
             if (vehicle.ahead != carAhead) vehicle.ahead = carAhead;
             if (vehicle.behind != carBehind) vehicle.behind = carBehind;
@@ -214,7 +214,7 @@ public class SessionManager
         RaceManager.instance.time.SlowDownSimSpeed(DesignData.instance.sessionData.sessionInitialTimeScale);
     }
 
-    // The running session.
+    // These methods update the session while it is running.
 
     public void SimulationUpdate()
     {
@@ -259,7 +259,7 @@ public class SessionManager
         RaceManager.instance.OnEndRace();
     }
 
-    // Best times.
+    // These methods store and return the best lap, sector and pit-stop times.
 
     public void PostLapTime(RacingVehicle vehicle)
     {
@@ -289,7 +289,7 @@ public class SessionManager
 
     public RacingVehicle? GetPlayerQualifyingLapVehicle() => null;
 
-    // Queries.
+    // These methods only return information about the session.
 
     public RacingVehicle? GetLeader() => mStandings.Count > 0 ? mStandings[0] : null;
 

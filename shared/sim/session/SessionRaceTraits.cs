@@ -8,7 +8,10 @@ public abstract class SessionRaceTraitsShared
     protected bool[]? mShouldUpdateBonuses;
     protected readonly List<RaceTraitShared> mTraitCache = [];
 
-    /// <summary>The bonuses that the car's traits can change, sorted. Most cars have only a few of the 49.</summary>
+    /// <summary>
+    /// The kinds of bonuses that this car's race traits can change.
+    /// Only these are recalculated, because most cars have few.
+    /// </summary>
     private RaceTraitShared.TraitBonus[] mAffectedBonuses = [];
 
     public virtual bool GetBonusEnabled(RaceTraitShared.TraitBonus inBonus) =>
@@ -85,7 +88,7 @@ public abstract class SessionRaceTraitsShared
     public static bool IsModifierTrait(RaceTraitShared.TraitBonus inBonus) => !IsToggleTrait(inBonus);
 }
 
-/// <summary>The race traits of a simulated car. Bonuses on driver skills go into the driver's stats.</summary>
+/// <summary>The race traits of a simulated car. Their bonuses on driver skills are added to the driver's stats.</summary>
 public class SessionRaceTraits : SessionRaceTraitsShared
 {
     private const int FirstStrategyTraitID = 300000, LastStrategyTraitID = 399999;
@@ -93,7 +96,10 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     private RacingVehicle mVehicle = null!;
     private RacingVehicle? mTeamMate;
 
-    /// <summary>The traits with conditions, each with its bit in the set of active traits. The bits of all other traits are always set.</summary>
+    /// <summary>
+    /// The race traits that only work under conditions. Each has a bit in the
+    /// bit mask of active traits. Traits without conditions are always active.
+    /// </summary>
     private (RaceTrait Trait, int Bit)[] mConditionalTraits = [];
     private int mUnconditionalTraitBits;
 
@@ -184,7 +190,8 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         }
         else if (GetDriverStat(inBonus, RaceTraitShared.TraitBonus.TMOR) is { } teamMateStat)
         {
-            // The second car of a team does not exist yet when the first one starts.
+            // Looks for the team-mate again if he hasn't been found yet, because
+            // a team's second car doesn't exist when its first car starts.
             mTeamMate ??= RaceManager.instance.vehicleManager.GetVehicleTeamMate(mVehicle);
             mTeamMate?.raceTraits.SetTeamMateBonus(teamMateStat, value);
         }

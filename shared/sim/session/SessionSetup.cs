@@ -46,7 +46,7 @@ public class SessionSetup
 
     public void SimulationUpdate()
     {
-        // Tyres only need an update when they are worn out, which counts as a critical issue.
+        // Updates the tyres only when they are worn out, which counts as a critical issue. Before that, they need no update.
         if (mVehicle.mPerformance.IsExperiencingCriticalIssue()) mCurrentSetup.tyreSet.SimulationUpdate();
         if (mState != State.ChangingSetup) return;
 
@@ -62,8 +62,8 @@ public class SessionSetup
     }
 
     /// <summary>
-    /// Updates the duration when the work changes. The random part of the duration is chosen only
-    /// once for each stop, even if the player cancels the stop and calls the car in again.
+    /// Updates the duration of the pit stop when its work changes. The random part of the duration
+    /// is chosen only once per stop, even if the player cancels the stop and calls the car in again.
     /// </summary>
     public void OnPitWorkChanged() => mSetupDuration = GetTotalTimeImpact(mPitTimeVariation ?? 0);
 

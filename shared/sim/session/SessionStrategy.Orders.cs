@@ -1,35 +1,44 @@
 namespace VLTShared;
 
-/// <summary>The expected times of an ordered pit stop in seconds, and what will be fitted, for the reply to the player.</summary>
+/// <summary>
+/// The reply to a player who has ordered a pit stop: how many seconds its parts
+/// are expected to take, and which tyres and how much fuel the car will get.
+/// </summary>
 public readonly record struct PitOrderReply(
     float TotalTime, float TyreTime, float RepairTime, TyreSet.Compound Compound, float TargetFuel01)
 {
-    public float FuelTime => 0;     // Refuelling runs beside the other work.
+    public float FuelTime => 0;     // The crew refuels the car while it does the other work.
 }
 
 // Carries out players' orders. The caller has to check whether the player owns the car.
 public partial class SessionStrategy
 {
-    /// <summary>How many gates before the pit-lane entry a stop can last be cancelled, so that the car can still stay on the track.</summary>
+    /// <summary>A player can only cancel a pit stop while the car is more than this many track gates before the pit-lane entry.</summary>
     private const int MinGatesToCancelPit = 15;
 
-    /// <summary>For how many race seconds after a player's return his game may still repeat orders that hadn't arrived.</summary>
+    /// <summary>After a player has reconnected, his game may resend lost orders for this long, in race seconds.</summary>
     private const float RepeatedOrdersSeconds = 12;
 
     private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy, int Stops)? mPlayerOrders;
     private float mPitOrdersOutdatedUntil;
 
-    /// <summary>Whether the car has stopped while its player was away, so that a pit order that arrives now was given before that stop.</summary>
+    /// <summary>
+    /// Whether the car made a pit stop while its player was disconnected.
+    /// A pit order that his game now resends was meant for that stop.
+    /// </summary>
     public bool HasStoppedWhilePlayerWasAway => mVehicle.timer.sessionTime < mPitOrdersOutdatedUntil;
 
     /// <summary>
-    /// Whether a car can still stop at the end of this lap. Not at the end of its last lap: it would finish before
-    /// the stop, or the pits would be closed because the winner has finished. Lapped cars drive fewer laps.
+    /// Whether a car can still make a pit stop at the end of this lap.
+    /// It can't after its last lap, and lapped cars drive fewer laps.
     /// </summary>
     /// <param name="inLap">The lap at whose end the car would stop.</param>
     public static bool HasTimeToPit(int inLap, int inLapCount, int inLapsBehindLeader) => inLap < inLapCount - inLapsBehindLeader;
 
-    /// <summary>Whether the car can still stop: it is on its way in, or will pass the pit entry in time.</summary>
+    /// <summary>
+    /// Whether the car can still make a pit stop: it is on its way to
+    /// the pits, or will pass the pit entry before its last lap ends.
+    /// </summary>
     public bool CanStillStop => IsGoingToPit() || HasTimeToPit(mVehicle.timer.lap + (HasPassedPitEntry ? 2 : 1), mSession.lapCount, mVehicle.GetLapsBehindLeader());
 
     private bool HasPassedPitEntry => mVehicle.timer.hasCrossedStartLine && mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track) >= mSession.circuit.lastPitCallLapShare;
@@ -56,11 +65,14 @@ public partial class SessionStrategy
             setup.targetSetup.tyreSet.GetCompound(), setup.GetNormalisedTargetFuelLevel());
     }
 
-    /// <summary>Whether the stop was cancelled. Within the last gates before the pit-lane entry it is too late, and nothing happens.</summary>
+    /// <summary>
+    /// Cancels the car's pit stop. Returns false if there is none,
+    /// or if the car is already too close to the pit-lane entry.
+    /// </summary>
     public bool OrderCancelPit()
     {
         var previousGate = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
-        // In the pit lane the gates count from 0 again, and it is too late there.
+        // In the pits, it is too late to cancel. The path has to be checked too, because gates there are numbered from 0 again.
         if (!IsGoingToPit() || !isOnTrackPath || !HasTimeToCancelPit(previousGate, mSession.circuit.pitlaneEntryTrackPathID)) return false;
 
         mVehicle.setup.CancelSetup();
@@ -76,10 +88,13 @@ public partial class SessionStrategy
         SetTeamOrders(inTeamOrders);
     }
 
-    /// <summary>Remembers the player's orders, because from now on the computer gives its own.</summary>
+    /// <summary>Remembers the player's orders, because the computer gives orders to his car while he is away.</summary>
     public void OnPlayerLeft() => mPlayerOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode, mVehicle.ERSController.mode, mVehicle.timer.stops);
 
-    /// <summary>Call when the player's game loads the race anew: the orders that it then sends are new, not repeated ones.</summary>
+    /// <summary>
+    /// Call when the player's game reloads the race. All orders that it
+    /// sends afterwards are new, so none of them is ignored as outdated.
+    /// </summary>
     public void OnPlayerReloadsRace()
     {
         if (mPlayerOrders is { } own) mPlayerOrders = own with { Stops = int.MaxValue };

@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// A car's strategy: whether it races on, heads for its pit box or returns to the garage. For
-/// computer-driven cars it also decides this, by the pit plan; for players' cars it carries out the orders.
+/// A car's strategy: whether it races on, heads for its pit box or returns to the garage.
+/// A computer-driven car follows its pit plan, a player's car follows the player's orders.
 /// </summary>
 public partial class SessionStrategy
 {
@@ -132,7 +132,10 @@ public partial class SessionStrategy
         }
     }
 
-    /// <summary>Sends the car towards its garage. One that has already passed it drives out and comes round again.</summary>
+    /// <summary>
+    /// Sends the car towards its garage. A car that has already passed
+    /// its garage leaves the pits and drives another lap first.
+    /// </summary>
     private void DriveTowardsGarage()
     {
         if (isOnTrackPath) mTargetPointBehaviour.SetTargetPath(PathController.PathType.PitlaneEntry);
@@ -152,7 +155,7 @@ public partial class SessionStrategy
 
     public void SendOutOnTrack()
     {
-        // A car in its pit box finds the way out by its path states.
+        // Only a car in the garage has to be sent out. A car in its pit box leaves by itself as soon as the crew has finished.
         if (mVehicle.pathState.IsInState(PathStateManager.StateType.Garage))
             mVehicle.pathState.ChangeState(PathStateManager.StateType.GarageExit);
     }
@@ -176,8 +179,8 @@ public partial class SessionStrategy
         if (!isRace) return;
         if (inGateType == PathData.GateType.Sector) UpdateDrivingStyleAndEngineModes();
 
-        // Asking whether the car needs to pit counts the lap, so it is asked exactly once
-        // a lap. A car that was called in before its player left gets what he had ordered.
+        // Calls DoesVehicleNeedToPit exactly once a lap, because each call counts as a lap. A car that is
+        // already on its way to the pits keeps its orders, which its player may have given before he left.
         if (inGateID == mSession.circuit.pitlaneEntryTrackPathID - PitDecisionDistanceInGates && isOnTrackPath &&
             mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting) && mVehicle.player.LetAIDecisionMaking() &&
             DoesVehicleNeedToPit() && !IsGoingToPit())
@@ -232,7 +235,10 @@ public partial class SessionStrategy
         }
     }
 
-    /// <summary>Sets the tyres for the next stop by the pit plan. If it has no further tyres, the current choice stays.</summary>
+    /// <summary>
+    /// Sets the tyres for the next stop according to the pit plan.
+    /// If the plan has no further tyres, the current choice stays.
+    /// </summary>
     public void SetAITargetTyres()
     {
         if (mPitPlan.GetNextTyreSet() is { } tyres) mVehicle.setup.SetTargetTyres(tyres);
@@ -245,8 +251,8 @@ public partial class SessionStrategy
     }
 
     /// <summary>
-    /// Call when the safety car comes out. A computer-driven car that is short of tyres
-    /// or fuel for the rest of the race stops now, because a stop costs less time.
+    /// Call when the safety car comes out. A computer-driven car that is short of tyres or fuel for
+    /// the rest of the race stops now, because a pit stop costs less time behind the safety car.
     /// </summary>
     public void OnSafetyCarEvent()
     {

@@ -193,7 +193,7 @@ public class SessionTimer
         lastGatePassed.PostSessionTime(mVehicle);
     }
 
-    // Pit stops.
+    // These methods measure the car's pit stops.
 
     public void OnEnterPitlane()
     {
@@ -220,7 +220,7 @@ public class SessionTimer
         session.PostPitStopTime(mVehicle, data.stopTime);
     }
 
-    // Marks of the current lap.
+    // These methods mark the current lap as a special one, such as an in-lap or an out-lap.
 
     public void MarkCurrentLapAsInLap() => MarkCurrentLap(isInLap: true);
 
@@ -232,7 +232,7 @@ public class SessionTimer
 
     public void MarkCurrentLapAsFormationLap() => MarkCurrentLap(isFormationLap: true);
 
-    // Queries.
+    // These methods only return times and gaps.
 
     public float GetFastestLapTime() => fastestLap?.time ?? 0f;
 
@@ -346,7 +346,10 @@ public class SessionTimer
         currentLap.isFormationLap = isFormationLap;
     }
 
-    /// <summary>The seconds since the car crossed the start line, at most one step. Ranks cars that cross it in one step.</summary>
+    /// <summary>
+    /// The seconds since the car crossed the start line, at most one simulation
+    /// step. Used to rank cars that cross the line in the same step.
+    /// </summary>
     private float GetTimeSinceStartLine()
     {
         var startLine = mVehicle.pathController.GetPathData(PathController.PathType.Track).gates[0];
@@ -355,8 +358,8 @@ public class SessionTimer
     }
 
     /// <summary>
-    /// The car's place at the end of this lap: how many cars have completed it so far,
-    /// including this one. Cars that do so in the same step still get different places.
+    /// The car's place at the end of this lap: the number of cars
+    /// that have completed the lap so far, including this one.
     /// </summary>
     private int CountCarsInLap()
     {

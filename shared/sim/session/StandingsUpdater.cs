@@ -31,7 +31,7 @@ public static class StandingsUpdater
             var place = standings.Count;
             if (!vehicle.IsInvisibleBot())
             {
-                // Invisible cars stay behind all others.
+                // Sorts cars that players can't see behind all other cars.
                 place = standings.FindInsertIndex(vehicle, static (own, other) => other.IsInvisibleBot() || IsAhead(own, other));
             }
             standings.Insert(place, vehicle);

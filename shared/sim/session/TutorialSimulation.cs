@@ -46,7 +46,7 @@ public class TutorialSimulation
     }
 
     /// <summary>
-    /// Creates the database that creates the race's teams. The match server
+    /// Creates the database from which the race gets its teams. The match server
     /// overrides this method, because its teams belong to connected players.
     /// </summary>
     protected virtual GameDatabase CreateGameDatabase() => new();

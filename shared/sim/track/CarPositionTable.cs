@@ -5,8 +5,8 @@ using PathType = VLTShared.PathController.PathType;
 namespace VLTShared;
 
 /// <summary>
-/// The positions of all cars of a race. They are stored in columns, so that each car can be
-/// compared with all others at once. A set of cars is a number with a bit for each slot.
+/// The positions of all cars of a race. Each car has a slot with the same index in all arrays, so that
+/// it can be compared with all other cars at once. A set of cars is a number with one bit for each slot.
 /// </summary>
 internal sealed class CarPositionTable
 {
@@ -64,13 +64,13 @@ internal sealed class CarPositionTable
     internal uint FindPossibleObstacles(PathType path) => path == PathType.Track ? GetCarsOnPath(path) | carsEnteringOrLeavingPits : GetCarsOnPath(path);
 
     /// <summary>
-    /// The cars, at or between two gates, that can get in the way of a
-    /// car on this path. The first gate may lie before the start line.
+    /// The cars between two gates that can get in the way of a car on this path.
+    /// The first gate may lie before the start line and the last one after it.
     /// </summary>
     internal uint FindPossibleObstacles(PathType path, int first, int last)
     {
-        // For the track, compares track gates, because cars that are
-        // entering or leaving the pits count the gates of their own path.
+        // For the track, compares the gates of the track instead of those of each car's
+        // own path, because the pit-lane entry and exit number their gates separately.
         var gates = path == PathType.Track ? mTrackGateIds : mGates;
         var isAcrossStartLine = first > last;
         var low = Vector256.Create(isAcrossStartLine ? last + 1 : first);
@@ -83,8 +83,8 @@ internal sealed class CarPositionTable
     }
 
     /// <summary>
-    /// Converts the result of comparing one vector to a set of cars.
-    /// <paramref name="index"/> is the vector's place in its column.
+    /// Converts the result of comparing one vector of an array to a set of
+    /// cars. <paramref name="index"/> is the vector's index in the array.
     /// </summary>
     internal static uint ToCarSet<T>(Vector256<T> comparison, int index) =>
         comparison.ExtractMostSignificantBits() << index * Vector256<float>.Count;

@@ -121,7 +121,10 @@ public static class CircuitBuilder
         };
     }
 
-    /// <summary>Creates an open path beside the track. It keeps its first offset for a while, then changes gently to the second.</summary>
+    /// <summary>
+    /// Creates an open path beside the track. At first it keeps one
+    /// distance from the track, then it changes gradually to another.
+    /// </summary>
     private static CircuitConverter.SimplePathData Line(
         TrackShape shape, float from, float to, float fromOffset, float toOffset, float straight = 0)
     {

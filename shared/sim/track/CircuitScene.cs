@@ -62,7 +62,7 @@ public class CircuitScene
     {
         if (layout >= trackLayoutPath.Length)
         {
-            // Use the first layout instead, as the session does.
+            // The circuit doesn't have this layout, so prepare the first one. The session falls back to it as well.
             Debug.LogError($"No Layout Path Exists for {layout}");
             layout = 0;
         }
@@ -154,8 +154,8 @@ public class CircuitScene
             var gate = track.gates[previous];
             position -= gate.normal * step;
 
-            // The step back can pass a gate, so find the gate before the
-            // box again. The search on the centre line starts at that gate.
+            // Moving back by one box can pass a gate. So find the previous
+            // gate again, because the search on the centre line starts there.
             (previous, _) = PathController.FindGatesAround(track, position);
             gate = track.gates[previous];
             track.centerLineSpline.FindSplinePositionForPoint(
@@ -215,8 +215,9 @@ public class CircuitScene
     }
 
     /// <summary>
-    /// Returns the next crash lane ahead of a car, or the first one of the lap if no other follows. If
-    /// <paramref name="vehicle"/> is null, returns a random one. Returns null if the circuit has no crash lanes.
+    /// Returns the next crash lane ahead of a car: a path on which a car that has lost control leaves
+    /// the track. After the last one, the first one of the lap follows. If <paramref name="vehicle"/>
+    /// is null, returns a random one. Returns null if the circuit has no crash lanes.
     /// </summary>
     public PathDataComponent? GetClosedCrashLane(out int index, Vehicle? vehicle)
     {

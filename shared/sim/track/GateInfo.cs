@@ -76,9 +76,9 @@ public class GateInfo
     }
 
     /// <summary>
-    /// When the leader passed this gate. The first car to pass it usually was the leader, even if the
-    /// standings, which can be a second old, say otherwise. Only if the present leader passed more
-    /// than a second later does his own time count, because the first car has then stopped or retired.
+    /// The time at which the leader passed this gate. Usually that is the time of the first car,
+    /// because the leader in the standings can be a second out of date. If he passed more than a second
+    /// after the first car, his own time is used, because the first car has then stopped or retired.
     /// </summary>
     private static float GetLeaderTime(in LapData lapCrossings, RacingVehicle? leader)
     {

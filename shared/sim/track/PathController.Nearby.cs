@@ -62,12 +62,12 @@ public partial class PathController
         return SimMathf.Abs(distance) < kAlongsideDistance || distance > 0f && distance < kMaxPullOutDistance && IsOnStraight();
     }
 
-    /// <summary>The cars on the track to which this car keeps its distance, as a set of slots.</summary>
+    /// <summary>The cars on the track to which this car has to keep its distance, as a set of slots.</summary>
     internal uint FindCarsToKeepDistanceTo(float maxDistance)
     {
         // While overtaking is forbidden, even a car that is only a metre ahead must not be passed.
         var cars = (mRace.sessionManager.isOvertakingForbidden ? mCarsOnComparablePath & FindCarsFurtherAheadThan(0f) : mCarsInFront) & FindCarsCloserThan(maxDistance);
-        // Counts only cars whose slot comes before that of the first ignored car.
+        // Leaves out the first ignored car and all cars in later slots.
         var ignoredNearbyCars = mCarsOnComparablePath & mCarPositions.ignoredNearbyCars;
         return cars & (ignoredNearbyCars & 0 - ignoredNearbyCars) - 1;
     }
@@ -83,7 +83,8 @@ public partial class PathController
         for (var remainingCars = mCarPositions.FindPossibleObstacles(mCurrentPathType, min, max); remainingCars != 0; remainingCars &= remainingCars - 1)
             if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(remainingCars)))) mNearbyCars |= remainingCars & 0 - remainingCars;
 
-        // The cars ahead, beside and behind are found by the distances of the last step. For a car that has just come near, these can be older.
+        // The cars ahead, beside and behind are found by their distances in the
+        // last step. The distance of a car that has just come near can be older.
         mCarsOnComparablePath = mCurrentPathType == PathType.Track
             ? mNearbyCars & mCarPositions.GetCarsOnPath(PathType.Track) & ~(1u << CarPositionTable.SafetyCarSlot)
             : 0;
@@ -134,8 +135,8 @@ public partial class PathController
         for (var distantCars = mNearbyCars & ~possibleObstacles; distantCars != 0; distantCars &= distantCars - 1)
             mDistancesToCars[BitOperations.TrailingZeroCount(distantCars)] = float.MaxValue;
 
-        // Read as integers, positive floats keep their order and negative ones come after them. So the
-        // nearest car ahead has the lowest value, and with the signs reversed the nearest car behind.
+        // Compares the distances as unsigned integers: positive floats keep their order, and negative ones come after
+        // them. So the nearest car ahead has the lowest value. With reversed signs, the nearest car behind has it.
         var signBits = Vector256.Create(0x80000000);
         var slots = Vector256.Create(1u, 2, 4, 8, 16, 32, 64, 128);
         var length = Vector256.Create(mCurrentPath.data.length);
@@ -168,8 +169,8 @@ public partial class PathController
     }
 
     /// <summary>
-    /// Converts distances on a lap to the shorter way round; positive if the
-    /// other car is ahead. Cars within a tenth of a millimetre count as level.
+    /// Converts distances on a lap to the shorter way round; positive if the other car is
+    /// ahead. Cars less than a tenth of a millimetre apart count as being at the same position.
     /// </summary>
     private static Vector256<float> GetShorterLapDistances(Vector256<float> distance, Vector256<float> length)
     {

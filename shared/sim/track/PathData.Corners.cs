@@ -217,7 +217,10 @@ public partial class PathData
         }
     }
 
-    /// <summary>Calculates each gate's distance to the next braking zone, measured from the gate after it, as the cars' braking expects.</summary>
+    /// <summary>
+    /// Calculates each gate's distance to the next braking zone. The distance is
+    /// measured from the following gate, because the cars' braking expects that.
+    /// </summary>
     public void CalculateGateDistanceToBrakingGates()
     {
         foreach (var gate in mGates)

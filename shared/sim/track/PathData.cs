@@ -40,7 +40,10 @@ public partial class PathData
         public Straight? straight;
         public SimVector3 position;
 
-        /// <summary>The directions ahead and across at this gate, along the racing line. The unblended pair follows the centre line.</summary>
+        /// <summary>
+        /// The directions forwards (normal) and sideways (tangent) at this gate,
+        /// along the racing line. The unblended pair follows the centre line.
+        /// </summary>
         public SimVector3 normal, tangent, unblendedNormal, unblendedTangent;
 
         /// <summary>Distances in metres on the racing line: to the next gate, and from the start to this gate and to the next.</summary>
@@ -51,8 +54,8 @@ public partial class PathData
         public int centerLineStart, centerLineEnd;
 
         /// <summary>
-        /// How far a car can go to the left and right of the racing line and stay on
-        /// the road, in path space. Nearer to 0 where the line runs near the edge.
+        /// How far a car can move to the left and right of the racing line without leaving the road, in
+        /// path widths. The value is closer to 0 on the side where the line runs near the edge of the road.
         /// </summary>
         public float leftEdge = -1, rightEdge = 1;
         public float distanceToCorner;
@@ -114,7 +117,10 @@ public partial class PathData
     public int buildNum => mBuildNum;
     public Type type { get => mTrackType; set => mTrackType = value; }
 
-    /// <summary>Both lines are set by <see cref="Prepare"/>, but stay null for a path that can't be driven on.</summary>
+    /// <summary>
+    /// The path's centre line. Null until <see cref="Prepare"/>
+    /// has been called, and for a path that can't be driven on.
+    /// </summary>
     public PathSpline centerLineSpline => mCenterLineSpline!;
     public PathSpline racingLineSpline => mRacingLineSpline!;
 

@@ -11,7 +11,7 @@ public class PathSpline
         public float pathDistance;
     }
 
-    /// <summary>How far before and after its expected distance a gate's nearest sample is searched for, in metres.</summary>
+    /// <summary>The search for a gate's nearest sample covers this many metres before and after the sample's expected position.</summary>
     private const float MaxSearchDistance = 50;
 
     protected readonly CatmullRomSpline mSpline;

@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>A car's position and direction. Moves the car's collision circle too.</summary>
+/// <summary>A car's position and direction. Setting them also moves the car's collision circle.</summary>
 public class PathTransform
 {
     private SimVector3 mPosition, mForward = SimVector3.forward, mRight = SimVector3.right;

@@ -28,7 +28,10 @@ public sealed class Venue
     public Daylight Light = new();
     public VenueLayout[] Layouts = [];
 
-    /// <summary>The balance of a layout; that of the first layout if it has none of its own.</summary>
+    /// <summary>
+    /// The balancing values of a layout, such as rain chance and tyre
+    /// life. A layout without its own values has those of the first one.
+    /// </summary>
     public LayoutBalance GetBalance(int layout) => Layouts[layout].Balance ?? Layouts[0].Balance ?? new();
 }
 
@@ -96,7 +99,7 @@ public sealed class VenueLayout
     public LayoutBalance? Balance;
 }
 
-/// <summary>The balance values of a circuit layout.</summary>
+/// <summary>The balancing values of a circuit layout, such as rain chance and tyre life.</summary>
 [JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
 public sealed class LayoutBalance : TrackData
 {
@@ -107,7 +110,7 @@ public sealed class LayoutBalance : TrackData
     [JsonConverter(typeof(JsonStringEnumConverter<TyreSet.Compound>))]
     public TyreSet.Compound softestTyre = TyreSet.Compound.Soft;
 
-    /// <summary>Converts the balance to <see cref="TrackData"/>, without the values that only the venue's file has.</summary>
+    /// <summary>Copies the inherited values to a new <see cref="TrackData"/>, without tyre life and softest tyre.</summary>
     public TrackData ToTrackData() => Json.Read<TrackData>(Json.Write<TrackData>(this));
 }
 

@@ -308,7 +308,8 @@ public sealed class SafetyCarSpeedController : SpeedController
     {
         SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding =>
             GameStatsConstants.virtualSafetyCarSpeedLimit * VehicleConstants.kMilesPerHourToMetersPerSecond,
-        // Behind a real safety car, the speed is converted from miles per hour a second time. The queue depends on it.
+        // Behind a real safety car, <c>topSpeed</c> is converted although it is already
+        // in metres per second. The queue depends on the very low speed that results.
         SessionManager.Flag.SafetyCar => topSpeed * VehicleConstants.kMilesPerHourToMetersPerSecond,
         _ => mVehicle.GetTopSpeed(),
     };

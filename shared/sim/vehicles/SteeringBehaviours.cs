@@ -105,7 +105,7 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
             SteeringManager.WriteDanger(dangerMap, mVehicle, obstacle);
             last = obstacle;
         }
-        // Writes the open side only for the last obstacle, because each one overwrites the interest of the one before.
+        // Writes the open side only for the last obstacle, because this overwrites what was written for an earlier one.
         if (last != null) SteeringManager.WriteInterestOnOpenSide(interestMap, mVehicle, last);
     }
 
@@ -118,7 +118,7 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
             return true;
         if (mVehicle.race.sessionManager.isOvertakingForbidden || !mPathController.IsInOvertakeZoneOf(obstacle)) return false;
 
-        // A car that isn't attacking stays on the racing line, because every corner is slower beside it.
+        // Only an attacking car leaves the racing line to pass a car that can defend itself, because corners are slower off the line.
         return !obstacle.mBehaviourManager.CanDefendVehicle() || mBehaviourManager.CanAttackVehicle()
             && (mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.RaceStart
                 || mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking
@@ -148,7 +148,10 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
 
     public enum TargetResult { None, ZeroSpeed, PathChange }
 
-    /// <summary>How many metres before the pit lane a car starts to turn in. A player's car that is called in later stops a lap later.</summary>
+    /// <summary>
+    /// How many metres before the pit lane a car starts to turn in. If a
+    /// player calls his car in later than that, it stops one lap later.
+    /// </summary>
     public const float kPitlaneEntryBlendLength = 60f;
 
     private static readonly float[] kBlendLengths = [0f, 0f, kPitlaneEntryBlendLength, 0f, 10f, 0f, 10f, 0f, 60f];

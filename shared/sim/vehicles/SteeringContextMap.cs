@@ -154,7 +154,7 @@ public class SteeringContextMap
             + Math.Clamp((right - left) * 0.5f / meanValue, -kSlotSpacing, kSlotSpacing);
     }
 
-    /// <summary>The position across the road where the slopes on both sides of a slot would meet.</summary>
+    /// <summary>The position across the road at which the slopes of the values on both sides of a slot would meet.</summary>
     public float GetSmoothedPathSpaceForSlot(int slot)
     {
         var left = new SimVector2(slotPositionPathSpace[Math.Max(slot - 1, 0)], GetSlotValue(slot - 1));

@@ -137,7 +137,10 @@ public class SteeringManager
         return best < 0 ? currentSlot : best;
     }
 
-    /// <summary>Blocks the slots with danger, and all slots behind them as seen from the car, unless the car itself is in danger.</summary>
+    /// <summary>
+    /// Blocks dangerous slots, and all slots that the car could only reach through
+    /// them. If the car itself is in danger, only the dangerous slots are blocked.
+    /// </summary>
     public void CalculateDangerMasks() => CalculateDangerMasks(FindCurrentSlot());
 
     private void CalculateDangerMasks(int currentSlot)
@@ -167,8 +170,8 @@ public class SteeringManager
     }
 
     /// <summary>
-    /// The position across the road at which to drive for this slot. Beside another car it is the slot's
-    /// own with a little room, because moving further away would cost both cars time in the next corner.
+    /// The position across the road to which a car steers if it has chosen this slot. Beside another car, it
+    /// only keeps a little extra room, because moving further away would cost both cars time in the next corner.
     /// </summary>
     public float CalculateDesiredPathSpace(int slot)
     {

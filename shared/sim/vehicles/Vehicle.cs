@@ -207,7 +207,7 @@ public class Vehicle
 
         if (desiredSpeed > newSpeed)
         {
-            // The pedal state changes after this, so the first step of acceleration still includes the time spent braking.
+            // In the first step after braking, the timer still holds the time spent braking, so the car can start at full throttle.
             var throttleShare = mPedalStateTimer > kFullThrottleSeconds ? 1f : (mPedalStateTimer / kFullThrottleSeconds + 1f) * 0.5f;
             newSpeed = SimMathf.Min(newSpeed + step * acceleration * throttleShare, desiredSpeed);
             SetPedalState(PedalState.Accelerating);

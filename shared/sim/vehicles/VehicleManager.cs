@@ -61,8 +61,8 @@ public class VehicleManager
 
     public void OnLightsOut()
     {
-        // Updates the bonuses here, because those from team-mates
-        // need both cars of a team, and the start already uses them.
+        // Updates the bonuses before the cars start, because the start already uses them.
+        // Some depend on the team-mate, so both cars of a team have to exist first.
         foreach (var vehicle in vehicles) vehicle.raceTraits.UpdateActiveBonuses();
         foreach (var vehicle in vehicles)
         {

@@ -15,7 +15,8 @@ public class SessionWeatherDetails
     public const float rainMinimumWaterValue = 0.05f;
 
     /// <summary>
-    /// The time of the next change if the weather doesn't change again: a share of the session that is never reached.
+    /// The time of the next weather change if no change is expected.
+    /// It lies after the end of the session, which is at 1.
     /// </summary>
     private const float NoChangeTimeNormalized = 1.5f;
 
@@ -98,7 +99,7 @@ public class SessionWeatherDetails
         if (mWeatherCurve == null) return;
         mTrackWaterCurveLength = GetLength(mWeatherCurve.trackWaterCurve);
         mWeatherCurveLength = GetLength(mWeatherCurve.weatherCurve);
-        mNextRainChangeTimeNormalized = 0;    // search from the start, because without a curve no change was expected
+        mNextRainChangeTimeNormalized = 0;    // search again from the start of the session
         SimulationUpdate(0);
     }
 

@@ -13,7 +13,10 @@ public class WeatherCurves
 
     public List<WeatherCurve> wetWeather = [];
 
-    /// <summary>Converts the weather's gradient to a value: below the minimum if it falls, above it if it rises.</summary>
+    /// <summary>
+    /// Converts how fast the weather changes to a value from 0 to 1: below
+    /// the minimum if the weather improves, above it if it gets worse.
+    /// </summary>
     public static float GetWeatherValueFromGradient(float inGradient, float inMinimum) => inGradient <= 0
         ? SimMathf.Lerp(0, inMinimum, SimMathf.InverseLerp(-10, 0, inGradient))
         : SimMathf.Lerp(inMinimum, 1, SimMathf.InverseLerp(0, 10, inGradient));

@@ -53,7 +53,7 @@ public sealed class AccountTests : IDisposable
             var tier = Localisation.Format(Texts.Tier, 1);
             RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } question && question.IsActive() && text.Contains(tier));
             var (previousGame, own) = (Game.instance, UIGame.Current.PlayerId);
-            // What is still to be sent then belongs to the career that the player leaves.
+            // Changes that are still waiting to be sent belong to the career that the player leaves.
             for (var i = 0; i < 100; i++) previousGame.userDataManager.SetHideTeamInfo(true);
             PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
             RunUntil(game, () => StartedGame.Screen == "HomeScreen" && Game.IsActive() && Game.instance != previousGame && UIGame.Current.PlayerId == player);

@@ -63,7 +63,7 @@ public sealed class BackendCallTests : IDisposable
         PlayFabUtils.FlushQueuedRequests();
         Assert.Equal(["1"], _backend.ReceivedCalls);
         if (isAnswered) _backend.Update();
-        // A reply may never come.
+        // If no reply comes within a second, the game sends the remaining calls without waiting for it.
         else _world.RunFrame(1.1f);
         Assert.Equal(isAnswered, PlayFabUtils.Finish());
         Assert.Equal(Enumerable.Range(1, 9).Select(i => $"{i}"), _backend.ReceivedCalls);

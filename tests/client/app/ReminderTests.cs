@@ -125,7 +125,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         Assert.False(File.Exists(list));
     }
 
-    /// <summary>The IDs of the planned reminders, without that of the free reward, which is always among them.</summary>
+    /// <summary>The IDs of the planned reminders except the one about the free reward, which is always planned.</summary>
     private static IEnumerable<int> Ids(AppNotifications notifications) =>
         notifications.PlannedReminders.Select(entry => entry.Id).Where(id => id != AppNotifications.MONEY_TO_COLLET_3_HOURS);
 

@@ -15,7 +15,8 @@ public sealed class UsageEventTests : IDisposable
     private static T QueryStorage<T>(Func<ISession, T> query) => ((EmbeddedBackend)Services.Current.Backend!).Server.Storage.Transaction(query);
     private static List<StoredUsageEvent> StoredEvents => QueryStorage(UsageEventCollector.All);
     /// <summary>
-    /// Whether the event is about the event library itself. The library sends only a random share of such events.
+    /// Whether the event is about the code that sends usage events, not
+    /// about the player. Only a random share of such events is sent.
     /// </summary>
     private static bool IsMeasurement(StoredUsageEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
     /// <summary>Whether this is one of the copies that the backend gets of all events.</summary>
@@ -135,7 +136,7 @@ public sealed class UsageEventTests : IDisposable
         library.Update(1);
         Assert.Equal((waitingEvents, droppedEvents), (library.Waiting, library.DroppedPackages));
 
-        // The library waits before it sends the events again, and keeps their order.
+        // After a failure, Tallyhorn waits before it sends the events again. They stay in the same order.
         library.Update(2);
         Assert.Single(collector.ReceivedBodies);
         library.Update(60);

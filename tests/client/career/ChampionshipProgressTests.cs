@@ -44,7 +44,7 @@ public class ChampionshipProgressTests
         run.Press(next.joinButton);
         run.Press(UI.dialogBoxManager.GetDialog<ConfirmChampionshipDialogBox>()!.continueButton!);
         run.RunUntil(() => UI.currentScreen is GarageScreen && !UI.isChangingScreen);
-        // The player can buy a car here, too.
+        // After the player has joined the championship, the garage opens, where he can buy a car.
         var garage = (GarageScreen)UI.currentScreen!;
         run.RunUntil(() => garage.vehicleWidgets.Exists(car => car.toggle.On));
         garage.vehicleWidgets.Find(car => car.State == GarageVehicleWidget.States.Buy)!.toggle.On = true;
@@ -64,7 +64,7 @@ public class ChampionshipProgressTests
         UI.ChangeScreen(UIScreenType.SeriesSelectScreen);
         SeriesItemButton? joinableButton = null;
         run.RunUntil(() => (joinableButton = UI.currentScreen!.Node.GetAllBelow<SeriesItemButton>(shouldIncludeInactive: false).SingleOrDefault(item => item.joinButton.Node.Active)) != null);
-        // The dialog of the daily reward opens at the start.
+        // Closes the dialog of the daily reward, which opens at the start.
         UI.dialogBoxManager.HideAll(true);
         run.Press(joinableButton!.joinButton);
         run.Press(UI.dialogBoxManager.GetDialog<WelcomeToEndgameDialogBox>()!.continueButton!);

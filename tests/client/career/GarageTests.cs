@@ -11,7 +11,7 @@ public class GarageTests : InterfaceTest
     private static PlayerTeam Team => Game.instance.player.team;
     private static PartsManager Parts => Game.instance.partsManager;
 
-    /// <summary>Changes the stored account, as if the player had got that far, and loads it into the game.</summary>
+    /// <summary>Changes the stored account as the test needs it, and loads the new state into the game.</summary>
     private void ChangeAndReload(Action<Backend.ServerCall> change)
     {
         Run.Account.ChangeAccount(change);
@@ -462,7 +462,7 @@ public class GarageTests : InterfaceTest
         Assert.True(RunUntil(() => engines.customEngine!.Data.Seen));
         var (start, previousMark) = (engines.customEngine!.Data.Perf, engines.customEngine.Mark);
 
-        // The dialog itself says what is wrong with a name, even if only the backend knows.
+        // If a name is invalid, the dialog itself says why, even if only the backend can check the name.
         var name = Dialogs.GetDialog<CustomEngineNameDialogBox>()!;
         name.Show();
         name.nameInputField.Text = "Turbo <3";

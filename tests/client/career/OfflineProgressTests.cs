@@ -16,7 +16,7 @@ public class OfflineProgressTests : InterfaceTest
         factory.Setup(new() { ProjectInProgress = new() { ProjectID = 1 } });
         Queue.RemoveNotification(Notification.ProjectFinished);
 
-        // Until the next start, the game still has the factory's state from before the project ended.
+        // Each call of IsAnnounced stands for a start of the game. The announcement is repeated until the player has read it.
         Assert.True(IsAnnounced());
         Assert.True(IsAnnounced());
         factory.Setup(new() { CompletedProjects = [1] });

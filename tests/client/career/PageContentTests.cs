@@ -72,8 +72,8 @@ public class PageContentTests : InterfaceTest
         HeadquartersUpgrade.CheckRefreshTimers();
         Assert.True(RunUntil(() => !Factory.projects.IsBuilding() && free.Text != previousText));
 
-        // A player who has seen on the projects' page that this one is finished
-        // isn't told again at home, even if the factory's state is loaded again.
+        // If the player has already seen on the projects page that a project is finished, the game doesn't
+        // announce it again on the home screen, even if it loads the factory's state again.
         Assert.True(IsAnnouncementQueued());
         OpenScreen(UIScreenType.HQProjectsScreen);
         Assert.True(((HQProjectsScreen)Manager.currentScreen!).projectSummary.completeObject.IsSwitchedOn);
@@ -214,7 +214,10 @@ public class PageContentTests : InterfaceTest
         Assert.True(RunUntil(() => Manager.currentScreen!.Node.GetAllBelow<LeaderboardPanel>(shouldIncludeInactive: false).FirstOrDefault()?.entries.Data.Count == 1));
     }
 
-    /// <summary>On a short board, the player is the last row. On a long one, he is only shown below it.</summary>
+    /// <summary>
+    /// If the leaderboard is short, the player is in its last row. If
+    /// it is long, he is only shown in a separate row below.
+    /// </summary>
     [Theory]
     [InlineData(30, 30, 31)]
     [InlineData(50, 812, 50)]

@@ -90,7 +90,7 @@ public class PaidActionTests : InterfaceTest
     }
 
     /// <summary>
-    /// After the player has confirmed a price, the wallet counts down first.
+    /// After the player has confirmed a price, the wallet counts down on screen before the purchase is made.
     /// Meanwhile he can open another purchase, which mustn't be paid as well.
     /// </summary>
     [Fact]

@@ -25,7 +25,7 @@ public class RestartConsistencyTests
             NewAccount.StartInSeries(call, tier - 1);
             (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 9_000);
             Array.Fill(call.Materials.DevItems, 900);
-            // The team has completed all tiers of sponsors. After its next race, it can choose one of the first tier again.
+            // The team has completed all tiers of sponsors. After its next race, it can choose a sponsor of the first tier again.
             (call.Sponsor.state, call.Sponsor.tier) = (SponsorState.Locked, 1);
         });
         run.MoveClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
@@ -261,7 +261,7 @@ public class RestartConsistencyTests
             else
                 for (var type = now!.GetType(); type != null; type = type.BaseType)
                     foreach (var field in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
-                        // A property's own field is called <name>k__BackingField.
+                        // The field behind an automatic property is called <name>k__BackingField.
                         if (field.Name.Trim('<').Split('>')[0] is var name && !IgnoredFields.Contains(name)) left.Enqueue(($"{path}.{name}", field.GetValue(now), field.GetValue(then)));
         }
     }

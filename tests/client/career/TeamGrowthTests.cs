@@ -6,7 +6,7 @@ using Notification = PopupNotificationQueue.NotificationType;
 
 namespace Tests.CareerPages;
 
-/// <summary>Training, upgrades, new drivers and contracts, also when something gets in the way.</summary>
+/// <summary>How the player improves his team: with training, upgrades, new parts, new drivers and contracts.</summary>
 public class TeamGrowthTests : InterfaceTest
 {
     private static PlayerTeam Team => Game.instance.player.team;
@@ -130,7 +130,7 @@ public class TeamGrowthTests : InterfaceTest
         Assert.False(renewalDialog.driverEntries[1].loadingContainer.Active);
         Assert.Equal(Localisation.Format(Texts.DriversReady, 2), renewalDialog.numberOfDriversAvailableToRace.Text);
 
-        // The team's page is also up to date if the player closes the dialog before it closes by itself.
+        // The player closes the dialog before it closes by itself. The team's page must be up to date all the same.
         renewalDialog.OnBackButton();
         RunSeconds(.1f);
         Assert.False(page.renewButton.Node.Active);
@@ -181,8 +181,8 @@ public class TeamGrowthTests : InterfaceTest
         renewalDialog.driverEntries[0].newTermsButton.Clicked.Raise();
         Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen && !renewalDialog.Node.Active));
 
-        // On this page, the "Your drivers" dialog can open the negotiations with
-        // the other driver. The page must then show him, because he gets the offer.
+        // During the negotiations with one driver, the player can open those with another
+        // one. The page must then show the second driver, because he gets the offer.
         ContractNegotiationScreen.OpenWithDriver(Team.driver2!);
         Assert.Equal(Team.driver2!.itemId, ((ContractNegotiationScreen)Manager.currentScreen!).driver.driverID);
     }
@@ -249,7 +249,8 @@ public class TeamGrowthTests : InterfaceTest
         }
         Assert.Single(shownDrivers);
 
-        // The keyboard scrolls the list under the mouse pointer.
+        // The Tab key selects one row after the other, and scrolls the list. The page must show
+        // the driver in the selected row, not the one who is now under the mouse pointer.
         for (var row = 0; row < 12; row++)
         {
             Run.World.TapKey(Key.Tab);
@@ -313,8 +314,8 @@ public class TeamGrowthTests : InterfaceTest
             RunSeconds(3);
             Assert.Equal(isAskedToSign, Manager.currentScreen is ReplaceStaffScreen);
         }
-        // The driver whom the player has chosen to replace does leave, even if the
-        // page is refreshed before the contract is signed, as at the daily reset.
+        // The new driver gets the car that the player has chosen for him, even if the page is
+        // refreshed before the contract is signed. This happens at the daily reset, for example.
         var page = (ReplaceStaffScreen)Manager.currentScreen!;
         page.selection.IncrementValue();
         var car = page.selection.index;

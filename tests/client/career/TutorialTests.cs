@@ -42,8 +42,8 @@ public sealed class TutorialTests : IDisposable
         foreach (var tip in TutorialTipRow.ReadAll(ContentFolder.Root))
             if (!Enum.IsDefined(typeof(UIScreenType), tip.Screen) || !textRows[tip.Text].Any()) faults.Add($"the advice {tip.Id} on {tip.Screen}");
 
-        // After a restart, the tutorial goes on from the last checkpoint, on the home screen or
-        // before the first race. So the step after a checkpoint must belong to one of these pages.
+        // After a restart, the tutorial continues after the last checkpoint. The game then shows the home screen
+        // or the page before the first race, so the step after a checkpoint must belong to one of these two pages.
         foreach (var (step, nextStep) in TutorialSteps.Zip(TutorialSteps.Skip(1)))
             if (step.isCheckpoint && nextStep.Screen is not ("HomeScreen" or "CircuitOverviewScreen")) faults.Add($"{nextStep.Id} {nextStep.Label}: no start leads to {nextStep.Screen}");
         // The step in which the player chooses his car mustn't complete by itself, because the game would then choose for him.
@@ -62,7 +62,7 @@ public sealed class TutorialTests : IDisposable
             var isResumed = game.World.RunUntil(CanContinue, 30 * 30);
             if (!isResumed || Clock.Time > 5) faults.Add($"behind {step?.Id} {step?.Label}: {StartedGame.Screen} after {Clock.Time:0.0} s");
 
-            // Prepares the next start: the following checkpoint, and the championship that belongs to it.
+            // Prepares the account for the next start: stores the following checkpoint, and the championship to which it belongs.
             var index = step == null ? 0 : TutorialSteps.IndexOf(step) + 1;
             if (TutorialSteps.Skip(index).FirstOrDefault(row => row.isCheckpoint) is not { } next) break;
             ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
@@ -74,13 +74,13 @@ public sealed class TutorialTests : IDisposable
         }
         Assert.Empty(faults);
 
-        // Whether the player can go on: there is a lesson or a question on screen, or he is free to do what he likes at home.
+        // Whether the player can go on: a tutorial text or a question is on screen, or he can use the whole home screen.
         static bool CanContinue() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui
             && (Game.instance.tutorialManager.currentTutorial is { isOn: true } || ui.dialogBoxManager?.GetDialog<DilemmaDialogBox>()?.IsActive() == true
                 || ui.currentScreen is HomeScreen && !Game.instance.tutorialManager.isRingFenceMode);
     }
 
-    /// <summary>The game was closed after the player had answered the question, but before the tutorial step was stored.</summary>
+    /// <summary>The game was closed after the player had answered the tutorial's question, but before his progress was stored.</summary>
     [Fact]
     public void A_tutorial_question_that_was_already_answered_does_not_block_the_next_start()
     {
@@ -100,7 +100,7 @@ public sealed class TutorialTests : IDisposable
         Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRaceStep }, 900), StartedGame.Screen);
     }
 
-    /// <summary>The game was closed after the department had been levelled up, so only the part is still to be built.</summary>
+    /// <summary>The game was closed after the player had levelled up the department. He still has to build the part.</summary>
     [Fact]
     public void After_a_department_was_levelled_up_the_tutorial_still_asks_for_its_first_part()
     {

@@ -52,8 +52,8 @@ public sealed class HudPartTests : InterfaceTest
     }
 
     /// <summary>
-    /// Time that is lost on all tyres doesn't make a pit stop cheaper, because
-    /// a stop's cost is measured against a car that loses this time, too.
+    /// A pit stop costs a car time compared with cars that stay on the track. Time that
+    /// is lost on all tyres is lost by those cars as well, so it doesn't make the stop cheaper.
     /// </summary>
     [Theory]
     [InlineData(0)]
@@ -66,8 +66,8 @@ public sealed class HudPartTests : InterfaceTest
     }
 
     /// <summary>
-    /// Soft tyres last one lap, hard ones the whole race. A pit stop costs 2 seconds and must gain one more, and
-    /// three on top if it changes tyres that are only one lap old.
+    /// Soft tyres last one lap, hard ones the whole race. A pit stop costs 2 seconds. To be recommended, it
+    /// must gain at least 3 seconds, or 6 if it changes tyres that are only one lap old.
     /// </summary>
     [Theory]
     [InlineData(2.5f, Compound.Hard, 2)]
@@ -79,7 +79,10 @@ public sealed class HudPartTests : InterfaceTest
         Assert.Equal((expected, laps), (plan.First, plan.FirstSetLaps));
     }
 
-    /// <summary>The puddles have dried after a third of the lap, but a car that starts on the grid loses time for most of the lap.</summary>
+    /// <summary>
+    /// The puddles dry within a third of the lap. They still cost a car on the grid time for the
+    /// whole first lap, because after a slow start other cars are in its way.
+    /// </summary>
     [Theory]
     [InlineData(true, Compound.Intermediate)]
     [InlineData(false, Compound.Soft)]
@@ -259,7 +262,7 @@ public sealed class HudPartTests : InterfaceTest
         Run.Open(nameof(UIScreenType.SessionHUD));
         var hud = (SessionHUD)Manager.currentScreen!;
         var notices = hud.eventWidgets.OfType<UISessionNoticeWidget>().ToArray();
-        // Waits for the notice about the sponsor's target, which appears first, once the standings haven't changed for a while.
+        // Waits until the notice about the sponsor's target has come and gone. It appears once the standings haven't changed for a while.
         Assert.True(Run.World.RunUntil(() => FindNotice<UISessionTargetWidget>().Node.IsSwitchedOn, 900));
         Assert.True(Run.World.RunUntil(() => !notices.Any(notice => notice.Node.IsSwitchedOn), 900));
         var laps = FindNotice<UISessionRemainingLapsWidget>();

@@ -155,7 +155,7 @@ public sealed class ManagedRaceTests
     public void A_race_is_paused_while_the_connection_is_lost()
     {
         using var run = new RaceRun(seed: 4);
-        // The countdown for choosing tyres is paused, too.
+        // Before the race, the countdown for choosing tyres must stop while the connection is lost.
         run.StartCareerRace(shouldChooseTyres: false);
         CheckPause(() => ((LocalSimSetupState)RaceRun.Game.stateManager.currentState!).GetPercentTime());
         run.ContinueUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.LocalSimRaceState));
@@ -197,8 +197,8 @@ public sealed class ManagedRaceTests
         Assert.False(car.Orders.HasPassedPitEntry, "There is time left to call him in.");
         Assert.True(car.TyreCondition > .1f);
 
-        // The forecast time loss of a pit stop comes true, apart from what other cars do meanwhile. It is compared with
-        // the largest loss to a car that didn't stop, because when most cars stop, those that don't are the slowest.
+        // The pit stop must cost about as much time as forecast. The test measures the time lost to the car that gained most
+        // without a stop of its own. Other cars without a stop may be slow, so that less time was lost to them.
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
         var previousGaps = RaceRun.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
         run.RunUntil(() => car is { PitStopCount: > 0, IsInPitLane: false });
@@ -369,7 +369,7 @@ public sealed class ManagedRaceTests
                     lateCount++;
                     Assert.False(hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
                 }
-                // A car can't be called in after the winner has finished, either.
+                // After the winner has finished, no car can be called in.
                 if (RaceRun.View.Flag == VLTShared.SessionManager.Flag.Chequered) Assert.False(hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
                 if (car is not { IsOutOfRace: false, HasFinished: false, IsInPitLane: false, IsGoingToPit: false, LapProgress: > .3f and < .8f }) continue;
                 var (advice, panel) = (RaceRun.View.PitAdvisor.GetAdvice(car), hud.sessionDriverWidgets[car.TeamCarIndex].pitWidget.tyreWidget);
@@ -486,7 +486,7 @@ public sealed class ManagedRaceTests
         Assert.Equal([20], RaceRun.View.Cars.Where(car => car.IsInEliminationDanger).Select(car => car.Position));
         Assert.Equal(5, RaceRun.View.GetLastSafePlace(6));
         Assert.Null(RaceRun.View.GetLastSafePlace(7));
-        // The leader is already on his last lap, while the other cars finish the one after which only five cars remain.
+        // The leader is already on his last lap. The other cars still have to finish the lap before, after which only five cars remain.
         RaceRun.Session.mLap = 8;
         Assert.Equal(15, RaceRun.View.Cars.Count(car => car.IsInEliminationDanger));
     }

@@ -80,7 +80,7 @@ public sealed class RaceDisplayTests : InterfaceTest
             RaceDisplay.StandaloneRace = new SimulatedRaceView(race);
             driverWidget.OnEnter();
         }
-        // The leader finishes his first lap together with the race, so this needs a race in which the car doesn't lead.
+        // The race counts its laps by the leader, so the test needs a race in which the player's car doesn't lead.
         while (driverWidget.vehicle!.Position == 1);
         Run.World.RunFrames(2);
         Assert.Equal((0, false), (driverWidget.vehicle!.CompletedLaps, driverWidget.ersWidget.modeToggles[(int)EnergyMode.Hybrid].Interactable));

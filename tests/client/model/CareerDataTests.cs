@@ -73,7 +73,7 @@ public class CareerDataTests : TestRun
                 team.GetCar(car).SetStrategy(cards.Strategies[random.Next(cards.Strategies.Count)]);
                 team.GetCar(car).engine = cards.Engines[random.Next(cards.Engines.Count)];
             }
-            // Drivers only get into the stored team with a contract, so they are put there directly.
+            // The backend lets only drivers with a contract into a team, so the test changes the stored team directly.
             _sampleGame.ChangeAccount(call =>
             {
                 for (var car = 0; car < 2; car++) call.Deck.Drivers[car].ItemId = drivers[car].itemId;

@@ -4,15 +4,12 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>
-/// Runs a game and its service in the same process, and kills one of them at some moment. The player must be able to
-/// go on afterwards.
-/// </summary>
+/// <summary>Kills the game or the match server before or during a race. The player must be able to go on afterwards.</summary>
 public sealed class CrashRecoveryTests : IDisposable
 {
     private const float FrameSeconds = 1 / 30f;
 
-    /// <summary>What the player was doing when the game or the service was killed.</summary>
+    /// <summary>What the player was doing when the game or the match server was killed.</summary>
     public enum Activity { Queueing, Loading, ChoosingTyres, Racing }
 
     private readonly string _folder = Directory.CreateTempSubdirectory("undercut-comeback-").FullName;
@@ -128,7 +125,7 @@ public sealed class CrashRecoveryTests : IDisposable
     {
         using var game = Start();
         EnterRace(game, activity);
-        // The server reports nothing more, so after a while the backend takes it for dead.
+        // The match server no longer reports to the backend, so after a while the backend treats it as failed.
         var killedServer = _matchServer!;
         _matchServer = null;
         _clock.Move(TimeSpan.FromSeconds(20));

@@ -99,7 +99,7 @@ public class FriendsRaceTests
                 if (race == 0) ChooseRaceAndChat(game, isHost, ref chosenTexts);
                 if (isHost)
                 {
-                    // From the second race on, there are no computer teams.
+                    // Computer teams only take part in the first race. The host then switches them off.
                     if (race == 1) Press(game, Page<LobbyScreen>().fillWithBots);
                     game.RunUntil(() => Page<LobbyScreen>().raceButton.Interactable);
                     Press(game, Page<LobbyScreen>().raceButton);
@@ -107,7 +107,7 @@ public class FriendsRaceTests
                 else Press(game, Page<LobbyScreen>().readyToggle);
                 if (race == 1)
                 {
-                    // Both players leave the race, and can enter another one at once, although the match server wasn't told.
+                    // Both players leave the race without telling the match server. Even so, they can enter another race at once.
                     game.RunUntil(() => IsInState(EGameState.MultiplayerRaceState) && RaceRun.Session.CanPlayerForfeitRace());
                     if (isHost)
                     {
@@ -180,7 +180,7 @@ public class FriendsRaceTests
     [Fact]
     public void A_player_who_was_ready_when_the_service_restarted_can_leave_the_closed_lobby()
     {
-        // With this seed, the lobby codes of the new server end with different letters from those of the old one.
+        // The last letters of a lobby's code identify its match server. With this seed, the old and the new server have different ones.
         using var run = new RaceRun(seed: 6, isSeasoned: true);
         OpenLobby(run);
         var oldServer = Services.Current.EmbeddedMatchServer!;
@@ -197,8 +197,8 @@ public class FriendsRaceTests
     }
 
     /// <summary>
-    /// The host changes the race while the server can't be reached. When he is back in
-    /// the lobby, the page asks for its state, and the server may still send the old race.
+    /// The host chooses another race while the server can't be reached. When the connection is
+    /// back, the server may still send the old race, which must not replace the host's choice.
     /// </summary>
     [Theory]
     [InlineData(false)]
@@ -281,7 +281,7 @@ public class FriendsRaceTests
         Assert.All(RaceRun.View.Cars.Where(car => car.Team == friend.simTeamData!.teamID), car => Assert.Contains(friend.teamName, car.NameInRace));
     }
 
-    /// <summary>Goes on to the next page after the race, at most every 30 frames.</summary>
+    /// <summary>Presses Continue on the pages after the race, once every 30 frames.</summary>
     private static void ContinueAfterRace()
     {
         if (Engine.Clock.FrameNumber % 30 != 0 || UIManager.instance is not { isChangingScreen: false, currentScreen: not LobbyScreen, navigationBars: { } bars }) return;

@@ -5,7 +5,7 @@ namespace Tests;
 
 public class LifeTests
 {
-    /// <summary>Plays a written list of steps. For random ones, see <c>./play --lives</c>.</summary>
+    /// <summary>Plays a fixed list of steps. <c>./play --lives</c> plays random ones.</summary>
     [Fact]
     public void Both_players_enter_the_tournament_and_meet_in_its_race()
     {

@@ -129,7 +129,7 @@ public class LobbyLinkTests
         run.RunUntil(() => queue.isInQueue);
         Open("ABCDEFGH", own);
         Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), GetNextMessage(run));
-        // An invitation that he accepts meanwhile has to wait, too.
+        // Like a link, an invitation that the player accepts has to wait while he is entered for a race.
         AcceptInvitation();
         Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), GetNextMessage(run));
         Services.Current.Clock.Move(queue.GetTimeToRace());
@@ -154,7 +154,7 @@ public class LobbyLinkTests
         Assert.Equal("ABCDEFGH", Assert.Single(invitations.GetQueue()).GroupUniqueCode);
         invitations.ClearQueue();
 
-        // Members keep their names while a newcomer's is being fetched.
+        // While the game still fetches the name of a new member, the other members keep theirs.
         PlayWithFriends.instance.lobbyManager.groupManager.SyncPlayers(new()
         {
             slots = [.. new[] { MultiplayerClient.instance.data.mPlayfabPlayerID, "newcomer" }.Select(id => new VLTShared.RSPGroupDataSlot { playfabID = id, status = VLTShared.GroupSlotStatus.Player })],
@@ -167,7 +167,7 @@ public class LobbyLinkTests
         statusDialog.Show(new(false), FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby);
         Assert.Equal(Localisation.Localise(Texts.LobbyJoined), statusDialog.title.Text);
 
-        // A request that hasn't been sent yet in one lobby isn't sent in the next.
+        // When the player leaves a lobby, requests that haven't been sent yet are dropped. Otherwise the next lobby would get them.
         var lobbyManager = PlayWithFriends.instance.lobbyManager;
         lobbyManager.actionManager.readyAction.Start(true);
         lobbyManager.StopAll();
@@ -181,7 +181,7 @@ public class LobbyLinkTests
         run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.Frontend), 3000);
         run.RunUntil(() => MultiplayerClient.instance.network.mProcessPackets, 60);
 
-        // While he is in a lobby, the player can't enter a race from home.
+        // While the player is in a lobby, he can't enter a race from the home screen.
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
         var home = run.CurrentScreen<HomeScreen>();
         for (var frame = 0; frame < 90; frame++) run.Frame();
@@ -189,7 +189,7 @@ public class LobbyLinkTests
         UIManager.instance.ChangeScreen(UIScreenType.LobbyScreen);
         run.CurrentScreen<LobbyScreen>();
 
-        // If a player gives up waiting for a lobby that he was disconnected from, the next start doesn't lead him back there.
+        // A player who stops waiting for the connection to his lobby isn't led back into it at the next start.
         Assert.Equal(ownLobbyCode, GetStoredLobby());
         lobbyManager.reconnectManager.Reconnect(lobbyManager);
         UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyReconnectDialogBox>()!.OnBackButton();

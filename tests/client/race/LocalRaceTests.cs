@@ -73,7 +73,9 @@ public class LocalRaceTests
         Assert.Equal(1, starts);
     }
 
-    /// <summary>After a restart on the way to the pits, the match server doesn't tell the game again what the car does in the stop.</summary>
+    /// <summary>
+    /// The game is restarted while a car drives to the pits. The match server doesn't tell the game again which work was ordered.
+    /// </summary>
     [Fact]
     public void A_pit_stop_that_was_ordered_before_a_restart_is_shown_as_a_tyre_change()
     {
@@ -109,7 +111,7 @@ public class LocalRaceTests
         Assert.Equal(Compound.Hard, car.Tyres);
         Assert.InRange(car.TyreCondition, 0.8f, 1);
 
-        // A car that stops only for a repair keeps its tyres, and the results list no other set.
+        // A car that stops only for a repair keeps its tyres, so the results must not list a new set.
         var condition = RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.carCondition;
         condition.ReduceCarCondition(0.3f);
         var wornCondition = condition.carConditionNormalized;
@@ -237,7 +239,7 @@ public class LocalRaceTests
         run.RunUntil(() => RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) == money);
     }
 
-    /// <summary>A result belongs to the career that sent it. Otherwise the other career would take it for an old result and delete it.</summary>
+    /// <summary>Another career must not take the unsent result for an old one of its own, and delete it.</summary>
     [Fact]
     public void An_unsent_race_result_is_kept_while_another_career_is_open_on_the_machine()
     {

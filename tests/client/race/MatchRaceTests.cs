@@ -73,8 +73,8 @@ public class MatchRaceTests
         run.StartCareerRace(GameModes.Exhibition, shouldChooseTyres: false);
         isDisconnected = true;
         run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);
-        // By then the other cars are on the grid. The game has just sent its tyre choice, but
-        // the message got lost, so it receives the grid before it can send the choice again.
+        // Waits until the cars are on the grid. The game's last message with the tyre choice was
+        // lost, so the game receives the grid before it can send the choice again.
         var framesLeft = 120;
         run.RunUntil(() => MultiplayerTime.instance.sync.IsStageComplete(MultiplayerTimeSyncStage.SetupEnd) && framesLeft-- == 0);
         isDisconnected = false;
@@ -92,7 +92,7 @@ public class MatchRaceTests
         run.Press(run.CurrentScreen<RivalScreen>().backButton);
         PressRival();
 
-        // On the grid the race can already be seen: its standings, and the player's other car.
+        // While the cars wait on the grid, the player can already see the standings, and switch to his other car.
         var other = run.CurrentScreen<SessionHUD>().ToggleDriverButton;
         var car = RaceDisplay.Race!.Standings.First(car => car.IsFollowed);
         run.Press(other);
@@ -290,7 +290,7 @@ public class MatchRaceTests
         Assert.Equal((true, false), (connectionDialog.slowObject.Active, connectionDialog.lostObject.Active));
     }
 
-    /// <summary>This happens when a router reconnects, and loses the connection again a moment later.</summary>
+    /// <summary>When a router reconnects, it may lose the connection again a moment later, while the game logs in.</summary>
     [Fact]
     public void A_player_who_loses_his_connection_during_a_new_login_returns_to_his_race()
     {
@@ -343,7 +343,7 @@ public class MatchRaceTests
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
         var server = Services.Current.EmbeddedMatchServer!;
-        // As if the match server had been killed: it sends nothing more, and after a while another one starts at its address.
+        // Simulates a match server that was killed: it sends nothing more, and after a while another one starts at its address.
         Services.Current.EmbeddedMatchServer = null;
         run.RunUntil(() => MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected);
         Services.Current.Clock.Move(TimeSpan.FromSeconds(20));

@@ -2,7 +2,7 @@ using Engine;
 
 namespace Tests;
 
-/// <summary>Checks the first lap of a race with the measurements of <c>./play --bench-motion</c>, which takes whole races.</summary>
+/// <summary>Measures the first lap of a race in the same way as <c>./play --bench-motion</c>, which measures whole races.</summary>
 public class MotionTests
 {
     [Fact]

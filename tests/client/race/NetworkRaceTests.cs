@@ -15,7 +15,7 @@ public class NetworkRaceTests
     private static global::RacingVehicle GetShownCar(int car) => RaceRun.Game.vehicleManager.GetVehicle(car)!;
 
     /// <summary>Runs the simulated race, and lets the game show it from the updates that arrive.</summary>
-    /// <param name="isDelayed">Whether updates that don't arrive in time arrive all at once afterwards; otherwise they are lost.</param>
+    /// <param name="isDelayed">Whether updates sent during an interruption arrive all at once after it; otherwise they are lost.</param>
     private static void RunRace(Func<int, bool> isReceiving, Func<int, bool> shouldContinue, bool isDelayed = false)
     {
         RaceRun.Session.orderReceiver = null;
@@ -61,13 +61,13 @@ public class NetworkRaceTests
             // In such a short race nobody is lapped, so no car may be shown as lapped, not even at the line or in the pits.
             Assert.DoesNotContain(Enumerable.Range(0, 20), car => GetShownCar(car).GetLapsBehindLeader() > 0);
 
-            // This car is in the pits when the race ends, which doesn't count as a stop any more.
+            // One car is sent to the pits on the last lap. The race ends while it is there, so the stop doesn't count.
             var last = SimulatedRace.vehicleManager.GetVehicle(latePittingCar)!;
             if (last.timer.lap == 2 && !last.strategy.IsGoingToPit()) last.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
             realPositions.Add([.. SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
             for (var car = 0; frame > 3 * delayFrames && car < 20; car++)
                 if (car != latePittingCar) deviations.Add(Distance(realPositions[frame - delayFrames][car], GetShownCar(car).position));
-            // A value that changes back at the moment when the game shows the change may be wrong for twice as long.
+            // The game shows changes late. A value that changes twice in a short time may be wrong for twice as long.
             run.CheckShownValues(Invariants.Cars(RaceRun.View, SimulatedRace), 2 * framesUntilComplete);
             return !RaceRun.Session.hasSessionEnded || ++framesAfterEnd < framesUntilComplete;
         });
@@ -243,7 +243,7 @@ public class NetworkRaceTests
         Assert.InRange(deviations.Average(), 0, 200);
     }
 
-    /// <summary>The distance in metres from a position to the path that the car is said to be on.</summary>
+    /// <summary>The distance in metres from a position to the middle of the path on which the game shows this car.</summary>
     private static float GetRoadDistance(SimVector3 position, int car) =>
         GetShownCar(car).pathController.GetCurrentPathData().centerLineSpline.splinePositions.Min(point => Distance(point.position, position));
 

@@ -188,7 +188,7 @@ public class NextRaceTests
         Services.Current.EmbeddedMatchServer = null;
         var delayingBackend = new DelayingBackend(Services.Current.Backend!);
         Services.Current.Backend = delayingBackend;
-        // Meanwhile, the game asks the backend for its match, but only once, because no other request is sent before the answer.
+        // While the backend is slow, the game asks it only once for the player's match. It sends no other request before the reply.
         for (var frame = 0; frame < 900; frame++) run.Frame();
         Assert.Equal((1, 0), (delayingBackend.Waiting, Services.Current.BackendCalls.OrderedRequests.Count));
         Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
@@ -201,8 +201,8 @@ public class NextRaceTests
     }
 
     /// <summary>
-    /// When the career was opened on another machine, the game has to log in
-    /// again. If the race is over, it does so at once, and the result isn't lost.
+    /// When the career is opened on another machine, the game on this machine has to log in
+    /// again. After a race, it does so at once, so that the player soon sees the result.
     /// </summary>
     [Fact]
     public void A_player_who_opens_his_career_on_another_machine_during_a_race_soon_gets_its_result()

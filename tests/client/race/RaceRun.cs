@@ -25,8 +25,8 @@ public sealed class RaceRun : IDisposable
     private FaultyNetwork? _network;
     private Action? _onFrame;
 
-    /// <param name="hasTutorial">Whether to begin with the guided first steps, where a newcomer chooses his car. Otherwise the run begins at home.</param>
-    /// <param name="isSeasoned">Whether the team begins in the second tier, where races other than the championship's are open, too.</param>
+    /// <param name="hasTutorial">Whether to begin with the tutorial, where a new player chooses his car, or on the home screen.</param>
+    /// <param name="isSeasoned">Whether the team begins in the second tier, where not only the championship's races are open.</param>
     public RaceRun(int seed = 5, bool hasTutorial = false, bool isSeasoned = false)
     {
         (_seed, _hasTutorial, _isSeasoned) = (seed, hasTutorial, isSeasoned);
@@ -54,8 +54,8 @@ public sealed class RaceRun : IDisposable
     public void MoveClock(TimeSpan duration) => Services.Current.Clock.Move(duration);
 
     /// <summary>
-    /// The time until the next event for which the condition holds, up to
-    /// noon on its Wednesday, so that the day doesn't end during the test.
+    /// The time until the next event that meets the condition: until noon on
+    /// the Wednesday of its week, so that the day doesn't end during the test.
     /// </summary>
     /// <param name="from">The time at which to begin the search. By default, the running game's time.</param>
     public static TimeSpan GetTimeUntilEvent(Predicate<Career.EventChampionshipData> kind, DateTimeOffset? from = null)
@@ -134,7 +134,7 @@ public sealed class RaceRun : IDisposable
     }
 
     /// <summary>
-    /// Leaves the match like a player who has lost the connection and doesn't wait for it. The match goes on to its end without him.
+    /// Leaves the match like a player who has lost the connection and doesn't want to wait. The match goes on to its end without him.
     /// </summary>
     public void LeaveMatch()
     {

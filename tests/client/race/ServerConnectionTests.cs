@@ -73,8 +73,8 @@ public sealed class ServerConnectionTests : TestRun
     }
 
     /// <summary>
-    /// Without encryption, the game only accepts messages that a match server
-    /// sends before a login, because anybody can send such packets in its name.
+    /// Anybody can send unencrypted packets in a match server's name. So the game accepts
+    /// only those messages without encryption that a server sends before a login.
     /// </summary>
     [Theory]
     [InlineData(MessageType.SERVICE_response_status, true)]

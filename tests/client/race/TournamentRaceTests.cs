@@ -93,7 +93,7 @@ public class TournamentRaceTests
         // shop, even from the calendar page. The Back button leads home from there.
         UIManager.instance.ChangeScreen(UIScreenType.MastersCalendarScreen);
         var calendar = run.CurrentScreen<MastersCalendarScreen>();
-        // The player can switch automatic entry off, except in the last seconds before a race starts, so the clock moves past that.
+        // Automatic entry can't be switched off in the last seconds before a race starts, so the clock first moves past the next start.
         Services.Current.Clock.Move(Game.raceQueueManager.GetTimeToNextStart(GameModes.Tournament));
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
         var automaticEntryToggle = calendar.dayEntries[1].notifyToggle;

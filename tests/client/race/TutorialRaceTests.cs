@@ -42,8 +42,8 @@ public class TutorialRaceTests
 
         Assert.Equal(stages, places.Count);
         places.Add((RaceRun.View.Cars[0].Position, RaceRun.View.Cars[1].Position));
-        // The player's first car gains places in the stages about the standings, the driving style and the pit stop, and his second
-        // car in the next one. The stage about the engine mode isn't checked, because other cars overtake the first car at its end.
+        // The player's first car gains places in the stages about the standings, the driving style and the pit stop, his second car in
+        // the stage after those. The stage about the engine mode isn't checked, because other cars overtake the first car when it ends.
         Assert.All([1, 2, 4], stageIndex => Assert.True(places[stageIndex + 1].First < places[stageIndex].First, string.Join(", ", places)));
         Assert.True(places[6].Second < places[5].Second, string.Join(", ", places));
         Assert.Equal((3, 14), (places[^1].First, RaceRun.View.LeaderLap));
@@ -114,7 +114,7 @@ public class TutorialRaceTests
         run.Frame();
         Assert.InRange(RaceRun.SimulatedRace.vehicleManager.vehicles[0].distanceCovered - progress, 0, 60);
 
-        // Pit stops are taught later, but a car that has started on rain tyres can already be called in.
+        // The tutorial explains pit stops later, but a car that has started on rain tyres can already be called in.
         tutorial.SetNextTutorial(unchecked((int)RadioMessagesManager.tutorialStepId));
         for (var frame = 0; frame < 5; frame++) run.Frame();
         var rainTyreCar = RaceRun.View.PlayersCars().First();
@@ -122,7 +122,8 @@ public class TutorialRaceTests
         Assert.InRange(rainTyreCar.TyreCondition, .5f, 1);
         tutorial.SetNextTutorial(1);
 
-        // When a driver with worn tyres asks for a pit stop, the race waits for the player's answer, too. Nothing may cover the button for it.
+        // When a driver with worn tyres asks for a pit stop, the race is paused until the player answers.
+        // Nothing may cover the button for his answer.
         var waitingFrames = 0;
         run.RunUntil(() =>
         {

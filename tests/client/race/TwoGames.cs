@@ -47,7 +47,7 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
         public void WaitForScreen(string name) => RunUntil(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && ui.currentScreenName == name);
     }
 
-    /// <summary>The first game has the backend and the match server; the second joins it.</summary>
+    /// <summary>Runs the script in both games. The first game has the backend and the match server; the second connects to it.</summary>
     /// <param name="prepare">Runs in the first game, before the script begins.</param>
     public void Play(Action prepare, Action<Player> script)
     {
@@ -63,8 +63,8 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
                 try
                 {
                     using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", HasExperiencedTeam = true, PeerProfile = peerProfile, ClockAhead = _now - new VLTShared.GameClock().GetUtcNow() });
-                    // The clock advances with the frames. With the machine's clock, a slow machine would run too few frames,
-                    // and the backend would take the match server for dead, because that reports every so many frames.
+                    // The clock advances with the frames. If it ran by itself, a slow machine would run too few frames per second.
+                    // The match server would then report to the backend too rarely, and the backend would treat it as failed.
                     Services.Current.Clock.Hold(_now);
                     var player = new Player(this, run);
                     Log.Received += line =>
@@ -82,7 +82,7 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
                     FilmClock.Start();
                     script(player);
                     Interlocked.Decrement(ref _runningGames);
-                    // Keeps running frames until the other game has finished, too, because that may need this one.
+                    // Keeps running frames until the other game has finished, because the other game may need this one.
                     while (_runningGames > 0) player.RunFrame();
                 }
                 catch (Exception error)

@@ -4,7 +4,10 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Rewards and races beside the championship: daily rewards, leaderboards, the season pass, the tournament and the weekly event.</summary>
+/// <summary>
+/// Rewards and races besides the championship: daily rewards, leaderboards,
+/// the season pass, the tournament and the weekly event.
+/// </summary>
 public sealed partial class CareerRun
 {
     private const int TournamentRacesPerDay = 2, EventRacesPerDay = 2;

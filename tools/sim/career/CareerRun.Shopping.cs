@@ -3,12 +3,15 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>What a player who uses the shop buys there, as long as he has tokens.</summary>
+/// <summary>Makes the purchases of a simulated player in the shop.</summary>
 public sealed partial class CareerRun
 {
     private const int MinTokensKept = 10;
 
-    /// <summary>Once a day: collects what the membership pays, buys the deals and materials at half price, and renews the membership.</summary>
+    /// <summary>
+    /// Collects what the membership pays, buys the day's deals and the materials at
+    /// half price, and renews the membership. Call once a day.
+    /// </summary>
     private void VisitShop(PlayerChampionshipData progress)
     {
         TryCall(server => server.VIP_CollectReward());
@@ -25,7 +28,7 @@ public sealed partial class CareerRun
         }
     }
 
-    /// <summary>Buys tokens with spare money. They replace materials that are missing for the next levels of parts.</summary>
+    /// <summary>Buys tokens with spare money. The player later uses tokens in place of materials that he lacks to improve parts.</summary>
     private void BuyTokensWithSpareMoney(int series)
     {
         var pack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))

@@ -57,8 +57,8 @@ public sealed partial class CareerRun
     private const int Timeout = 20;
 
     /// <summary>
-    /// Makes sure that both cars have a driver with a contract. Players who don't
-    /// look after their team do this, too, because the game lets nobody race without.
+    /// Makes sure that both cars have a driver with a contract. Even players who never
+    /// look after their team do this, because otherwise the game doesn't let them race.
     /// </summary>
     private void EnsureDriversUnderContract(int series)
     {
@@ -124,7 +124,7 @@ public sealed partial class CareerRun
         CallGranted(server => server.Team_SubmitTeam(new() { Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = deck.engineIdCache }));
     }
 
-    /// <summary>A car with a banned strategy can't enter a race.</summary>
+    /// <summary>Replaces strategies that are banned at the moment, because a car with a banned strategy can't enter a race.</summary>
     private void ReplaceBannedStrategies()
     {
         var bannedStrategies = _backend.Server.RunAs(_playerId, static call => GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series));
@@ -147,8 +147,8 @@ public sealed partial class CareerRun
     }
 
     /// <summary>
-    /// Hires an engineer if he is clearly better than the present one, or if
-    /// that one's contract can't be renewed: without any, nothing can be built.
+    /// Hires a new engineer if he is clearly better than the present one, or if the present one's
+    /// contract can't be renewed. The team always needs an engineer, because nothing can be built without one.
     /// </summary>
     private void Engineer(HeadquartersData headquarters)
     {
@@ -162,7 +162,10 @@ public sealed partial class CareerRun
             if (TryCall(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slot }))) return;
     }
 
-    /// <summary>Whether the player can spend this much money, and keep the prizes of two wins for parts and drivers.</summary>
+    /// <summary>
+    /// Whether the player can spend this much money and still has as much left as
+    /// two wins pay. He needs that for parts and drivers.
+    /// </summary>
     private bool CanSpend(double price)
     {
         Refresh();
@@ -256,7 +259,8 @@ public sealed partial class CareerRun
             || TryUpgrade(server => server.Engines_UpgradeEngineFuelEfficiency(new() { CardID = best.ItemInstanceId }), state.FuelEfficiencyLevel, data.FECost, 4)) Count("engine");
         else UpgradeTraitsAndModes(best, data, state, materials);
 
-        // Upgrades that don't make the car faster need a multiple of their price in materials, so that enough is left for parts.
+        // An upgrade that doesn't make the car faster is only bought if the player has several times its price in materials,
+        // so that enough materials are left for parts. reserveFactor says how many times.
         bool TryUpgrade(Action<IServerFunctions> function, int level, List<EngineBalanceData.DevItemCost> costs, int reserveFactor) => level < costs.Count
             && CanBuyMissingMaterials([.. costs[level].DI.Select(amount => reserveFactor * amount)], materials)
             && TryCall(function);

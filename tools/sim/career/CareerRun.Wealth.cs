@@ -6,9 +6,9 @@ namespace SimTool;
 public sealed partial class CareerRun
 {
     /// <summary>
-    /// Targets from tier 4 on: the player never has more money than <c>MaxMoneyInWins</c> wins
-    /// bring, and can always afford a useful purchase within <c>MaxRacesToNextPurchase</c> races. If he
-    /// has more than <c>ShoppingMoneyInWins</c> wins bring, he looks after his team after every race.
+    /// Targets for the player's money from tier 4 on. He should never have more than <c>MaxMoneyInWins</c> wins pay,
+    /// and should always be able to afford a useful purchase within <c>MaxRacesToNextPurchase</c> races. If he has
+    /// more than <c>ShoppingMoneyInWins</c> wins pay, he looks for something to buy after every race.
     /// </summary>
     private const int FirstCheckedSeries = 3, MaxMoneyInWins = 15, ShoppingMoneyInWins = 10, MaxRacesToNextPurchase = 10;
 

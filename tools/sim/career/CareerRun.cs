@@ -12,7 +12,6 @@ public sealed partial class CareerRun : IDisposable
 {
     private const string Login = "5EED0000CAFE0000CAFE0000CAFE0000";
 
-    /// <summary>The usual number of races per day.</summary>
     public const int UsualRacesPerDay = 20;
 
     private static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 18, 0, 0, TimeSpan.Zero);
@@ -41,7 +40,6 @@ public sealed partial class CareerRun : IDisposable
 
     public CareerPace Pace { get; } = new();
 
-    /// <param name="racesPerDay">The number of races per day.</param>
     /// <param name="profile">The game folder in which the career is stored, so that it can be played on; null to delete it at the end.</param>
     public CareerRun(ulong seed, PlayerHabits player, TextWriter output, int racesPerDay = UsualRacesPerDay, string? profile = null)
     {
@@ -104,8 +102,8 @@ public sealed partial class CareerRun : IDisposable
     }
 
     /// <summary>
-    /// How far the team's cars and drivers are above the middle of the
-    /// championship's ranges, as text: points of performance, and of rating.
+    /// Describes how much better the team is than the middle of the championship's field:
+    /// its cars in points of performance, and its drivers in points of rating.
     /// </summary>
     private string DescribeLeadOverField(PlayerChampionshipData progress)
     {
@@ -149,7 +147,7 @@ public sealed partial class CareerRun : IDisposable
         if (_balances["MN"] < _content.Championship(progress.Championship)!.RaceEntryFee) BuyMoneyForEntryFee(progress.Series);
         ReplaceBannedStrategies();
         CallGranted(server => server.Championship_PayForRace(new() { GameMode = 1 }));
-        // Chooses races that the player hasn't driven yet first, and then any of them.
+        // Chooses the championship's races in order. Once the player has driven all of them, chooses any race at random.
         var (championship, count) = (_content.Championship(progress.Championship)!, _content.Championship(progress.Championship)!.Races.Count);
         var race = progress.GetDrivenRaceCount(championship) is var next && next < count ? next : _random.Next(count);
         CallGranted(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
@@ -179,8 +177,8 @@ public sealed partial class CareerRun : IDisposable
     }
 
     /// <summary>
-    /// Makes the player's cars faster or slower, depending on how good his decisions at
-    /// the pit wall are. The simulation itself decides for all teams in the same way.
+    /// Makes the player's cars faster or slower, depending on how well he decides during races. The
+    /// simulation can't show this itself, because the computer gives the orders for all teams.
     /// </summary>
     private List<PlayFabTeamStats.JsonEntry> AddPitWallSkill(List<PlayFabTeamStats.JsonEntry> decks)
     {
@@ -212,7 +210,7 @@ public sealed partial class CareerRun : IDisposable
         _data = SendRequest(new GetReadOnlyDataRequest()).Data;
     }
 
-    // The championship data as of the last refresh.
+    // The following properties return the player's data as of the last call of Refresh.
     private PlayerChampionshipData CareerProgress => Read<PlayerChampionshipData>("ChampionshipData");
     private TeamSerialized CurrentTeam => Read<TeamSerialized>("Team");
     private HeadquartersData Factory => Read<HeadquartersData>("Headquarters");

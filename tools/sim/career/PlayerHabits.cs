@@ -20,18 +20,18 @@ public sealed record PlayerHabits(float PitWallSkill, double TeamCareShare, doub
     };
 }
 
-/// <summary>The results of a simulated career, by which the economy is balanced.</summary>
+/// <summary>Measurements of a simulated career. They show whether prices and prizes suit the player's progress.</summary>
 public sealed class CareerPace
 {
     public int RacesUntilFirstPromotion, LowestMoney = int.MaxValue, FewestFreeStaff = int.MaxValue, TimesOutOfMoney, SponsorTargetsMet;
 
     /// <summary>
-    /// The longest series of races, from tier 4 on, during which the team had
-    /// too much money, and during which it could afford no useful purchase soon.
+    /// The largest numbers of races in a row, from tier 4 on, after which the team
+    /// had too much money, or after which it couldn't afford a useful purchase soon.
     /// </summary>
     public int LongestStreakWithTooMuchMoney, LongestStreakWithoutGoal;
 
-    /// <summary>The team's money after each race, in prizes for a win.</summary>
+    /// <summary>The team's money after each race, divided by the prize for a win.</summary>
     public readonly List<double> Wins = [];
 
     /// <summary>The number of races after which each series was reached; 0 if it wasn't.</summary>
@@ -43,6 +43,6 @@ public sealed class CareerPace
     /// <summary>The final place in each tournament, in per cent of the teams on its leaderboard.</summary>
     public readonly List<int> TournamentPlacePercentages = [];
 
-    /// <summary>The points won in each event. An event that is held again has another number.</summary>
+    /// <summary>The points won in each event. The number distinguishes events of the same name, because events are repeated.</summary>
     public readonly Dictionary<(int Number, string Name), int> EventPoints = [];
 }

@@ -6,7 +6,7 @@ namespace SimTool;
 /// <summary>Runs a race of a career in the real simulation, without a window. The computer decides for all teams.</summary>
 public static class SimulatedRace
 {
-    /// <param name="teams">The IDs and statistics of the teams, in their order.</param>
+    /// <param name="teams">The IDs and statistics of all teams.</param>
     /// <param name="grid">The grid places of all cars, two for each team.</param>
     public static PlayfabPlayerResults Run(CareerContent content, ChampionshipData championship, int race,
         List<PlayFabTeamStats.JsonEntry> teams, List<PlayfabQualifyingPlayerResult> grid, int seed)

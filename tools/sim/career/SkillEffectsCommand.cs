@@ -7,7 +7,10 @@ public sealed class SkillEffectsCommand : ISimCommand
 {
     private const int SkillDifference = 30;
 
-    /// <summary>The reliability that cars have halfway through the career. Above 85, part of a change would be cut off at 100.</summary>
+    /// <summary>
+    /// The reliability of all cars before it is changed, as it is halfway through the career.
+    /// With more than 85, a change of 15 points would exceed the maximum of 100.
+    /// </summary>
     private const int AverageReliability = 80;
 
     private const int Qualifying = 5;
@@ -57,11 +60,11 @@ public sealed class SkillEffectsCommand : ISimCommand
         var recorder = new RaceRecorder(race);
         race.RunToEnd(recorder.Update);
         statistics.AddRace(race, recorder, entry.Championship.ID);
-        // Only every fourth race is also used for the comparison below, from each championship in turn.
+        // Makes the following comparison only for every fourth race of each championship.
         if (seed / entries.Length % 4 != 0) return;
 
-        // Runs the race twice, the second time with every skill changed the other way, so that differences between cars and teams
-        // cancel out. Only one team gets better or worse at qualifying, because that shows only against others who stay as they are.
+        // Runs the race twice with changed skills. The second time, each change is reversed, so that other differences between cars
+        // and teams cancel out. Changes qualifying only for one team, because the effect shows only against unchanged teams.
         var random = new Dice("skills", seed);
         var skillChanges = new int[2 * (ComputerTeams.Count + 1), SkillNames.Length];
         var teamWithQualifyingChange = random.Next(ComputerTeams.Count + 1);

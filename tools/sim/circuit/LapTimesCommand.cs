@@ -41,7 +41,8 @@ public sealed partial class LapTimesCommand : ISimCommand
         foreach (var car in race.Race.vehicleManager.vehicles)
             times.AddRange(car.timer.lapData.Skip(1).Select(lap => lap.time));
         times.Sort();
-        // Stops and safety cars make up the slowest third, so the median of the other laps is at one third.
+        // Laps with pit stops or safety cars are the slowest third of all laps. So the
+        // median of the other laps is at one third of the list.
         return times.Count == 0 ? 0 : times[times.Count / 3];
     }
 

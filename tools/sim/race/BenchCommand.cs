@@ -36,7 +36,7 @@ public sealed class BenchCommand : ISimCommand
         for (var seed = 1; seed <= Races; seed++) oneCoreMeasurement += MeasureRace(seed);
         var oneCoreSeconds = ProcessorSeconds - start;
 
-        // Half as many races for each core as for the single one.
+        // Runs half as many races per core as in the measurement with a single core.
         var cores = Environment.ProcessorCount;
         var stopwatch = Stopwatch.StartNew();
         Parallel.For(0, Races * cores / 2, new ParallelOptions { MaxDegreeOfParallelism = cores }, i => MeasureRace(1 + i % Races));

@@ -44,8 +44,8 @@ public sealed class RaceExcitement
     public string[] Strategies { get; }
 
     /// <summary>
-    /// How often the car behind in a close pair pitted a lap before
-    /// the car ahead, and how often it was in front afterwards.
+    /// How often a car close behind another one pitted a lap before it (<c>All</c>), and how often it was ahead afterwards
+    /// (<c>Won</c>). <see cref="LaterStops"/> has the same numbers for cars that pitted a lap after the car ahead.
     /// </summary>
     public (int Won, int All) EarlierStops { get; private set; }
 
@@ -60,7 +60,7 @@ public sealed class RaceExcitement
         var laps = cars.Max(car => car.Crossings.Length);
         for (var lap = 2; lap + 2 <= laps; lap++)
         {
-            // The order at the end of the lap before the first of the two stops.
+            // Sorts the cars by their order one lap earlier, before any of the compared pit stops.
             var order = cars.Where(car => car.Crossings.Length >= lap + 2).OrderBy(car => car.Crossings[lap - 2]).ToArray();
             foreach (var (ahead, behind) in order.Zip(order.Skip(1)))
             {

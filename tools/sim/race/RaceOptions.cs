@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>The options that describe a race, the same for every command that runs races.</summary>
+/// <summary>Reads the command-line options that describe a race. All commands that run races have the same ones.</summary>
 public static class RaceOptions
 {
     public const string Usage = """
@@ -14,7 +14,7 @@ public static class RaceOptions
                                    AttackMode, FanBoost, Energy, SafetyCar or Rain
         """;
 
-    /// <param name="mode">A rule set or a <see cref="RaceMode"/>.</param>
+    /// <param name="mode">The name of the chosen rule set or <see cref="RaceMode"/>.</param>
     public static RaceSetup ReadRace(this Arguments arguments, out string mode)
     {
         var length = arguments.Text("length") is { } text ? ParseLength(text) : (RaceSessionLength?)null;

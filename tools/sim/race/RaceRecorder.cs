@@ -63,7 +63,7 @@ public sealed class RaceRecorder
 
     public int Retirements => _race.Session.standings.Count(car => car.behaviourManager.isRetired);
 
-    /// <summary>Passes after the first lap, in which the field is still sorting itself out.</summary>
+    /// <summary>The number of passes after the first lap. In the first lap, cars change places all the time.</summary>
     public int PassCount => PassesByLap.Skip(1).Sum();
 
     private ReadOnlySpan<RacingVehicle> Cars => _race.Race.vehicleManager.vehicles;
@@ -174,8 +174,8 @@ public sealed class RaceRecorder
     }
 
     /// <summary>
-    /// The flag under which a car was passed. Places are up to a second old, so
-    /// a pass that is noticed right after a change of flag happened before it.
+    /// The flag that counts for a pass. Returns the green flag if the passed car has a serious problem, because passing it is
+    /// always allowed. Does so, too, if the flag has only just changed: places are up to a second old, so the pass was earlier.
     /// </summary>
     private SessionManager.Flag GetFlagOfPass(RacingVehicle passedCar) =>
         _race.Seconds - _flagStartTime < PlaceDelaySeconds || passedCar.performance.IsExperiencingCriticalIssue()
@@ -193,7 +193,10 @@ public sealed class RaceRecorder
     private void AddRaceEvent(string text) =>
         RaceEvents.Add(new(Math.Max(_race.Session.lap, 1), _race.Seconds, text));
 
-    /// <summary>Which of two cars has been ahead since the start or the last pass, and for how many seconds the other one is in front now.</summary>
+    /// <summary>
+    /// Two cars whose order is watched: whether the first one counts as ahead, and for how many seconds the
+    /// real order has been the opposite. After some seconds, this counts as a pass.
+    /// </summary>
     private record struct Pair(bool IsAhead)
     {
         public float Seconds;

@@ -2,7 +2,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Prints a finished race.</summary>
+/// <summary>Prints the grid, the laps, the events and the result of a finished race.</summary>
 public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
 {
     private readonly SessionManager _session = race.Session;
@@ -24,7 +24,7 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
         Console.WriteLine(TerminalColours.FormatAccent("Laps") + TerminalColours.FormatFaint("  leader           ahead by   fastest                 passes   stops"));
         for (var lap = 1; lap <= _session.lapCount; lap++)
         {
-            // The order in which the cars crossed the line at the end of the lap.
+            // Reads the order in which the cars crossed the finish line at the end of the lap.
             if (_session.GetStartFinishGate()?.lapData is not { } gate) break;
             var carsAtLapEnd = gate[lap - 1];
             if (carsAtLapEnd.index == 0) continue;

@@ -158,7 +158,8 @@ public sealed class SeasonCommand : ISimCommand
         Line("stops in the busiest lap", Mean(finishedRaces, result => result.Excitement!.MaxStopsPerLap), "below 14");
         if (Array.FindAll(finishedRaces, result => result.Setup.WeatherCurve < 0) is { Length: > 0 } dry)
         {
-            // Only dry races count: in the rain, each car drives its best lap at another moment, when the track may be wetter or drier.
+            // Compares only dry races, because in the rain each car drives its best lap at
+            // another moment, when the track may be wetter or drier.
             Line("slowest best lap against the fastest, %", Mean(dry, result => result.BestLapSpread), "7 or less");
             // Uses the median, because bad luck occasionally costs one of the two strategies half a minute.
             var (secondStopCosts, setups) = (new double[SecondStopMeasurements], dry.Select(result => result.Setup).Distinct().ToArray());
@@ -241,7 +242,7 @@ public sealed class SeasonCommand : ISimCommand
             Retirements = recorder.Retirements;
             SafetyCarCount = recorder.SafetyCarCount;
             WinnersGridPlace = winner.stats.qualifyingPosition;
-            // The time before "[Sim]" is cut off, so that equal complaints can be counted together.
+            // Cuts off the time before "[Sim]", so that equal messages can be counted together.
             Complaints = [.. race.LoggedProblems.Select(line => line.Contains("[Sim]") ? line[(line.IndexOf("[Sim]", StringComparison.Ordinal) + 6)..] : line)];
         }
 

@@ -4,8 +4,8 @@ using TyreOption = VLTShared.SessionStrategy.TyreOption;
 namespace SimTool;
 
 /// <summary>
-/// Measures how much time a second pit stop costs a car that is alone on the
-/// track, if the best strategies with one and with two stops are compared.
+/// Measures how much time a second pit stop costs, by comparing the best strategy with one
+/// stop and the best one with two. The car is alone on the track.
 /// </summary>
 public static class SecondStopTest
 {
@@ -14,7 +14,10 @@ public static class SecondStopTest
     /// <returns>The cost in seconds; negative if two stops are faster.</returns>
     public static float MeasureSecondStopCost(RaceSetup setup, int seed) => MeasureBestTime(setup, seed, 2) - MeasureBestTime(setup, seed, 1);
 
-    /// <summary>Simulates the tyre strategies that should be fastest by their tyres' lap times, and returns the time of each.</summary>
+    /// <summary>
+    /// Simulates the strategies that should be fastest according to the lap
+    /// times of their tyres, and returns the race time of each.
+    /// </summary>
     public static IEnumerable<(string Plan, float Seconds)> SimulateStrategies(RaceSetup setup, int seed, int stops, int count)
     {
         var race = new HeadlessRace(setup, new TeamGeneratorOptions(), seed);

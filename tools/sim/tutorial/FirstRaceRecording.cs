@@ -4,8 +4,8 @@ using TyreOption = VLTShared.SessionStrategy.TyreOption;
 namespace SimTool;
 
 /// <summary>
-/// Simulates and records the first race of the tutorial, with six cars. This class gives them tyres and orders
-/// with which the planned story is likely to happen. Most simulated races don't follow it, so many are tried.
+/// Simulates and records the first race of the tutorial, in which six cars have to follow a planned story. Tyres and orders
+/// are chosen to fit the story, but most races still go differently, so thousands of them are tried.
 /// </summary>
 public sealed class FirstRaceRecording
 {
@@ -13,24 +13,28 @@ public sealed class FirstRaceRecording
     private const int PlayerCar = 0, TeamMate = 1, Cars = 6;
 
     /// <summary>
-    /// How many seconds of the race pass in one second on screen. The guided
-    /// races that follow have the same pace, all later ones are faster.
+    /// How many seconds of the race pass in one second on screen. The other
+    /// races of the tutorial run at the same speed, and all later races are faster.
     /// </summary>
     public const float RaceSecondsPerScreenSecond = 3.5f;
 
     public const float Step = GameTimer.baseSimulationDeltaTime;
 
-    /// <summary>The recording begins in the middle of a longer race.</summary>
+    /// <summary>
+    /// The game shows the recorded laps as the end of a longer race,
+    /// in which the cars have already driven some laps.
+    /// </summary>
     public const int LapsBeforeRecording = 8, RecordedLaps = 6;
 
     /// <summary>The state of a car in one step of the race.</summary>
     public readonly record struct RecordedCarState(SimVector3 Coordinates, int Path, int Position, int Lap, float Tyres, float Fuel, float FuelDelta, float Condition,
         int Compound, int Engine, int Style);
 
-    /// <param name="Name">Null for an act that follows the last one without asking the player for anything.</param>
+    /// <summary>A section of the planned story. It ends when the race has reached the planned state.</summary>
+    /// <param name="Name">Null if this act continues the previous one, without a new task for the player.</param>
     public sealed record Act(string? Name, int FollowedCar, float MinSeconds, float MaxSeconds, Action<FirstRaceRecording> GiveOrders, Func<FirstRaceRecording, bool> IsDone);
 
-    /// <summary>A recorded act. Each of its frames has the state of all cars.</summary>
+    /// <summary>An act of the story as it was recorded. Each frame has the state of all cars.</summary>
     public sealed record RecordedAct(Act Act, List<RecordedCarState[]> Frames, List<float> Progress)
     {
         public float Seconds => Frames.Count * Step / RaceSecondsPerScreenSecond;
@@ -52,7 +56,7 @@ public sealed class FirstRaceRecording
     /// </summary>
     public float SecondsInWrongPlace => RecordedActs.Sum(take => take.Frames.Count(cars => cars[PlayerCar].Position == 1 || take.Act.Name is "Second car" or "Flag" && cars[PlayerCar].Position != 3)) * Step / RaceSecondsPerScreenSecond;
 
-    /// <summary>The act in which the race stopped following the story; null if it followed it to the end.</summary>
+    /// <summary>The act of the planned story in which the race went differently; null if the race followed the whole story.</summary>
     public string? Fault { get; private set; }
 
     public FirstRaceRecording(int seed)
@@ -175,8 +179,8 @@ public sealed class FirstRaceRecording
     private float Tyres(int id) => Car(id).setup.tyreSet.GetCondition();
 
     /// <summary>
-    /// Wears down the tyres of the player's first car, by a share for each second
-    /// on screen. They wear fast, because a whole stint has to fit into a minute.
+    /// Wears down the tyres of the player's first car, by a share for each second on screen. They wear
+    /// much faster than usual, because a whole stint has to fit into one minute.
     /// </summary>
     private void WearTyres(float wearPerSecond) => Tyres(PlayerCar, _tyreCondition -= wearPerSecond * Step / RaceSecondsPerScreenSecond);
     private float _tyreCondition;
@@ -192,7 +196,7 @@ public sealed class FirstRaceRecording
     /// <summary>Keeps the first three cars in their places.</summary>
     private void KeepPodium() => SetOtherCarsTyres(id => GetPlace(id) > GetPlace(PlayerCar) ? .3f : GetLead(id, PlayerCar) > 1.5f ? .3f : 1);
 
-    /// <summary>Keeps the field close together around one car, by giving the others better or worse tyres.</summary>
+    /// <summary>Keeps the other cars close to one car, by giving them better or worse tyres.</summary>
     private void KeepFieldTogether(int middleCar, float gap)
     {
         for (var id = 0; id < Cars; id++)
@@ -203,7 +207,7 @@ public sealed class FirstRaceRecording
         }
     }
 
-    /// <summary>Makes a car chase the next one ahead, which will get worn tyres.</summary>
+    /// <summary>Lets a car chase the next car ahead, which gets worn tyres so that it can be overtaken.</summary>
     private void StartChase(int chasingCar)
     {
         (_chasingCar, _targetPlace) = (chasingCar, GetPlace(chasingCar) - 1);

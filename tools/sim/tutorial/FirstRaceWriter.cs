@@ -8,6 +8,10 @@ namespace SimTool;
 /// <summary>Converts the recorded first race of the tutorial into paths along which the game moves its cars.</summary>
 public static class FirstRaceWriter
 {
+    /// <summary>
+    /// How many steps of the simulation lie between two points of a car's
+    /// path, and between two marks or two standings along the path.
+    /// </summary>
     private const int StepsPerPoint = 6, MaxStepsPerMark = 150, MinStepsPerStandings = 24;
 
     /// <summary>
@@ -18,7 +22,10 @@ public static class FirstRaceWriter
 
     private static readonly JsonSerializerOptions Options = new(Json.Options) { DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull };
 
-    /// <summary>Writes each stage on one line, so that a reader of the file sees where a stage ends. Nobody edits them by hand.</summary>
+    /// <summary>
+    /// Writes each stage of the race on a line of its own, so that
+    /// people who read the file can tell the stages apart.
+    /// </summary>
     public static void Save(ScriptedRace race, string path)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
@@ -59,8 +66,9 @@ public static class FirstRaceWriter
     // ---- Speed ----
 
     /// <summary>
-    /// Sets the speed at each point. Between two points it changes evenly with the distance, which isn't
-    /// quite how cars brake, so a car that comes late to a point drives a little faster from there.
+    /// Sets the car's speed at each point of its path. Between two points, the game changes the speed evenly, which
+    /// differs a little from the recording. To make up for this, a car that reaches a point late drives slightly faster
+    /// from there, and a car that reaches it early drives slightly slower.
     /// </summary>
     private static void SetSpeeds(FirstRaceRecording.RecordedAct act, int car, List<int> keptFrames, List<SimVector3> places, ScriptedCarPath carPath)
     {
@@ -125,7 +133,7 @@ public static class FirstRaceWriter
             {
                 var mark = At(carPath, i);
                 (mark.Fuel, mark.FuelDelta) = (MathF.Round(now.Fuel, 2), MathF.Round(now.FuelDelta, 2));
-                // The tyres are new before the car leaves its box.
+                // At a pit stop, the mark gets the condition of the new tyres, because the car leaves its pit box with them.
                 (mark.Tyres, mark.Condition) = (MathF.Round((hasNewTyres ? act.Frames[keptFrames[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
                 if (hasNewTyres && i > 0) At(carPath, i - 1).Tyres = MathF.Round(previousState.Tyres * 100, 1);
                 lastMarkedFrame = keptFrames[i];

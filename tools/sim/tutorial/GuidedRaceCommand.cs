@@ -9,8 +9,8 @@ public sealed class GuidedRaceCommand : ISimCommand
     private const string PlayerTeamId = "own";
 
     /// <summary>
-    /// The tyre conditions, from 0 to 1, at which a kind of player calls
-    /// in his first and his second car; negative if he never does.
+    /// How a kind of player uses pit stops: he calls in his first and his second car when their tyres
+    /// have worn down to these conditions, from 0 to 1. If a condition is negative, he never calls in that car.
     /// </summary>
     private sealed record PitHabit(string Name, float First, float Second, TyreOption Start = TyreOption.First);
 
@@ -86,7 +86,10 @@ public sealed class GuidedRaceCommand : ISimCommand
         PlayfabQualifyingPlayerResult Car(string id, int car) => grid.Find(entry => entry.playfabID == id && entry.carID == car)!;
     }
 
-    /// <summary>The tyres that the panel for a stop recommends: the softest set that reaches the flag, or else the one that lasts longest.</summary>
+    /// <summary>
+    /// The tyres that the game recommends at a pit stop: the softer ones if
+    /// they last until the end of the race, or else the harder ones.
+    /// </summary>
     private static TyreOption GetRecommendedTyres(RacingVehicle car)
     {
         var left = (car.race.sessionManager.lapCount - car.timer.lap) * car.race.circuitScene.GetTrackPath().data.length;

@@ -112,7 +112,7 @@ public sealed class UINavigationBars : UIElement
 
     private UITopBar? Active => GetTopBar(mActiveTopBar);
 
-    // ---- Passed on to the bar that is shown ----
+    // ---- Settings and presses for the top bar on screen ----
 
     public void SetContinueActive(bool on) => Active?.SetContinueActive(on);
     public void SetContinueInteractable(bool on) => Active?.SetContinueInteractable(on);
@@ -205,7 +205,7 @@ public sealed class UINavigationParticleEffects : UIElement
 
     private void Emit(ParticleData data, Node start, Node? target)
     {
-        // Icons that are still flying count as arrived. Otherwise the wallet would wait for them for ever.
+        // Removes icons that are still flying, which then count as arrived. Otherwise the wallet would wait for them for ever.
         data.particleSystem.Node.SetActive(false);
         var scale = Node.GetAbove<Canvas>()?.Scale ?? 1;
         mOffset = (start.Rect.Middle - data.particleSystem.Node.Rect.ScreenPosition) / scale;

@@ -328,7 +328,7 @@ public class UITopBar : UIBarBase
     public UINavBarFinanceWidget? GetFinanceWidget(CurrencyType currency) =>
         (uint)currency < (uint)financeWidgets.Length ? financeWidgets[(int)currency] : null;
 
-    // ---- Banners ----
+    // ---- Error message and race countdown ----
 
     public void ShowProgressError(string? message)
     {

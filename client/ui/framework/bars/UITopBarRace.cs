@@ -67,7 +67,7 @@ public sealed class UITopBarPreRace : UITopBar
         totalTraitName.SetLocalisedText(race.TraitNameKey ?? "");
     }
 
-    /// <summary>Hides texts that would overlap the weather forecast, if a long one leaves too little room.</summary>
+    /// <summary>Hides texts that would overlap the weather forecast.</summary>
     protected override void OnLateFrame()
     {
         Span<Vector2> corners = stackalloc Vector2[4];

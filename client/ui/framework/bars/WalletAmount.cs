@@ -28,11 +28,11 @@ public sealed class WalletAmount(Func<int> getBalance)
         return Count(-price, Particle.Count);
     }
 
-    /// <summary>Counts up a gain. The backend has already added it to the balance, so the wallet may have shown it before.</summary>
+    /// <summary>Counts up a gain. The balance already includes it, so the wallet first goes back to the amount before the gain.</summary>
     /// <param name="to">The node to which the icons fly; null for their currency's box in the wallet.</param>
     public WalletChange CountGain(int amount, Particle icon, Node from, Node? to = null)
     {
-        // Icons of an earlier gain that are still flying disappear, and count as arrived.
+        // If icons of an earlier gain are still flying, this removes them, and they count as arrived.
         UIManager.instance.navigationBars.particleEffects.EmitParticles(icon, from, to);
         mFinalAmount = Math.Min(mFinalAmount + amount, getBalance());
         return Count(amount, icon);
@@ -51,7 +51,9 @@ public sealed class WalletAmount(Func<int> getBalance)
             foreach (var count in walletAmount.mChanges) count.OnIconArrived(tag);
     }
 
-    /// <param name="isSettled">Whether no request is open, and nothing waits to be collected. The amounts then follow the real balances.</param>
+    /// <param name="isSettled">
+    /// Whether no request to the backend is open, and no reward waits to be collected. The wallet then shows the real balances.
+    /// </param>
     public static void UpdateAll(bool isSettled)
     {
         var wasCounting = IsAnyCounting;
@@ -72,7 +74,7 @@ public sealed class WalletAmount(Func<int> getBalance)
     }
 
     /// <param name="includesGains">
-    /// Whether the amount may rise. If false, only a lower balance is shown, because gains are counted up later.
+    /// Whether to show a balance that has risen. If false, only a lower balance is shown, because gains are counted up later.
     /// </param>
     public void UpdateToBalance(bool includesGains = true) => mFinalAmount = includesGains ? getBalance() : Math.Min(mFinalAmount, getBalance());
 

@@ -1,4 +1,4 @@
-/// <summary>Gives a picture a glow of its own.</summary>
+/// <summary>Makes a picture glow.</summary>
 public class ApplyGlow : Component
 {
     public Graphic? image;

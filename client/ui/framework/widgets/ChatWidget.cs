@@ -11,8 +11,8 @@ public class ChatWidget : UIElement
     private float[] mTimers = [];
 
     /// <summary>
-    /// How far below the button's upper edge, and how far to the right of the button,
-    /// smileys are listed one below the other. Null to show them in a row beside the button.
+    /// The position of the list of received smileys: its distance below the button's upper edge and
+    /// to the right of the button. If null, the smileys are in a row beside the button instead.
     /// </summary>
     public (float Top, float Right)? ListOffset
     {
@@ -63,7 +63,7 @@ public class ChatWidget : UIElement
         Chat.OnChatDataUpdated -= OnChatDataUpdate;
     }
 
-    /// <summary>Lets some of the computer teams send a smiley, once each.</summary>
+    /// <summary>Chooses computer teams at random, and when each of them sends its only smiley.</summary>
     private void SetupBotEmotes()
     {
         if (mSetupBotEmotes) return;
@@ -185,7 +185,7 @@ public class PlayerChatEntry : UIElement
         ui.Put("Smiley", out mSmiley).At(6, 4, 28, 28);
         ui.Text(out playerNameLabel, "", TextStyles.NameSmall).Fill(42, 0, 8).ShrinkToFit(12);
 
-        // Plain text, because other players choose these names.
+        // Ignores markup in the names, because other players choose them.
         playerNameLabel.IsPlainText = true;
         animator = ui.Node.Add<Animator>();
         animator.Add("Pop", SmileyAnimation);
@@ -198,7 +198,7 @@ public class PlayerChatEntry : UIElement
 
     public bool IsAvailable() => !Node.IsSwitchedOn || animator.Time >= 1;
 
-    /// <summary>Hides a smiley that has faded away, because it would still take up the place of another.</summary>
+    /// <summary>Hides a smiley that has faded away, so that another one can take its place.</summary>
     protected override void OnFrame()
     {
         if (IsAvailable()) SetActive(false);
@@ -217,7 +217,7 @@ public class PlayerChatEntry : UIElement
     }
 }
 
-/// <summary>The faces of all smileys.</summary>
+/// <summary>Draws a smiley of the chat.</summary>
 public sealed class SmileyGraphic : Graphic
 {
     private static readonly string[] MouthPaths =

@@ -74,7 +74,7 @@ public class UICharacterPortraitBody : UIElement
     private StaffColours mColours = new(SKColors.White, SKColors.White, SKColors.White);
     private PortraitData mHelperPortraitData = new();
 
-    /// <summary>Returns the colours of the player's team. Null keeps the previous colours.</summary>
+    /// <summary>Returns the colours of the player's team. If it returns null, portraits keep their previous colours.</summary>
     public static Func<StaffColours?> PlayersColours { get => Services.Source(field); set => Services.ReplaceSource(value); } = () => Of(global::TeamColours.instance.yourTeam);
     public static Func<int, StaffColours?> TeamColours { get => Services.Source(field); set => Services.ReplaceSource(value); } = team =>
         (uint)team < (uint)global::TeamColours.instance.teamColours.Count ? Of(global::TeamColours.instance.teamColours[team]) : null;
@@ -162,7 +162,7 @@ public static class PortraitCode
         BodyDetail = person.GetFeature(PortraitData.PortraitCodeIndex.BodyDetail),
     };
 
-    /// <summary>Converts a portrait to its stored form. For samples and editors.</summary>
+    /// <summary>Converts a portrait to its stored form.</summary>
     public static byte[] Write(in PortraitLook look, int team = 0) =>
     [
         (byte)(look.Female ? 1 : 0), (byte)(look.Head == 4 ? 46 + look.SkinTone : 3 * (look.Head - 1) + look.SkinTone),

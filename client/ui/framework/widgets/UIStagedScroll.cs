@@ -78,7 +78,7 @@ public class UIStagedScrollHorizontal : UIStagedScroll
     public float GetTargetXPosition(Node target) => GetTargetPosition(target);
 }
 
-/// <summary>Snaps to the stage that was dragged into view, and reports the index of that stage.</summary>
+/// <summary>Snaps to the element that the player has dragged into view, and reports the index of that element.</summary>
 public class UISnappingStagedScroll : UIStagedScroll
 {
     public delegate void OnSetTargetEvent(int index);

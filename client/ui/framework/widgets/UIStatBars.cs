@@ -94,7 +94,7 @@ public class UIFrontendStatBar : UIElement
         }
         else mStatBarLerp.SetValue(target, AnimatedFloat.Animation.DontAnimate);
         mLastValue = int.MinValue;
-        // The number gets the room that its final value needs, so that nothing beside it moves while it grows.
+        // Makes the label wide enough for the final value, so that nothing beside the number moves while it counts up.
         UpdateFill(target);
         new PlacedElement(statValue.Node).MinSize(statValue.PreferredWidth);
         UpdateFill(mStatBarLerp.value);
@@ -114,7 +114,7 @@ public class UIFrontendStatBar : UIElement
     /// <summary>Gives the number and the bar the same colour.</summary>
     protected void Colour(SKColor colour) => (statValue.Color, slider.Color) = (colour, colour);
 
-    /// <summary>Shows a change of the value, beside the number and on the bar.</summary>
+    /// <summary>Shows by how much the value changes, beside the number and on the bar.</summary>
     public void ShowChange(int change, string unit = "")
     {
         changeLabel.ShowGain(change, unit);
@@ -239,7 +239,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         SetArrows(mChangeSum);
         statTitle.SetLocalisedText(mName);
         if (!isPointedAt) return;
-        // The arrow may have appeared just now, and takes up some of the room.
+        // Updates the title's width first, because an arrow may have just appeared beside it.
         statTitle.Node.Rect.UpdateLayout();
         statTitle.Text += $": {mChanges}";
         // If there is no room for both, the name is left out, because the icon shows which skill it is.
@@ -292,7 +292,7 @@ public sealed class UIEngineerStatBar : UICarStatBar
 
     private static int GetValue(Career.Engineer engineer, int skill) => skill switch { 0 => engineer.performance, 1 => engineer.reliability, _ => engineer.pitstop };
 
-    /// <summary>Shows how long a tyre change of a car takes with the lead engineer, including the effect of its traits.</summary>
+    /// <summary>Shows how long a tyre change takes with the lead engineer, including the effects of the car's traits.</summary>
     public void SetupPitTime(int car)
     {
         bool isImproved = false, isWorsened = false;

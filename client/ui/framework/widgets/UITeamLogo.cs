@@ -34,8 +34,8 @@ public class UITeamLogo : UIElement
     }
 
     /// <summary>
-    /// Shows a computer team by its badge, or in races with friends by the picture
-    /// that all computer teams have there. A team's own picture is only on its card.
+    /// Shows the profile picture or the badge of a team. Computer teams have a profile
+    /// picture only in races with friends, where it is the same for all of them.
     /// </summary>
     public void Setup(Team team)
     {

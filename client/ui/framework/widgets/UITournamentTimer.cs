@@ -11,7 +11,7 @@ public class UITournamentTimer : UIElement
     public Label tournamentNotifyText;
     private NotifyState mShownState = (NotifyState)(-1);
 
-    /// <summary>Whether the team enters the next race by itself, and the time left.</summary>
+    /// <summary>Whether the player has set a reminder for the tournament's next race, and the time until that race.</summary>
     private static (NotifyState State, TimeSpan Left) Queue => !Game.IsActive() || Game.instance.raceQueueManager is not { } queue ? default
         : ((NotifyState)queue.notifyState, queue.GetMastersTournamentCountdownSeconds());
 
@@ -25,7 +25,7 @@ public class UITournamentTimer : UIElement
             row.Row(wait => wait.Text(out tournamentNotifyText, "", TextStyles.LiveMedium)).As(out tournamentNotifyNotReadyObject);
             row.Button(out tournamentNotifyReadyButton, Texts.Tournament).Height(40);
         }).Pad(12, 0, 12, 0).Height(40).On(Surface.Well).Hidden().As(out tournamentNotifyObject);
-        // This button appears if the team can't enter the race as it is. It leads to the page that explains why.
+        // This button appears if the race is due but the team can't enter it. It opens the page that says why.
         tournamentNotifyReadyButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen));
     }
 

@@ -8,7 +8,7 @@ public class UICommentaryFeedWidget : UIElement
     /// <summary>How many seconds a comment stays on screen at least before another one replaces it, so that it can be read.</summary>
     private const float MinShownSeconds = .7f;
 
-    /// <summary>The containers for comments that have a look of their own.</summary>
+    /// <summary>One container for each kind of comment that is marked by a colour.</summary>
     public DataContainer[] dataContainer = [];
     public Label genericTextLabel;
     public Node genericContainer;
@@ -70,7 +70,7 @@ public class UICommentaryFeedWidget : UIElement
         if (RaceDisplay.StandaloneRace == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
     }
 
-    /// <summary>Shows a comment. If another one has only just appeared, the new one waits until that one could be read.</summary>
+    /// <summary>Shows a comment. If the previous one has only just appeared, the new one waits, so that the player can read both.</summary>
     public void OnNewCommentaryEntry(string text, CommentaryManager.Source source)
     {
         if (Node.IsSwitchedOn && mDisplayTimer > displayDuration - MinShownSeconds)
@@ -96,7 +96,7 @@ public class UICommentaryFeedWidget : UIElement
     }
 
     /// <summary>
-    /// Shows a comment in its line, and wraps it if it is long. Otherwise it would reach under race control's messages.
+    /// Shows a comment. Wraps a long one, because otherwise its end would be hidden behind the messages from race control.
     /// </summary>
     private void ShowLine(Node container, Label label, string text)
     {
@@ -124,8 +124,8 @@ public class UICommentaryFeedWidget : UIElement
     };
 
     /// <summary>
-    /// Fades the comment out when its time is over. If it were just hidden, there would be a gap of one frame, because the next
-    /// comment about the same car often comes at that moment.
+    /// Fades the comment out when its time is over. If it disappeared at once, the widget would flicker whenever the next comment
+    /// comes one frame later, which is common for comments about the same car.
     /// </summary>
     public void OnUpdate()
     {

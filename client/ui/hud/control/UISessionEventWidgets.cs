@@ -145,8 +145,8 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     public enum TargetState { None, OnTarget, OffTarget }
 
     /// <summary>
-    /// How many seconds a change has to last before it is shown. When cars fight for the sponsor's place, it can change at every
-    /// other corner.
+    /// How many seconds the player's cars have to hold or miss the sponsor's target before a notice says so. Otherwise a fight for
+    /// one place would cause a new notice every few corners.
     /// </summary>
     private const float MinStateSeconds = 6;
 
@@ -191,7 +191,10 @@ public class UISessionTargetWidget : UISessionNoticeWidget
 /// <summary>Shows the team that is certain to win on points.</summary>
 public class UISessionWinnerWidget : UISessionEventWidget
 {
-    /// <summary>How many seconds a team has to be certain to win before it is shown, because places are updated later than the flag.</summary>
+    /// <summary>
+    /// How many seconds a team has to remain the certain winner before it is shown. The first result after the chequered flag can be
+    /// wrong, because the places are updated a moment later.
+    /// </summary>
     private const float MinLeadSeconds = 1.5f;
 
     public UIPlayerProfileCard profileWidget;

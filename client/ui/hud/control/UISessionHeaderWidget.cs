@@ -1,4 +1,4 @@
-/// <summary>Shows the lap, or the time left in sessions that end by time; how much of the session is over; and the weather.</summary>
+/// <summary>Shows the lap (or the time, if the session ends by time), how much of the session is over, and the weather.</summary>
 public class UISessionHeaderWidget : UIElement
 {
     public Label lapLabel;
@@ -78,7 +78,7 @@ public class UISessionGridLights : UIElement
 
     public void OnStart() => SetActive(false);
 
-    /// <param name="from">0 at the first lamp, 1 at the start.</param>
+    /// <param name="from">Where to begin: 0 before the first lamp goes on, 1 at the start of the race.</param>
     public void PlayAnimation(float from = 0)
     {
         (_passedSeconds, _litLamps) = (from * duration, -1);

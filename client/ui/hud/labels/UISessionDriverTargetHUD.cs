@@ -27,7 +27,7 @@ public class UISessionDriverTargetHUD : UIElement
 
     public IReadOnlyList<UISessionInfoAvoidance> sessionInfoAvoidances => mSessionInfoAvoidances;
 
-    /// <summary>Everything that covers the cars. Labels under it aren't shown.</summary>
+    /// <summary>All widgets that can cover the cars. Name labels that would be under a visible one are hidden.</summary>
     public Node[] CoveringNodes { get; set; } = [];
 
     protected override void Layout(Ui ui)
@@ -57,8 +57,8 @@ public class UISessionDriverTargetHUD : UIElement
         {
             playerDriversInfo[i].Show(car);
 
-            // Update the icon in any case: a car that is out of the race has no name label any more, but an icon for what has
-            // happened to it.
+            // Update the icon even if the car has no name label: a car that is out of the race still has an icon that shows what
+            // has happened.
             vehicleEventsList[i++].ShouldEnableForVehicle(car);
         }
     }

@@ -34,8 +34,8 @@ public class UIDriverPanelManager : Component
     private static bool HasFinished(int carIndex) => RaceDisplay.Race?.PlayersCars().ElementAtOrDefault(carIndex)?.HasFinished != false;
 
     /// <summary>
-    /// Opens a panel. A driver's question is only shown if nothing else is open.
-    /// The progress of a pit stop is shown beside a choice for the other car.
+    /// Opens a panel in place of the one that is open. A driver's question only appears if no panel is open.
+    /// The progress of a pit stop can be on screen together with a panel for the other car.
     /// </summary>
     public void ShowPanel(PanelType type, int carIndex)
     {
@@ -79,7 +79,7 @@ public class UIDriverPanelManager : Component
     }
 }
 
-/// <summary>Belongs on every pop-up over a car's console. Shows and hides the pop-up, and makes the camera follow its car.</summary>
+/// <summary>A component for every pop-up above a car's console. Shows and hides the pop-up, and makes the camera follow the car.</summary>
 public class UIDriverPanel : Component
 {
     public bool focusCamera = true;
@@ -110,7 +110,7 @@ public class UIDriverPanel : Component
         SetActive(false);
         UIGame.Current.PlaySound("screenTransition");
         HUD?.SetStandingsAndWeatherVisible(true);
-        // Reset the camera that follows the car even if another one is on by now:
+        // Reset the camera that follows the car, even if the player has switched to another camera:
         // otherwise the car would be off-centre later, and zooming wouldn't work.
         if (focusCamera && App.IsActive() && App.instance.sessionCameraManager?.cameraController is { } camera)
             ((CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock)).SetLookBias(CarLockCameraBehaviour.LookBias.None);

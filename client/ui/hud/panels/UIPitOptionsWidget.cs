@@ -1,4 +1,4 @@
-/// <summary>One kind of work that the crew can do at a pit stop.</summary>
+/// <summary>Lets the player choose one kind of work for a pit stop, such as a repair.</summary>
 public abstract class UIPitOption : UIElement
 {
     /// <summary>Called when the player has changed something about the next stop.</summary>
@@ -9,8 +9,8 @@ public abstract class UIPitOption : UIElement
 public class UIPitOptionsWidget : UIElement
 {
     /// <summary>
-    /// From which moment the player is told to decide now, measured back from the last possible call to the pits, as a share of a
-    /// lap.
+    /// When the car is this close to the last point at which it can still be called to the pits, the player is told to decide now.
+    /// A share of a lap.
     /// </summary>
     private const float LastMomentShare = .04f;
 
@@ -147,12 +147,12 @@ public class UIPitOptionsWidget : UIElement
         var (advice, hasWork) = (race.PitAdvisor.GetAdvice(car), confirmPitButton.Interactable);
         if (!hasWork && advice.ShouldWait) return advice.GetWaitText();
         var forecast = PitForecast.Of(race, car, hasWork ? orders.EstimatePitTime(tyreWidget.chosenCompound != null, carCondition.repairToggle.On) : null);
-        // Just before the pit entry, tell the player to decide now, because if he misses it, he loses a whole
-        // lap on worn tyres. Don't do so on the last lap with a stop, because the text speaks of the next lap.
+        // Just before the pit entry, tell the player to decide now or on the next lap, because a late decision costs
+        // a whole lap on worn tyres. Don't say so on the last lap on which a stop is possible.
         var isLastMoment = new NextStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.PitCallDeadline - LastMomentShare;
         var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap) : isLastMoment ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.ToRadioText();
 
-        // Add the lap from which the recommended tyres are right, because the player can't see yet that the track will need them.
+        // Add the lap from which the recommended tyres will be the right ones, because the player can't see that on the track yet.
         return !advice.ShouldWait && forecast.Queue < 1 && PitAdvice.GetTreadChangeText(race, advice.Tyres) is { } change ? $"{text} {change}" : text;
     }
 

@@ -72,7 +72,7 @@ public class UIPitPanelInfoWidget : UIElement
         StartPitStop([steps.Tyres, steps.Fuel, steps.Repair], orders.PitTime, (int)(orders.OrderedTyres ?? car.Tyres));
     }
 
-    /// <summary>Shows the scripted pit stop of the tutorial. It always changes tyres, and repairs the car if asked to.</summary>
+    /// <summary>Shows the scripted pit stop of the tutorial. The crew always changes the tyres, and can also repair the car.</summary>
     public void QueueTutorialPitstop(float tyreTime, int compound, bool isRepairing, float repairTime, float startCondition, float endCondition)
     {
         (mStartingCondition, mEndCondition) = (startCondition, endCondition);
@@ -82,7 +82,8 @@ public class UIPitPanelInfoWidget : UIElement
     private void StartPitStop(float[] stepTimes, float total, int compound)
     {
         (isPitting, mCurrentPitTimer, mCurrentPitStep, mSecondsUntilClose) = (true, 0, UIPitStep.Count, SecondsOpenAfterStop);
-        // The stop doesn't take exactly as long as its steps together, so divide its time in the proportions of the steps.
+        // Give each step a proportional share of the progress bar, because the whole stop takes a little more or less time than the
+        // sum of its steps.
         var totalStepTime = stepTimes.Sum();
         mCurrentPitDuration = Math.Max(total, .1f);
         var stepStart = 0f;

@@ -1,4 +1,4 @@
-/// <summary>Lets the player choose whether the car is repaired at the pit stop, and shows its condition after that.</summary>
+/// <summary>Lets the player choose whether the car is repaired at the pit stop, and shows the condition that it would have then.</summary>
 public class UICarConditionWidget : UIPitOption
 {
     private const float WarningCondition = .2f;
@@ -58,8 +58,8 @@ public class UICarConditionWidget : UIPitOption
 }
 
 /// <summary>
-/// Lets the player choose for how many laps the car is refuelled, or says
-/// that refuelling isn't allowed. Its buttons repeat while they are held.
+/// Lets the player choose for how many laps the car is refuelled, or says that refuelling isn't
+/// allowed. While the player holds a button down, the number of laps goes on changing.
 /// </summary>
 public class UIFuelWidget : UIPitOption
 {

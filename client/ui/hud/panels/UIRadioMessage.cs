@@ -36,7 +36,7 @@ public class UIRadioMessage : UIElement
     /// </summary>
     private bool mExpiresAtPitEntry;
 
-    /// <summary>Whether the car was already out when the message came. Earlier messages disappear when the car drops out.</summary>
+    /// <summary>Whether the car was already out of the race when the message came. Other messages disappear when the car drops out.</summary>
     private bool mWasAlreadyOut;
     private int carID;
     private ICarView? mRacingVehicle;
@@ -80,8 +80,8 @@ public class UIRadioMessage : UIElement
 
     private UIDriverPanel Panel => mPanels.radioMessagePanel[carID];
 
-    /// <summary>Shows a message. If there is one already, only its text is replaced, and it doesn't stay any longer.</summary>
-    /// <param name="subject">The text key of a word for what the message is about.</param>
+    /// <summary>Shows a message. If the previous one is still on screen, replaces its text, but doesn't extend its time.</summary>
+    /// <param name="subject">The text key of the message's subject, such as "Fuel".</param>
     /// <param name="isCallToPits">
     /// Whether this is a call to the pits, which is highlighted, so that the player doesn't miss it among the other
     /// messages.
@@ -132,7 +132,7 @@ public class UIRadioMessage : UIElement
         SetMode(MessageMode.Open);
     }
 
-    /// <summary>Hides the message. If another panel has taken its place by now, that one stays open.</summary>
+    /// <summary>Hides the message. If another panel has replaced it in the meantime, that panel stays open.</summary>
     public void OnCloseButton()
     {
         var isOpen = mMode == MessageMode.Open && Panel.isOn;

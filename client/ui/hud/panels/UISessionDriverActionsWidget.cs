@@ -38,7 +38,7 @@ public class UISessionDriverActionsWidget : UIElement
     protected override void OnFrame()
     {
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
-        // Hide the buttons while they would have no effect: in the pits, and when the car can't stay out any more.
+        // Hide both buttons while the car is in the pits, and the one that cancels a stop when it is too late to cancel.
         var (running, isTooEarly) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane, IsTooEarly(race, car));
         cancelButton.SetActive(running && car.IsGoingToPit && (car.Orders?.CanCancelPit == true || RaceDisplay.IsScripted));
         pitStrategyButton.SetActive(running && !car.IsGoingToPit);

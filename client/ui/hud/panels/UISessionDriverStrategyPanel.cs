@@ -26,7 +26,7 @@ public class UISessionDriverStrategyPanel : UIElement
     public Button[] closeButtons = new Button[2];
     public HeadPortrait[] characterPortraits = new HeadPortrait[2];
 
-    /// <summary>The frames round the two buttons on the console. The one whose page is open has its frame visible.</summary>
+    /// <summary>The frames round the console's buttons for engine mode and driving style, visible while the button's page is open.</summary>
     public Node engineModeMask = null!, drivingStyleMask = null!;
 
     public Label modeStateLabel;

@@ -184,7 +184,7 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     public override void SetVisibility(bool show) => base.SetVisibility(show && isActive);
 
-    /// <summary>Opens or closes the panel. If the car has only attack mode, orders that at once, because there is nothing to choose from.</summary>
+    /// <summary>Opens or closes the panel. If the car has nothing but attack mode, orders it at once instead.</summary>
     private void Toggle()
     {
         if (mVehicle?.Orders is { EnergyModes.Count: 0, HasFanBoost: false }) OnAttackMode();
@@ -282,7 +282,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// <summary>Orders the energy mode whose toggle was switched on. If it was switched off, the car goes back to its default mode.</summary>
     private void OnValueChanged(bool on, EnergyMode mode, Toggle[] toggles)
     {
-        // A toggle that goes off because another one was switched on raises its event first: ignore that.
+        // Ignore the event of a toggle that goes off only because the player has switched on another one.
         if (mRefreshingToggles || mVehicle?.Orders is not { } orders || !on && toggles.Any(toggle => toggle.On)) return;
         mRefreshingToggles = true;
         if (on) orders.SetEnergyMode(mode);
@@ -379,7 +379,7 @@ public class UISessionAttackModeWidget : UIElement
             SetActive(false);
             return;
         }
-        // Wait for the car's own state, which changes a moment after the order.
+        // After the order, keep showing the way to the attack zone until the car has received the order, a moment later.
         if (mMode != AttackModeController.Mode.ArmOnNextAttackZone || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active) SetState(car.AttackMode);
         if (armed.IsSwitchedOn) UpdateArmedVehiclePositionSlider(car);
         if (!active.IsSwitchedOn) return;
@@ -387,7 +387,7 @@ public class UISessionAttackModeWidget : UIElement
         for (var i = 0; i < countdownChevrons.Length; i++) countdownChevrons[i].Node.Rect.Fade = i < MathF.Round(car.AttackModeCharge * countdownChevrons.Length) ? 1 : 0;
     }
 
-    /// <summary>Fills the bar on the way to the zone. After the zone it stays full.</summary>
+    /// <summary>Fills the bar while the car approaches the attack zone. After the zone, the bar stays full.</summary>
     private void UpdateArmedVehiclePositionSlider(ICarView car)
     {
         var share = mGateDistanceWhenArmed < 1 ? 1 : Math.Clamp((car.Orders!.GatesToAttackZone ?? 0) / (float)mGateDistanceWhenArmed, 0, 1);

@@ -122,7 +122,10 @@ public class UISessionTraitsPanel : UIElement
     protected override void OnDeactivate() => mVehicle = null;
 }
 
-/// <summary>A trait during the race: bright while it is active, green or red depending on its effect, and with its owner.</summary>
+/// <summary>
+/// A trait during the race: bright while it is active, and green or red depending on its effect. An icon shows whether it comes from
+/// the driver, the strategy or the engine.
+/// </summary>
 public class UISessionTrait : UIElement
 {
     public const float RowHeight = 38;
@@ -173,7 +176,7 @@ public class UISessionTrait : UIElement
     }
 }
 
-/// <summary>A star that lights up while a trait that depends on conditions is active.</summary>
+/// <summary>A star that lights up while the conditions for one of the car's traits are met.</summary>
 public class UIActiveTraitsIcon : UIElement
 {
     public Icon star;

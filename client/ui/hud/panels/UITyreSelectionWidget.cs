@@ -52,10 +52,10 @@ public class UITyreSelectionWidget : UIPitOption
     }
 
     /// <summary>
-    /// Marks the set that the pit wall recommends, if any, and the sets with a wrong tread. The tread of the
-    /// recommended set is never wrong, and neither is one that suits the water on the first lap after the stop.
+    /// Marks the set that the pit wall recommends, and the sets with the wrong tread for the track. A tread is right
+    /// if the recommended set has it, or if it suits the water on the first lap after the stop.
     /// </summary>
-    /// <returns>The recommended set if a stop is due, or in the tutorial, so that one press is enough to order it; otherwise null.</returns>
+    /// <returns>The set to select for the player: the recommended one if a stop is due or in the tutorial; otherwise null.</returns>
     private Compound? UpdateRecommendation(IRaceView race, ICarView car)
     {
         var advice = race.PitAdvisor.GetAdvice(car);

@@ -10,7 +10,7 @@ public class UIDriverCurrentSessionDetails : UIElement
     public UIEngineModeIcon engineModeIcon;
     public UIDrivingStyleIcon drivingStyleIcon;
 
-    /// <summary>The car's time in the pit lane. In qualifying, the widgets below take its place.</summary>
+    /// <summary>The car's time in the pit lane. In qualifying, the car's set-up is shown instead.</summary>
     public UISessionPitLaneInfoWidget pitInfoContainer;
     public UISessionSetupImpactWidget bodyWorkTimeCost;
     public UISessionSendingOutInfoWidget sendingOut;

@@ -15,7 +15,7 @@ public class UIDriverInformationHelper : Component
     public readonly Node?[] componentContainers = new Node?[(int)ComponentType.Count];
     public readonly bool[] dataToUpdate = new bool[(int)ComponentType.Count];
 
-    // Set by the row, for the values that it has enabled.
+    // The row sets the labels and icons of the values that it has enabled.
     public Label positionLabel, threeLetterDriverNameLabel, driverNameLabel, teamNameLabel, tyreConditionLabel, lapTimeLabel, gapToLeader,
         predictedDriverPoints, predictedTeamPoints, teamDriverPointsText, outOfRaceLabel;
     public Graphic teamSlashImage;

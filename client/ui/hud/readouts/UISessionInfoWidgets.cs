@@ -98,8 +98,8 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
 }
 
 /// <summary>
-/// The fuel in laps, and how many laps too much or too little that is at the finish. In races with refuelling, shows how full the
-/// tank is. An arrow tells whether the engine mode saves or spends fuel.
+/// For how many laps the fuel lasts, and how many laps more or less than needed that is. In races with refuelling, a gauge shows how
+/// full the tank is instead. An arrow tells whether the engine mode saves or spends fuel.
 /// </summary>
 public class UISessionFuelInfoWidget : UISessionInfoWidget
 {
@@ -202,8 +202,8 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
 }
 
 /// <summary>
-/// The battery charge of an electric car, and for how many laps more or less than the
-/// rest of the race it lasts. The colour of the lower icon shows the engine mode.
+/// The battery charge of an electric car, and how many laps more or less than needed
+/// it lasts. The colour of the lower icon shows the engine mode.
 /// </summary>
 public class UISessionBatteryInfoWidget : UISessionInfoWidget
 {
@@ -230,7 +230,7 @@ public class UISessionBatteryInfoWidget : UISessionInfoWidget
         powerModeIcon.Color = UIColors.instance.GetEngineModeColor(car.EngineMode);
     }
 
-    /// <summary>The colour that shows whether the charge lasts.</summary>
+    /// <summary>The colour that shows whether the battery charge lasts until the end of the race.</summary>
     public static SkiaSharp.SKColor GetChargeColour(float lapDelta) =>
         lapDelta < -.3f ? UIConstants.batteryChargeLow : lapDelta > .1f ? UIConstants.batteryChargeHigh : UIConstants.batteryChargeNormal;
 }
@@ -318,7 +318,7 @@ public class UISessionCarConditionInfoWidget : UISessionInfoWidget
     }
 }
 
-/// <summary>How long a car has been in the pit lane, and how long it has stood there. Update it every frame.</summary>
+/// <summary>How long a car has been in the pit lane, and how long its crew has worked on it. Update the widget every frame.</summary>
 public class UISessionPitLaneInfoWidget : UISessionInfoWidget
 {
     public Label pitlaneTime, pitStopTime;
@@ -348,7 +348,7 @@ public class UISessionPitLaneInfoWidget : UISessionInfoWidget
     }
 }
 
-/// <summary>A car's condition in percent and as a bar, with the part in which an engine mode would harm it.</summary>
+/// <summary>A car's condition as a percentage and as a bar. The red part of the bar is where the engine mode harms the car.</summary>
 public class UIReliabilityWidget : UIElement
 {
     public Label reliabilityPercentagelabel;

@@ -33,7 +33,7 @@ internal static class WeatherGraph
         _ => offer?[0] ?? Compound.Soft,
     };
 
-    /// <summary>All compounds that suit a tread. On a dry track, each of the race's dry compounds can be the right one at some time.</summary>
+    /// <summary>The compounds to show for a tread. For slicks, these are all dry compounds of the race, because each has its use.</summary>
     public static Compound[] GetCompoundsFor(Tread tread, IReadOnlyList<Compound>? offer)
     {
         var dryCompounds = tread == Tread.Slick ? offer?.Where(static set => TyreSet.GetTread(set) == Tread.Slick).ToArray() : null;

@@ -24,7 +24,7 @@ public sealed class WeatherLapData
         };
     }
 
-    /// <summary>How the water level has changed in the last moments.</summary>
+    /// <summary>Whether the water level on the track is rising or falling now, and how quickly.</summary>
     public static WaterLevelChange GetCurrentChange(IRaceView race)
     {
         var data = new WeatherLapData();
@@ -46,10 +46,12 @@ public sealed class WeatherLapData
     };
 }
 
-/// <summary>An icon for the weather.</summary>
 public class UIWeatherIcon : UIElement
 {
-    /// <summary>The icons for clear; overcast (dry, wet); cloudy (light rain, more rain, dry); and stormy weather.</summary>
+    /// <summary>
+    /// The icons for clear weather; for overcast weather without and with rain; for cloudy weather with light rain, with more rain and
+    /// without rain; and for storms.
+    /// </summary>
     public string[] weatherIcons = ["sun", "cloud", "rain", "rain", "rain", "cloud", "storm"];
     private Icon mImage = null!;
 

@@ -1,8 +1,8 @@
 using SkiaSharp;
 
 /// <summary>
-/// Draws the emblems of championships in a square of 100, from <c>cups.txt</c>. Each tier has one of its own. All other races
-/// share a plain one, with an icon on it.
+/// Draws the emblems of championships in a square of 100, from <c>cups.txt</c>. Each tier has an emblem of its own. All other
+/// races share a plain emblem with an icon on it.
 /// </summary>
 public static class CupArt
 {

@@ -2,7 +2,7 @@ using SkiaSharp;
 
 /// <summary>
 /// Draws flags in a box of 30 by 21, from the recipes in <c>flags.txt</c>. A recipe is the country's name,
-/// then drawing steps divided by semicolons, from back to front. Colours are single letters, slightly muted.
+/// then drawing steps divided by semicolons, from back to front. Single letters stand for the colours.
 /// </summary>
 public static class FlagArt
 {

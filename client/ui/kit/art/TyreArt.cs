@@ -11,8 +11,8 @@ public static class TyreArt
     /// tread is left: <paramref name="left"/> is that share, clockwise from the top.
     /// </summary>
     /// <param name="small">
-    /// Whether the letter is so large that it fills the ring, for narrow rows. It is needed there, too, because
-    /// colour-blind players can't tell the compounds by colour.
+    /// Whether the letter fills the whole ring, so that players can read it in narrow rows.
+    /// Colour-blind players need the letter to tell the compounds apart.
     /// </param>
     public static void Draw(SKCanvas canvas, int compound, SKRect box, float left = 1, bool small = false)
     {

@@ -18,7 +18,7 @@ public sealed record DriverCardData(string First, string Last, string Country, i
 }
 
 /// <summary>
-/// The names of the drivers' qualities. A quality says how rare a card is, not how good the driver is, because training doesn't
+/// The names of the drivers' qualities. A quality says how rare a driver's card is, not how good he is, so training doesn't
 /// change it.
 /// </summary>
 public static class QualityNames

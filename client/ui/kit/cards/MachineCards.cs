@@ -85,7 +85,7 @@ public sealed class UIEngineInfoWidget : PictureCard
             row.Icon(out maxLevelObject, "crown", 20, TextColour.Amber);
         }, 6).BottomLeft(16, 216, 200, 40);
 
-        // On a taller card, the picture gets the additional room.
+        // If a page makes the card higher, only the picture gets higher.
         LayoutFacts(ui, 0, 3);
         new PlacedElement(FactRows[0].Parent!).AlongBottom(78, 117, 16, 16);
         (traitIcons, traitLocks) = (new Icon[MaxTraits], new Icon[MaxTraits]);
@@ -94,7 +94,7 @@ public sealed class UIEngineInfoWidget : PictureCard
             new Ui(FactRows[2]).Icon(out traitLocks[i], "lock", 12, TextColour.Soft);
             new Ui(FactRows[2]).Icon(out traitIcons[i], "star", 22);
         }
-        // Each power mode is beside the other mode that can replace it.
+        // Two columns, so that two modes that can replace each other are side by side.
         ui.Grid(grid => modes = grid.AddMany<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongBottom(86, 16, 16, 16);
     }
 

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>A banner of race control: the icon of a flag on a colour, a heading, and a line that explains it.</summary>
+/// <summary>A message from race control: a flag icon on a coloured background, a heading, and a short explanation.</summary>
 public sealed class RaceControlBox : UIElement
 {
     public Label title, text;

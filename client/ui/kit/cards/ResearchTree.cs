@@ -18,7 +18,7 @@ public sealed class ResearchTree : UIElement
     public ResearchNode[] nodes = [];
     public ScrollView view;
 
-    /// <summary>The colour of completed steps, which depends on whose tree it is.</summary>
+    /// <summary>The colour of completed steps: the team's colour for factory projects, the engine's colour for engine research.</summary>
     public SKColor Colour { get; set; } = Theme.Bone;
 
     /// <summary>The colours of the plates behind the column headers; empty if there are no plates.</summary>
@@ -27,8 +27,8 @@ public sealed class ResearchTree : UIElement
     public float MinColumnWidth { get; set; } = 84;
 
     /// <summary>
-    /// The width at the right that another panel covers. The columns keep their positions, and the covered ones can be scrolled
-    /// into view.
+    /// The width of the panel that covers the right side of the tree. The columns don't become narrower. The player can scroll the
+    /// covered columns into view.
     /// </summary>
     public float CoveredWidth
     {
@@ -117,8 +117,8 @@ public sealed class ResearchTree : UIElement
 
     public void Select(int id)
     {
-        // The player can't switch the last toggle off by pressing it. But after a step's card has been closed, none may be on, so
-        // that the same step can be opened again.
+        // When the card of a step is closed, no step is selected. So allow all toggles to be off here; otherwise the last one would
+        // stay on, and the player couldn't open the same step again.
         _toggleGroup.CanAllBeOff = true;
         foreach (var node in nodes) node.toggle.SetWithoutEvent(node.Step.Id == id);
         _toggleGroup.CanAllBeOff = false;
@@ -204,7 +204,7 @@ internal sealed class ResearchLines : Graphic
             builder.MoveTo(from);
             if (from.Y != to.Y)
             {
-                // The line slants forward to the next row, like a main button.
+                // If the two steps are in different rows, the line slants up or down just before it reaches the second step.
                 var bendX = to.X - tree.NodeSize / 2 - 6;
                 builder.LineTo(bendX - 22, from.Y);
                 builder.LineTo(bendX, to.Y);

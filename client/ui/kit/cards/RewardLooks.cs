@@ -16,7 +16,7 @@ public static class RewardLooks
         _ => OfCosmeticItem(CosmeticType.logobackground, reward.rewardItemID),
     };
 
-    /// <summary>The look of a season pass's reward. The season pass can have a name of its own for the reward.</summary>
+    /// <summary>The look of a reward in a season pass. The season pass can give the reward a different name.</summary>
     public static RewardLook Of(SeasonPassReward reward)
     {
         var rewardLook = Of(reward.reward);

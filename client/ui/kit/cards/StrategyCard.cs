@@ -57,7 +57,7 @@ public sealed class StrategyPicture : CachedGraphic
     public int Kind { get; set { if (field != value) { field = value; Invalidate(); } } }
     public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } } = 2;
 
-    /// <summary>The name of an icon that is shown instead of the cars; empty for the cars.</summary>
+    /// <summary>The name of an icon to show instead of the strategy's own picture; empty to show that picture.</summary>
     public string Sign { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
 
     private static readonly string[] IconNames = ["", "", "defend", "attack", "rain", "tyre"];

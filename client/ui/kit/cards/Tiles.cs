@@ -35,7 +35,7 @@ public sealed class Tile : UIElement
             tile.Name(out name).AlongBottom(22, 28, 14, 8);
             tile.Small(out text).AlongBottom(18, 10, 14, 8).ShrinkToFit(10);
         }).Fill();
-        // Let the button colour the name, so that it fades while the button is disabled.
+        // Let the button set the colour of the tile's name, so that the name fades while the button is disabled.
         _face = button.Node.Get<ButtonFace>()!;
         _face.AddTinted(name, Theme.Bone);
         ui.Badge(out badge).Right(-6, -8, 28, 28);

@@ -35,7 +35,7 @@ public sealed class UIRushButton : UIPurchaseButton
         ui.Plate(out savedTimeText, "", Theme.Good, true).Fit(true, false).IgnoreLayout().Centre(100, 26, 0, -20).Hidden().As(out _savedTimePlate);
     }
 
-    /// <param name="workName">The name of the work, for the list of what is about to be paid.</param>
+    /// <param name="workName">The name of the work that the tokens pay for.</param>
     /// <param name="left">Returns how much time the work still takes.</param>
     /// <param name="tokens">Returns the current price of rushing.</param>
     public void Setup(string workName, Func<TimeSpan> left, Func<int> tokens, Action onRush)

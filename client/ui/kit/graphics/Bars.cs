@@ -41,10 +41,10 @@ public sealed class Bar : Graphic
         }
     }
 
-    /// <summary>How much of the value was just gained, or, if negative, how much was lost. Shown at its end.</summary>
+    /// <summary>How much of the value was just gained; negative if it was lost. The bar shows this part in another colour.</summary>
     public float Change { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>Whether the gained part was added just now, and is shown in amber instead of green.</summary>
+    /// <summary>Whether the gained part is amber instead of green, as for the rewards of the race that has just ended.</summary>
     public bool IsJustGained { get; set { field = value; Repaint(); } }
 
     /// <summary>

@@ -29,7 +29,7 @@ public static class BundleArt
         canvas.ClipRect(box);
         canvas.Translate(box.Left, box.Top);
         new Scene(canvas, w, h, floor, top, bottom, glowColour, darkColour, litColour).Draw(place);
-        // The floor is the same in every scenery.
+        // Darken the floor in the same way in every scenery.
         canvas.Fill(new SKRect(0, floor, w, h), Shapes.Down(new SKRect(0, floor, 1, h), Theme.Dark0.Alpha(.12f), Theme.Dark0.Alpha(.5f)));
         canvas.Restore();
     }

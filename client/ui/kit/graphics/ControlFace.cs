@@ -37,7 +37,8 @@ public abstract class ControlFace : Graphic
         {
             var tinted = _tintedGraphics[i];
             if (tinted.Graphic.Color != tinted.Last && !state.IsDisabled) continue;
-            // On the light background of a chosen row, coloured icons in the text would be hard to see, so they take its colour.
+            // Give icons inside a text the colour of the text while the row is selected, because coloured icons would be hard to
+            // see on its light background.
             if (tinted.Graphic is Label label && tinted.On != tinted.NormalColour) label.TintSprites = state.On > .5f;
             var colour = Theme.Mix(tinted.NormalColour, tinted.On, state.On);
             if (darkening > 0) colour = Theme.Mix(colour, Theme.Dark2, darkening);
@@ -97,8 +98,8 @@ public sealed class ButtonFace : ControlFace
     }
 
     /// <summary>
-    /// How far the highlight behind a bare button reaches beyond its sides, so that the button's icons don't touch the edge of
-    /// the highlight.
+    /// How far the highlight of a button without a background reaches beyond its left and right side, so that the button's icons
+    /// don't touch the edge of the highlight.
     /// </summary>
     public float SideMargin { get; set; }
 

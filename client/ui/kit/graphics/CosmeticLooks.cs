@@ -35,8 +35,8 @@ public static class CosmeticLooks
     }
 
     /// <summary>
-    /// The banner for an ID. The ID 60 and an empty one stand for a banner in the team's own colours. The others have the colours
-    /// of the ten teams.
+    /// The banner with this ID. For the ID 60 or an empty ID, the banner has the team's own colours. All other banners have the
+    /// colours of one of the ten teams.
     /// </summary>
     public static PlayerBannerData Banner(string id, LogoLook team)
     {
@@ -55,8 +55,8 @@ public static class CosmeticLooks
         return new(game.player.teamName, motto.Length == 0 ? "" : Localisation.Localise(motto), logo, Banner(userData.GetCosmeticDataID(CosmeticType.banner), logo)) { Id = MultiplayerClient.instance.data.mPlayfabPlayerID };
     }
 
-    /// <summary>Another team's badge. Computer teams, and players who never chose a badge, have the one that goes with their name.</summary>
-    /// <param name="colours">The team's colours in the race; null for those that go with its name.</param>
+    /// <summary>Another team's badge. Computer teams, and players who never chose a badge, get one that depends on the team's name.</summary>
+    /// <param name="colours">The team's colours in the race; null for colours that depend on the team's name.</param>
     public static LogoLook LogoOf(string id, string name, Dictionary<string, string> selection, TeamColor? colours = null)
     {
         var defaultLogo = TeamAppearance.LogoOf(name, colours);

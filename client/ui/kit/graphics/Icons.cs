@@ -47,7 +47,7 @@ public sealed class ClassBadge : Graphic
     /// <summary>The class, from 0 for A, the top one, to 8 for I.</summary>
     public int Class { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>Shows the class that is needed to unlock something, or hides the badge if only the tier matters.</summary>
+    /// <summary>Shows the class that the player needs to unlock something. Hides the badge if he only needs to reach a tier.</summary>
     public void Show(int place)
     {
         Node.SetActive(place < (int)Career.ChampionshipData.ChampionshipClass.Count);

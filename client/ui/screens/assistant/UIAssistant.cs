@@ -14,7 +14,7 @@ public sealed class UIAssistant : UIElement
         CustomEngine_New, CustomEngine_NoProject, Sponsor_Collect, Sponor_Unassigned, HQ_ProjectUnassigned, HQ_CanBeUpgraded, Count,
     }
 
-    /// <summary>The end of each group: the first item that no longer belongs to it.</summary>
+    /// <summary>The end of each group of tasks: the first task that no longer belongs to the group.</summary>
     public const Item Driver_End = GMA_BannedStratsEquipped, GMA_End = Brakes_New, Car_End = Engineer_OutOfContract, Staff_End = CustomEngine_New, CustomEngine_End = Sponsor_Collect;
 
     private const int LowReliability = 50, TopTier = 6;
@@ -67,7 +67,7 @@ public sealed class UIAssistant : UIElement
     {
         mShowNewInList = mHasRefreshed;
         mSecondsToRefresh = 0;
-        // Check the team at once, because the contract that the button names may have been renewed meanwhile.
+        // Look for open tasks at once. The player may just have done the one that the button names, such as renewing a contract.
         OnFrame();
     }
 

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A livery to choose. One that the player owns is selected; any other one is only previewed.</summary>
+/// <summary>A livery in a list. A press selects the livery if the player owns it; otherwise it only shows a preview.</summary>
 public abstract class BaseLiveryWidget : UIElement
 {
     public Toggle toggle;

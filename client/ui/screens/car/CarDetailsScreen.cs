@@ -40,7 +40,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
 
     public static void OpenWithCarIndex(int car) => OpenWithSwappedPart(car, PartType.Count);
 
-    /// <param name="changedPart">The part that has just come to this car.</param>
+    /// <param name="changedPart">The type of the part that was just fitted to this car; <c>Count</c> if none was.</param>
     public static void OpenWithSwappedPart(int car, PartType changedPart) => UIManager.instance.ChangeScreen(UIScreenType.CarDetailsScreen, () =>
     {
         if (UIManager.instance.GetScreen<CarDetailsScreen>() is not { } screen) return;
@@ -100,8 +100,8 @@ public sealed class UICarPartHolder : UIElement
     protected override void OnCreate()
     {
         part.swapButton.Clicked.AddPermanent(() => FitPartsScreen.OpenToSwap(_type, _carIndex));
-        // Open the department for this part, because a player who has fitted one to a car mostly wants the same for the other
-        // car.
+        // Open the department for this type of part, because a player who has just fitted a new part to one car usually wants
+        // to build the same one for the other car.
         part.buildButton.Clicked.AddPermanent(() =>
         {
             PartDesignSelectionScreen.PartToOpenOn = _type;

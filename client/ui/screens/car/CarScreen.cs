@@ -1,4 +1,4 @@
-/// <summary>Both cars as they will race: their drivers and parts, and where other teams have better ones.</summary>
+/// <summary>The player's two cars with their drivers and parts, and by how much these parts are worse than those of other teams.</summary>
 public class CarScreen : UIScreen
 {
     public UIMyTeamScreenCarObject carObject;

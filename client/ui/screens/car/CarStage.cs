@@ -45,7 +45,7 @@ public class CarStage : CarRenderWidget
         if (isBesidePanels) car.Node.Rect.PlaceAlongLeft(470, 14, 190, 250);
     }
 
-    /// <summary>Shows the car in front of the factory, because cars and liveries are chosen there, wherever the team races now.</summary>
+    /// <summary>Shows the car in front of the factory. On other pages, the scenery behind the car depends on the player's tier.</summary>
     public void OpenAtFactory(LiveryPropertiesEntry? livery)
     {
         Open(livery);

@@ -28,7 +28,7 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
         dialog.Action(out continueButton, Texts.Continue);
     });
 
-    /// <returns>False if there is no such step, so that the dialog stays closed.</returns>
+    /// <returns>False if there is no research step to report. The dialog then stays closed.</returns>
     public bool Show()
     {
         if (Engines.customEngine is not { Data.Building: { } building } engine || Engines.GetBonus(building.Col, building.Idx) is not { } bonus) return false;

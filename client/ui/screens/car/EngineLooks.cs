@@ -56,7 +56,8 @@ public static class EngineLooks
     public static string ResearchTokensText => $"{Game.instance.financeManager.instantResearchTokens}/{Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens}";
 
     /// <summary>
-    /// Sets up the button to an engine's upgrades. Until the player's tier allows them, it is disabled and names the tier that does.
+    /// Sets up the button that opens an engine's upgrades. Until the player's tier allows upgrades, the button is disabled and names
+    /// the tier that he needs.
     /// </summary>
     public static void SetupUpgradeButton(Button button, EngineInventoryItem owned)
     {
@@ -64,8 +65,8 @@ public static class EngineLooks
         button.Label.SetLocalisedText(!button.Interactable ? Texts.EngineOpensInTier : owned.CanBeDeveloped() ? Texts.LevelUp : Texts.DriverDetails, Workshop.EngineUpgradeTier + 1);
     }
 
-    /// <param name="own">Null unless this is the card of the team's own engine, which only shows the modes that the two cars use, side by side.</param>
-    /// <param name="modes">The modes that the engine raced with; null to show all that it has.</param>
+    /// <param name="own">The team's own engine, whose card only shows the modes that the two cars use; null for other engines.</param>
+    /// <param name="modes">The modes that the engine raced with; null to show all its modes.</param>
     public static void Show(this UIEngineInfoWidget card, EngineBalanceData engine, EngineInventoryItem? owned, CustomEngine? own = null, (EngineMode Mode, bool IsOpen)[]? modes = null)
     {
         var currentData = GetCurrentData(engine);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>All engines, the team's own first. Those that the team doesn't have say which tier unlocks them.</summary>
+/// <summary>All engines, the team's own one first. Engines that the team doesn't have show which tier unlocks them.</summary>
 public class EngineSelectionScreen : UIScreen
 {
     public ScrollView scrollRect;
@@ -9,7 +9,7 @@ public class EngineSelectionScreen : UIScreen
     public Label enginesUnlocked;
     private Template<UIEngineSelectionWidget> _template = null!;
 
-    /// <summary>The engine to show first.</summary>
+    /// <summary>The engine to scroll to when the page opens; null to begin with the first one.</summary>
     public EngineBalanceData? mEngineTarget { get; set; }
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
@@ -45,7 +45,7 @@ public class EngineSelectionScreen : UIScreen
         UpgradeEngine.ShowUpgradeResultUI();
     }
 
-    /// <summary>Waits for the end of the frame, because the row has no length before it is laid out.</summary>
+    /// <summary>Scrolls to the wanted engine at the end of the frame, because the row of engines has no length before that.</summary>
     private IEnumerator<Wait> ScrollToTarget()
     {
         yield return Wait.EndOfFrame;

@@ -57,7 +57,7 @@ public class EngineUnlockedDialogBox : UIDialogBox
             Hide();
             return;
         }
-        // Hides the dialog and shows it again, so that the next engine appears with the same animation as the first.
+        // Hide the dialog and show it again, so that the next engine appears with the same animation as the first.
         Node.SetActive(false);
         ShowEngine();
         Node.SetActive(true);

@@ -86,7 +86,7 @@ public class EngineUpgradeScreen : UIScreen
         }
     });
 
-    /// <summary>Moves the light with the engine, which is lower on the page in tall windows.</summary>
+    /// <summary>Keeps the light behind the engine, because the engine's position depends on the height of the window.</summary>
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
@@ -98,7 +98,7 @@ public class EngineUpgradeScreen : UIScreen
 
     public static void OpenWithEngine(EngineInventoryItem inEngine, bool inOpenAtModes = false) => OpenWithCarIndexAndEngine(0, inOpenAtModes, inEngine);
 
-    /// <param name="inCarIndex">The car for which "Swap" offers other engines. If only one car has this engine, it is that one.</param>
+    /// <param name="inCarIndex">The car for which "Swap" offers other engines, unless only the other car has this engine.</param>
     public static void OpenWithCarIndexAndEngine(int inCarIndex, bool inOpenAtModes, EngineInventoryItem inEngine) => UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen, () =>
     {
         if (UIManager.instance.GetScreen<EngineUpgradeScreen>() is { } screen) (screen.mCarIndexToSwap, screen.mOpenAtModes, screen.mCurrentEngine) = (inCarIndex, inOpenAtModes, inEngine);
@@ -155,7 +155,7 @@ public class EngineUpgradeScreen : UIScreen
         base.Refresh();
         var cards = new List<EngineInventoryItem>();
         Game.instance.inventoryManager.GetAllValidEnginesCards(cards);
-        // When the inventory has been loaded again, its cards are new objects.
+        // Find the engine again by its ID, because loading the inventory replaces all cards with new objects.
         mCurrentEngine = cards.Find(card => card.itemId == mCurrentEngine?.itemId) ?? cards.FirstOrDefault();
         if (mCurrentEngine is not { } engine) return;
         allEngines.SetupEntriesData(false);
@@ -200,7 +200,7 @@ public class EngineUpgradeScreen : UIScreen
     }
 }
 
-/// <summary>One stat of an engine, its levels, and the price of the next one.</summary>
+/// <summary>One stat of an engine, its levels, and the price of the next level.</summary>
 public class UIEngineStatUpgradeWidget : UIElement
 {
     public UIEngineStatBar bar;
@@ -225,7 +225,7 @@ public class UIEngineStatUpgradeWidget : UIElement
     public void Setup(EngineInventoryItem engine, EngineStats stat, int gainPerLevel, int level, int maxLevel, int[]? cost)
     {
         bar.Setup(engine.data, engine, stat);
-        // The team's own engine improves by research, not by levels.
+        // Hide the levels of the team's own engine, because that engine is improved by research.
         levels.SetActive(!engine.isCustomEngine);
         (levels.Count, levels.FilledCount) = (Math.Max(1, maxLevel), Math.Max(0, level));
         var open = level < maxLevel && cost != null;

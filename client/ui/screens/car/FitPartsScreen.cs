@@ -113,7 +113,7 @@ public class FitPartsScreen : UIScreen
             partLevel.Setup(part.level);
             (performance.Text, reliability.Text) = ($"{part.performance}", $"{part.reliability}%");
         }
-        // If the cars exchange parts, the stats of both parts are shown beside the cars.
+        // While the cars exchange parts, hide the stats in the middle, because each car shows the stats of its part.
         partLevel.SetActive(isAssigning);
         assignPartsObjects.SetActive(isAssigning);
         recycleButton.SetActive(isAssigning);
@@ -214,7 +214,7 @@ public class FitPartsScreen : UIScreen
             Refresh();
             return;
         }
-        // The backend has exchanged the parts, too, so they don't go back when the page closes.
+        // The backend has stored the exchange, so don't undo it when the page closes.
         mSwapped = false;
         if (UIManager.instance.dialogBoxManager.GetDialog<RecyclePartsDialogBox>()?.IsActive() != true) OnContinuePostRecycle();
     }
@@ -233,7 +233,7 @@ public class FitPartsScreen : UIScreen
     {
         base.OnLateUpdate();
 
-        // The part moves towards the chosen car.
+        // Move the part towards the chosen car.
         var targetX = mNewPartState switch { NewPartState.FittedToA => -PartShift, NewPartState.FittedToB => PartShift, _ => 0 };
         var now = mPartStage.Rect.Shift.X;
         if (now != targetX) mPartStage.Rect.Shift = new(MathF.Abs(targetX - now) < .5f ? targetX : now + (targetX - now) * Math.Min(1, Clock.Delta * 9), 0);
@@ -241,10 +241,10 @@ public class FitPartsScreen : UIScreen
     }
 }
 
-/// <summary>The two stats of a car that depend on its parts. A part's reliability counts for only a quarter of the car's.</summary>
+/// <summary>The two stats of a car that depend on its parts. One part determines only a quarter of the car's reliability.</summary>
 public readonly record struct PartDependentStats(int Speed, int Reliability)
 {
-    /// <summary>Reads a car's stats. They include the part that is being tried on the car.</summary>
+    /// <summary>Reads a car's stats, including those of a new part that the player is trying on the car.</summary>
     public static PartDependentStats Of(int car) => new(Game.instance.player.team.GetStat(CarStat.Performance, car), Game.instance.player.team.GetStat(CarStat.Reliability, car));
 }
 
@@ -259,7 +259,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
     public UICarStatsWidget carStats;
     public Label oldPart, oldStats;
 
-    /// <summary>Plays "Swap", in which the fitted part comes over from the other car.</summary>
+    /// <summary>Plays the animation "Swap", in which the car's part moves over from the other car.</summary>
     public Animator animator;
     private Icon _partIcon = null!;
     private float _otherCarOffset;
@@ -281,7 +281,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
         }).Fill(24, 218, 24, 6);
     }).Fill();
 
-    /// <param name="next">The part that is tried on this car.</param>
+    /// <param name="next">The new part that the player is trying on this car; null if there is none.</param>
     /// <param name="previousStats">The car's stats without that part.</param>
     public void Setup(int car, PartType type, Part? next, PartDependentStats previousStats)
     {

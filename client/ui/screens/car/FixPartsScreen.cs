@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// After each race, the engineer can repair one stat of one part. A player who
-/// hasn't chosen it yet can open this page from his cars until the next race.
+/// Lets the player choose the one stat of one part that the engineer repairs after each race. If he
+/// doesn't choose right after the race, he can still open this page from his cars until the next race.
 /// </summary>
 public class FixPartsScreen : UIScreen
 {
@@ -56,7 +56,7 @@ public class FixPartsScreen : UIScreen
         foreach (var driver in drivers) driver.OnRepairChanged = Refresh;
     }
 
-    /// <summary>Drops a repair that the player has chosen but not confirmed.</summary>
+    /// <summary>Cancels a repair that the player has chosen but not confirmed.</summary>
     public override void OnExit(UIScreen? inNextScreen)
     {
         Parts.OnPartDataUpdated -= GoHome;

@@ -193,7 +193,7 @@ public class GarageScreen : UIScreen
         var first = vehicleWidgets.Find(widget => widget.Node.IsSwitchedOn && widget.livery?.ID == PlayerLiveryId && widget.State != States.LockedByChampionship)
             // If the championship doesn't allow the car with which the player raced, choose another one.
             ?? vehicleWidgets.Find(widget => widget.Node.IsSwitchedOn && widget.State == States.Open) ?? vehicleWidgets[0];
-        // Scroll to the car for which the page was opened, but leave the car that races chosen.
+        // Scroll to the car for which the page was opened, but don't select it: the car with which the player races stays selected.
         var widgetToShow = vehicleWidgets.Find(widget => widget.Node.IsSwitchedOn && widget.GetVehicleData().id == mPreselectVehicleID) ?? first;
         mPreselectVehicleID = null;
         // If the toggle is on already, switching it on raises no event, so select the car directly.
@@ -231,7 +231,7 @@ public class GarageScreen : UIScreen
     private void UpdateActionButtons(GarageVehicleWidget widget)
     {
         var (vehicle, state) = (widget.GetVehicleData(), widget.State);
-        // While the player joins a championship, "Continue" takes the chosen car. This button then only gets him a car that he doesn't own.
+        // While the player joins a championship, "Continue" confirms his choice, so this button is only for cars that he doesn't own yet.
         var isJoining = mMode == Mode.SeriesSelect;
         // Beginners can't buy anything until they have finished their first races.
         var isBeginner = Game.instance.tutorialManager.tutorialFirstCoreLoop;
@@ -243,10 +243,10 @@ public class GarageScreen : UIScreen
             States.AvailableInStore => Texts.SoldInShop,
             _ => Texts.NotAllowedHere,
         });
-        // A player who is joining a championship isn't sent to the shop; only an offer can open, over this page.
+        // While the player joins a championship, the button can't take him to the shop. It can only open a dialog with an offer.
         useButton.Interactable = state is States.Open or States.Collect || state == States.AvailableInStore && !isBeginner && (!isJoining || widget.BundleOffer != null);
-        // "Continue" is disabled if the player can't use the car on the stage,
-        // because he would race another one. If he can't use any car, he may go on.
+        // Disable "Continue" if the player can't use the car on the stage, because he would race with
+        // another one. But let him continue if he can't use any car at all.
         if (isJoining) continueButtonInteractable = state == States.Open || !vehicleWidgets.Exists(other => other.Node.IsSwitchedOn && other.State == States.Open);
 
         buyButton.SetActive(state == States.Buy);
@@ -305,7 +305,7 @@ public class GarageScreen : UIScreen
         (mSelectedWidget, mChosenLivery) = (null, null);
     }
 
-    /// <summary>Makes the car that was chosen last the one that races, if the player owns it.</summary>
+    /// <summary>From now on, the player races with the car that he has chosen last, if he owns it.</summary>
     private void SaveLivery()
     {
         if (mChosenLivery is not { } livery || livery.ID == PlayerLiveryId || !InventoryManager.IsLiveryOwned(livery.ID)) return;
@@ -380,7 +380,7 @@ public class GarageVehicleWidget : UIElement
 
     private Icon mStateIcon = null!;
 
-    /// <summary>Shows on the card whether the player can use the car. One that he only has to collect doesn't look locked.</summary>
+    /// <summary>Shows on the card whether the player can use the car. A car that he can collect for free doesn't look locked.</summary>
     public void SetState(States inState)
     {
         State = inState;
@@ -412,7 +412,7 @@ public class GarageVehicleWidget : UIElement
     /// <summary>The shop's bundle with this car; null if it isn't on sale.</summary>
     public StoreItem? BundleOffer => StoreOffers.FindBundleWithVehicle(mVehicleData.id) is { } bundle && StoreOffers.IsAvailable(bundle) ? bundle : null;
 
-    /// <summary>Opens the shop's bundle with this car, or the classic cars if there is none.</summary>
+    /// <summary>Opens the shop's bundle with this car. If there is none, opens the shop at the classic cars.</summary>
     public void OnGotoStore()
     {
         if (BundleOffer is { } bundle) UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);

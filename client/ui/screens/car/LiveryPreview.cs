@@ -31,7 +31,7 @@ public sealed class LiveryPreview : UIElement
         lightBand.OnMiddle = () => stage.Show(lightBand.Livery);
     }
 
-    /// <summary>Whether the car's paint for a livery is ready, so that the game doesn't stop for a moment when it is shown.</summary>
+    /// <summary>Whether the images of a livery are ready. Otherwise, the game would freeze for a moment when the livery is shown.</summary>
     public static bool IsReady(LiveryPropertiesEntry livery) => !CarStage.IsLive || CarRenderManager.instance.carDisplay!.customizedCar.IsReady(livery);
 
     public void Open(LiveryPropertiesEntry livery)
@@ -57,8 +57,8 @@ public sealed class LiveryPreview : UIElement
     public static bool IsInUse(LiveryPropertiesEntry livery) => CarRenderManager.instance.GetVehicle(livery.VehicleID) is { } car && GetCurrentLivery(car)?.ID == livery.ID;
 
     /// <summary>
-    /// The livery that a car has now: the one in which it races or, if the player races with another car, the one that he chose
-    /// last for this one; otherwise its default livery.
+    /// The livery that a car has now. If the player races with another car, this is the livery that he last chose for this car, or
+    /// the car's default livery if he never chose one.
     /// </summary>
     public static LiveryPropertiesEntry? GetCurrentLivery(VehicleData car)
     {
@@ -68,7 +68,7 @@ public sealed class LiveryPreview : UIElement
     }
 
     /// <summary>
-    /// Puts a livery on its car. If the player races with another car, the livery is stored until he chooses this one.
+    /// Puts a livery on its car. If the player races with another car, the livery is stored until he races with this car.
     /// </summary>
     public static void UseLivery(LiveryPropertiesEntry livery, Action onDone)
     {

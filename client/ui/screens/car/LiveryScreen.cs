@@ -99,8 +99,8 @@ public class LiveryScreen : UIScreen
         });
 
     /// <summary>
-    /// Remembers the page's car for the way back. From here, the player can go to the shop, where a preview opens this page for
-    /// another car.
+    /// Remembers which car the page shows, so that the player sees the same car when he comes back. In the meantime, he may open this
+    /// page from the shop for another car.
     /// </summary>
     public override Action CreateRestoreAction()
     {
@@ -179,7 +179,7 @@ public class LiveryScreen : UIScreen
     private static bool IsListed(LiveryPropertiesEntry livery, VehicleData vehicle) => InventoryManager.IsLiveryOwned(livery.ID)
         || !livery.OnlyShowIfOwned && (livery.AlwaysShow || livery.ID == vehicle.defaultLiveryID || Game.instance.titleDataManager.liveryStore?.settings.showLockedItems != false);
 
-    /// <summary>Opens the place where the livery is sold, if it is on sale now.</summary>
+    /// <summary>Opens the shop's page or dialog that sells the livery, if the livery is on sale now.</summary>
     private void OnSourceButton()
     {
         if (mSelectedLivery is not { } livery) return;

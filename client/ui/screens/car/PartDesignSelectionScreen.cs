@@ -384,7 +384,7 @@ public class UIBuildPartWidget : Component
     private void ShowEngineer()
     {
         leadEngineer.SetupLeadEngineer();
-        // Hide the warning while a part is being built, because that needs no engineer.
+        // While a part is being built, hide the warning that the engineer's contract has ended. He is only needed to start a part.
         if (!newObject.IsSwitchedOn) contractLockedObjects.SetActive(false);
         var isRenewalDue = Game.instance.headquarters.engineerManager.engineer is { contractRaces: < 2 };
         leadEngineer.renewButton.SetActive(isRenewalDue);
@@ -480,7 +480,7 @@ public class UIPartOnCar : UIElement
         }, 8).Fill();
     }
 
-    /// <param name="newPartStats">The stats of a new part of the same level.</param>
+    /// <param name="newPartStats">The stats that the fitted part had when it was new.</param>
     public void Setup(int car, Part? fittedPart, PartBalanceData? newPartStats, Part next)
     {
         carName.SetLocalisedText(car == 0 ? Texts.Car1 : Texts.Car2);

@@ -190,7 +190,7 @@ public sealed class UICustomEngine : UIElement
         newCycleButton.Clicked.AddPermanent(() => Game.instance.customEngineManager.MarkAsSeen());
     }
 
-    /// <summary>Moves the light with the engine, which is lower on the page in tall windows.</summary>
+    /// <summary>Keeps the light behind the engine, because the engine's position depends on the height of the window.</summary>
     protected override void OnLateFrame() => _sun.SunCentre = new(stage.Node.Rect.AreaInParent.MidX, stage.Node.Rect.AreaInParent.MidY + 101);
 
     public void Setup(CustomEngine engine)

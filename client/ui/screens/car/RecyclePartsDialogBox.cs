@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Shows what a new part has improved, and the materials that the old one
-/// has brought; or only the materials, if the new part itself was recycled.
+/// After a new part was fitted, shows what it has improved, and the materials that the player gets for
+/// the old part. If he has recycled the new part instead, shows only the materials that he gets for it.
 /// </summary>
 public class RecyclePartsDialogBox : UIDialogBox
 {
@@ -47,7 +47,7 @@ public class RecyclePartsDialogBox : UIDialogBox
         dialog.Action(out continueButton, Texts.Continue);
     });
 
-    /// <param name="fitted_part">Whether the part that was recycled had been replaced by a new one; otherwise it was the new one itself.</param>
+    /// <param name="fitted_part">Whether the old part was recycled after the new one was fitted; false if the new one was recycled.</param>
     public void Show(RecycledDevItem recycled_item, bool fitted_part)
     {
         _isLeaving = false;

@@ -52,7 +52,7 @@ public sealed class UIAllEnginesWidget : UIElement
 
     public void BringIntoView(EngineBalanceData? engine) => Run(ScrollToEngine(engine));
 
-    /// <summary>Waits for the end of the frame, because the row has no length before it is laid out.</summary>
+    /// <summary>Scrolls to an engine at the end of the frame, because the row of engines has no length before that.</summary>
     private IEnumerator<Wait> ScrollToEngine(EngineBalanceData? engine)
     {
         yield return Wait.EndOfFrame;

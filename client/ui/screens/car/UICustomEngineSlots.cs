@@ -1,4 +1,4 @@
-/// <summary>The slots of the team's own engine: traits for both cars, and modes for each.</summary>
+/// <summary>The slots of the team's own engine. Both cars share the traits, but each car has its own modes.</summary>
 public sealed class UICustomEngineSlots : UIElement
 {
     public const int Traits = 2;
@@ -97,7 +97,7 @@ public sealed class UICustomEngineSlot : UIElement
     }
 }
 
-/// <summary>The modes that one car uses of the team's own engine: its slots, and the mode in the chosen one.</summary>
+/// <summary>The modes of the team's own engine that one car uses: a row for each slot, and details of the selected mode.</summary>
 public sealed class UICustomEngineCarModes : UIElement
 {
     private const int SlotCount = 3;
@@ -163,7 +163,7 @@ public sealed class UICustomEngineCarModes : UIElement
     }
 }
 
-/// <summary>A mode that one car uses of the team's own engine: what it does to power, fuel and wear, and a button to swap it.</summary>
+/// <summary>Details of one engine mode: what it does to power, fuel and wear, and a button to swap it for another mode.</summary>
 public sealed class UICustomEngineMode : UIElement
 {
     public Icon icon;

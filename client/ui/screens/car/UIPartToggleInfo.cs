@@ -4,7 +4,7 @@ using Career;
 public sealed class UIPartToggleInfo : UIElement
 {
     public Icon stateIcon;
-    /// <summary>The remaining time is below the tab, because there is no room beside the names of three departments.</summary>
+    /// <summary>The time until the part is finished. It is shown below the tab, because the tab has no room for it.</summary>
     public Label timeRemaining;
     private PartType partType;
     private BuildingPart? mBuildingPart;

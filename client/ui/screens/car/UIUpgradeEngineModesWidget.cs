@@ -174,7 +174,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
         var open = choice == 0 || engine.IsEngineModeSlotUnlocked(slot, choice);
         UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
         _tile.Colour = engineModeIcon.Color;
-        // The choice for a car only counts as used if the car has this engine.
+        // Highlight the mode only if it is chosen for a car that has this engine.
         var hasEngine = Array.ConvertAll([0, 1], car => Game.instance.player.team.GetCar(car).engine?.itemId == engine.itemId);
         (_tile.Used, _tile.Open) = (isChosenForCar[0] && hasEngine[0] || isChosenForCar[1] && hasEngine[1], open);
         _tile.Repaint();

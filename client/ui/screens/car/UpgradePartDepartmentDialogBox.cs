@@ -74,7 +74,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         return sum;
     }
 
-    /// <param name="upgrade">Receives how many levels are wanted.</param>
+    /// <param name="upgrade">Called with the number of levels that the player wants to add.</param>
     public void Show(PartType type, Action<int> upgrade)
     {
         (mType, mOnUpgrade) = (type, upgrade);

@@ -75,8 +75,8 @@ public static class Workshop
     }
 
     /// <summary>
-    /// The names of the rival teams whose better car is at least as fast
-    /// as the first speed and slower than the second, the fastest first.
+    /// The names of the rival teams whose better car is at least as fast as
+    /// <paramref name="minSpeed"/> and slower than <paramref name="maxSpeed"/>. The fastest team comes first.
     /// </summary>
     public static string[] FindRivalsBetween(int minSpeed, int maxSpeed)
     {
@@ -89,7 +89,7 @@ public static class Workshop
         static int Speed(RaceTeam team) => Math.Max(team.GetPerformance(0), team.GetPerformance(1));
     }
 
-    /// <summary>The place among all teams that a team has with a car of this speed; 1 if no other team has a faster car.</summary>
+    /// <summary>The place that a car of this speed would give the player's team among all teams; 1 if no other team is faster.</summary>
     public static int GetPlaceBySpeed(int speed) => FindRivalsBetween(speed + 1, int.MaxValue).Length + 1;
 
     public static int GetBestCarPerformance() => Math.Max(Game.instance.player.team.GetStat(CarStat.Performance, 0), Game.instance.player.team.GetStat(CarStat.Performance, 1));
@@ -102,7 +102,7 @@ public static class Workshop
         [var first, .. var otherRivals] => Localisation.Format(Texts.NowAheadOfMore, otherRivals.Length, first),
     };
 
-    /// <summary>Shows the materials that a recycled part has brought. In the guided part of the tutorial, goes to the home screen instead.</summary>
+    /// <summary>Shows the materials from a recycled part. While the tutorial still locks controls, goes to the home screen instead.</summary>
     public static void ShowRecycledMaterials(RecycledDevItem material, bool newPart)
     {
         if (Game.instance.tutorialManager.isRingFenceMode) UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);

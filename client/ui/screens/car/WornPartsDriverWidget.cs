@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>One car with its three parts.</summary>
+/// <summary>One of the player's cars with its three parts, whose worn stats he can choose for repair.</summary>
 public sealed class WornPartsDriverWidget : UIElement
 {
     public UICarAndDriver bay;
@@ -75,7 +75,7 @@ public sealed class UIWornPart : UIElement
         improvePartButton.Interactable = !locked && (UIWornStat.GetRepairGain(part, CarStat.Performance) > 0 || UIWornStat.GetRepairGain(part, CarStat.Reliability) > 0);
         var isWorn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
         picture.ShowOwnPart(Workshop.MachineOf(part.partType), part.level);
-        // Says that a new part is ready to replace this one, so that the player doesn't repair it.
+        // Tell the player if a new part is ready to replace this one, so that he doesn't repair the old part.
         var isReplaced = Workshop.IsFinished(part.partType) && Workshop.FindWeakerCar(part.partType) == car;
         partName.Text = isReplaced ? Localisation.Pair(Localisation.Localise(Workshop.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady)) : Localisation.Localise(Workshop.NameOf(part.partType));
         partName.Color = isReplaced ? Theme.Good : isWorn ? Theme.Bone : Theme.Bone3;

@@ -1,4 +1,4 @@
-/// <summary>Explains the competition whose page is open.</summary>
+/// <summary>Explains the rules of the championship, series or tournament whose page is open.</summary>
 public class ChampionshipOverviewDialogBox : UIDialogBox
 {
     public UIChampionship championship;

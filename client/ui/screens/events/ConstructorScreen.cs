@@ -134,7 +134,7 @@ public class ConstructorScreen : UIScreen
         });
     }
 
-    /// <summary>First checks whether the player has joined a group in the meantime.</summary>
+    /// <summary>Accepts an invitation, unless the player has joined a group in the meantime.</summary>
     public void RequestAcceptInvite(string group) => SendRequest(server => server.Groups_ListMembership(), groups =>
     {
         SetPlayerGroup(groups);
@@ -187,7 +187,7 @@ public class ConstructorScreen : UIScreen
     }
 }
 
-/// <summary>For a player without a group: he can start one or accept an invitation.</summary>
+/// <summary>Shown to a player without a group. He can found one or accept an invitation.</summary>
 public class CreateOrJoinGroupWidget : UIElement
 {
     public const int maxInviteAPIRequests = 5;
@@ -242,7 +242,7 @@ public class CreateOrJoinGroupWidget : UIElement
     }
 }
 
-/// <summary>An invitation, by the group's name as soon as it is known.</summary>
+/// <summary>A row for an invitation to a group. Shows the group's name once it has been loaded.</summary>
 public class GroupInviteEntry : UIElement
 {
     public Label label;
@@ -312,7 +312,7 @@ public class ManageGroupWidget : UIElement
     public void Setup(ConstructorScreen screen)
     {
         leaveButton.Clicked.Add(screen.RequestLeaveGroup);
-        // Finds the friend by his team's name, because the player knows him by that.
+        // Finds the friend by the name of his team, because players know each other by their teams.
         inviteButton.Clicked.Add(() => Game.instance.facebookFriendsManager.GetFriends(friends =>
         {
             if (friends.Find(friend => string.Equals(friend.DisplayName, inviteeName.Text.Trim(), StringComparison.CurrentCultureIgnoreCase)) is not { } friend) return;

@@ -100,7 +100,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public override void OnEnter()
     {
         base.OnEnter();
-        // If the career is kept in this game, the room runs here, too, and needs the match server.
+        // If the career is stored by this game itself, rooms and races also run in this game, so it has to start a match server.
         EmbeddedMatchServer.Open();
         MultiplayerClient.instance.StartData();
         stage.Open(CarRenderManager.instance.GetPlayerLiveryData());
@@ -123,7 +123,10 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         ShowFriends();
     }
 
-    /// <summary>When the player comes back to the game's window, he may have copied a code elsewhere.</summary>
+    /// <summary>
+    /// When the player comes back to the game's window, checks whether he has copied a room's code, and enables the
+    /// button to paste it.
+    /// </summary>
     public override void OnUpdate()
     {
         base.OnUpdate();
@@ -140,7 +143,10 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         stage.Close();
     }
 
-    /// <summary>Only one second window can be open, because another one would find the second team's career in use.</summary>
+    /// <summary>
+    /// Opens a second window of the game, in which a friend plays with a career of his own. Only one can be open at a
+    /// time, because it has that career in use.
+    /// </summary>
     private void OnSecondWindowButton()
     {
         if (mSecondWindow is { HasExited: false }) return;
@@ -148,7 +154,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         mSecondWindow = Process.Start(LaunchCommands.CreateRestartInfo($"--join={World.Current.Options.DataFolder}"));
     }
 
-    // ---- A code ----
+    // ---- Checking a room's code ----
 
     private void CheckCode()
     {
@@ -191,7 +197,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         }
         catch (System.Text.Json.JsonException)
         {
-            // The manager of the invitations has already logged this.
+            // Ignores an invitation that can't be read. The invitations manager has already logged it.
         }
     }
 
@@ -200,7 +206,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     public static void ShareLobbyCode() => ShareWrapper.ShareCurrentLobbyCode();
 
-    // ---- Into a room ----
+    // ---- Opening and entering a room ----
 
     /// <param name="inPostCreateLobbyAction">Called once the room is open.</param>
     public void CreateLobby(Action? inPostCreateLobbyAction)
@@ -228,8 +234,8 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     }
 
     /// <summary>
-    /// Opens the room's page. Until that is open, the code stays in
-    /// its field; otherwise it would look as if it had been refused.
+    /// Opens the room's page. The code stays in its field until that page is open. If the field were cleared earlier, the
+    /// code would seem to have been refused.
     /// </summary>
     private void EnterRoom()
     {
@@ -257,7 +263,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         else ShowError(LobbyErrors.Of(reply.response), false);
     }
 
-    /// <summary>Also opens the room if the player was in it already.</summary>
+    /// <summary>Opens the room's page if the player has joined the room or was already in it.</summary>
     public void OnJoinGroup_Complete(RSPJoinGroup reply)
     {
         if (reply.response <= RSPJoinGroupStatus.InGroup_InRace) EnterRoom();

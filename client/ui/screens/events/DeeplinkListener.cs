@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Keeps a link into a friend's room until the player can follow it. Links come from the start of the game or with an
-/// invitation.
+/// Keeps a link to a friend's room until the player can follow it. The game gets such a link when it is started with one,
+/// or when a friend sends an invitation.
 /// </summary>
 public sealed class DeeplinkListener : Component
 {
@@ -63,7 +63,10 @@ public sealed class DeeplinkListener : Component
 
     private static bool AreRoomsUnlocked => Game.instance.tutorialManager is { tutorialFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID >= AvailableRaces.FriendsUnlockTier;
 
-    /// <summary>Whether the player can follow a link now. If he is waiting for a race, he drives it first.</summary>
+    /// <summary>
+    /// Whether the player can follow a link now. He can't while he is waiting for a race, because he drives that race
+    /// first.
+    /// </summary>
     public static bool ValidState() => IsInFrontend && AreRoomsUnlocked && !Game.instance.raceQueueManager.isInQueue;
 
     /// <summary>
@@ -90,7 +93,8 @@ public sealed class DeeplinkListener : Component
     {
         var link = Read(mSavedDeeplink);
         mSavedDeeplink = "";
-        // A terminal cuts a link without quotes at its first "&": what is left still names the room.
+        // If a link is typed into a terminal without quotes, the terminal cuts it off at the first "&". The rest still
+        // contains the room's code.
         if (link.GetValueOrDefault(CodeKey) is { Length: > 0 } code) JoinGroup(code, link.GetValueOrDefault(VersionKey, PlayFabUtils.GetClientFullVersion()));
     }
 
@@ -110,10 +114,11 @@ public sealed class DeeplinkListener : Component
         else
         {
             Debug.Log($"[DeepLinkListener] Joining Group - Game Version - {gameVersion}");
-            // A message that is open on the home screen closes now, so it has to be shown again later.
+            // Closes any message that is open on the home screen, and puts it back into the queue, so that the player
+            // sees it later.
             Game.instance.popupNotificationQueue.RequeueShownNotification();
-            // If the player lost the connection to a match, it may be over by now. Requests its
-            // result first; otherwise the result of the race with friends would replace it.
+            // If the player has lost the connection to a match, that match may be over by now. Requests its result
+            // first, because the result of the race with friends would replace it.
             PostRaceRewards.TryAndProcessRaceResults();
             var reconnect = MultiplayerClient.instance.reconnect;
             reconnect.SetupGroupReconnectData(uniqueCode, gameVersion);

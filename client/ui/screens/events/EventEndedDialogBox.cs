@@ -47,7 +47,8 @@ public class EventEndedDialogBox : UIDialogBox
             if (results.RewardsToCollect != EndSeasonRewardsStatus.Available
                 || Game.instance.tournamentManager.GetLeaderboardRewardTier(results.PlayerTournamentPosition, results.TournamentPlayerCount) is not { } bracket) return false;
             descriptionLabel.SetLocalisedText(Texts.TournamentResult, results.PlayerTournamentPosition + 1, TournamentManager.GetBracketName(bracket.bracket));
-            // After a long absence, the prizes are for an older tournament than the board's, so the board's row is left out.
+            // If the player was away for weeks, his prizes are from an older tournament than the leaderboard. His row on
+            // the leaderboard is then hidden.
             var ownEntry = Game.instance.tournamentLeaderboards.Previous.PlayerEntry is { StatValue: > 0 } row && row.Position == results.PlayerTournamentPosition ? row : null;
             leaderboardEntry.SetActive(ownEntry != null);
             if (ownEntry != null) leaderboardEntry.Setup(Leaderboards.CreateRow(ownEntry) with { IsPlayer = true }, LeaderboardType.Masters);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The prizes of the event itself, and those for the places in its races.</summary>
+/// <summary>Lists the prizes for the whole event, and the prize money for each place in one of its races.</summary>
 public class EventPrizesDialogBox : UIDialogBox
 {
     private const int RowCount = 10;

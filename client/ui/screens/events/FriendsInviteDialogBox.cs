@@ -33,7 +33,8 @@ public class FriendsInviteDialogBox : UIDialogBox
     {
         Hide();
         PlayWithFriends.instance.invitesManager.ClearQueue();
-        // The invitation is kept as a link, because the player may have been called to a race in the meantime, which he drives first.
+        // Saves the invitation as a link that the player can follow later. He may have to drive another race first, if
+        // it has begun while this dialog was open.
         DeeplinkListener.instance?.SaveInvitationAsDeeplink(mInviteData);
     }
 

@@ -169,7 +169,7 @@ public class GMAOverviewScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        // The manager refreshes the page when the replies of the backend have arrived.
+        // Waits until all replies of the backend have arrived. The manager then refreshes this page.
         if (mGmaManager.IsFetchingData) return;
         var hasBans = mGmaManager.AreStratagiesBanned();
         pageToggleObject.SetActive(hasBans);
@@ -186,7 +186,7 @@ public class GMAOverviewScreen : UIScreen
     {
         for (var i = 0; i < voteOptions.Length; i++) voteOptions[i].Setup(i);
         ShowVoteCounted(mGmaManager.CurrentStratVoted != null);
-        // In a new week, the player hasn't voted yet.
+        // If the player hasn't voted this week, hides the message that his vote has been counted.
         if (mGmaManager.CurrentStratVoted == null) voteCountedPopupObject.SetActive(false);
         ShowVoteState(mGmaManager.GetCurrentVoteState(BanType.Public));
     }
@@ -234,7 +234,8 @@ public class GMAOverviewScreen : UIScreen
         if (instant)
         {
             mRadialFillLerp.SetValue(share, AnimatedFloat.Animation.DontAnimate, 0, 0, EasingUtility.Easing.Linear);
-            // The chart is also set here, because the next counts may arrive before a frame has drawn these.
+            // Also sets the chart directly, because the animation only updates it in the next frame. New vote counts may
+            // arrive before that.
             optionBRadial.FillAmount = share;
         }
         else mRadialFillLerp.SetValue(optionBRadial.FillAmount, share, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);

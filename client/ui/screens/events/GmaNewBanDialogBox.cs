@@ -6,7 +6,7 @@ public class GmaNewBanDialogBox : UIDialogBox
     public Label titleText, descriptionText;
     public UIGMAStrategyCard strategy;
 
-    /// <summary>The share of the votes, in the colour that the option had in the vote.</summary>
+    /// <summary>For each option of the vote, its share of the votes in the option's colour.</summary>
     public Node[] voteOption;
     public UITier7BannedStrategy[] t7BannedStrategy;
     public Node publicBanObject, t7BanObject;

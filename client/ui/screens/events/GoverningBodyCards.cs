@@ -74,7 +74,10 @@ public class UITier7BannedStrategy : UIStrategy
     public UITeamLogo teamLogo;
     public Label playerName;
 
-    /// <summary>The team's banner, and that of the governing body itself.</summary>
+    /// <summary>
+    /// The name and logo of the team that had the strategy banned, and the flag that is shown instead if that team isn't
+    /// known.
+    /// </summary>
     public Node[] bannerTypeObjects;
 
     protected override void Layout(Ui ui)
@@ -88,7 +91,7 @@ public class UITier7BannedStrategy : UIStrategy
             team.Name(out playerName);
         }, 8, Align.End).Right(16, 15, 260, 36).As(out var banner);
         playerName.IsPlainText = true;
-        // The description takes up both lines here.
+        // Hides the tip, because the description needs both lines of the row.
         tip.SetActive(false);
         description.Wrap = true;
         description.Node.Rect.Fill();
@@ -115,7 +118,8 @@ public class UITier7BannedStrategy : UIStrategy
     }
 
     /// <summary>
-    /// The name of the team that had a strategy banned. A name that may not be shown is replaced, always by the same one for a team.
+    /// Returns the name of the team that had a strategy banned. If that name may not be shown, returns a substitute,
+    /// which is always the same for a team.
     /// </summary>
     public static string TeamNameOf(GmaBannedT7Strat ban)
     {

@@ -1,4 +1,4 @@
-/// <summary>A team's place on a board.</summary>
+/// <summary>The data for a team's row on a leaderboard.</summary>
 /// <param name="Races">The number of tournament races that the team has driven today.</param>
 public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook Logo, long Value, bool IsPlayer = false, bool IsEqual = false, int Races = 0)
 {
@@ -86,7 +86,7 @@ public class LeaderboardEntry : UIElement
     private TeamBand _scoreBand = null!;
     protected Node _teamTexts = null!;
 
-    /// <summary>The leader's score. The length of the band behind each row is the team's share of it.</summary>
+    /// <summary>The leader's score. The band behind each row shows the team's score as a share of it.</summary>
     public long Best { get; set; }
 
     protected override void Layout(Ui ui)
@@ -134,7 +134,7 @@ public class LeaderboardEntry : UIElement
         (_row, _isTournament) = (row, type is LeaderboardType.Masters or LeaderboardType.MastersFriends);
         teamPosition.Text = row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + GameUtility.OrdinalString(row.Position + 1);
         _medal.Place = row.Position;
-        // Leaves room for the medal, even beside "=1st".
+        // For the first three places, makes the text narrower, so that the medal fits next to it even if the text is "=1st".
         teamPosition.Node.Rect.PlaceTopLeft(16, 0, row.Position is >= 0 and < 3 && type != LeaderboardType.HallOfFame ? 36 : 60, 48);
         (teamName.Text, motto.Text) = (row.Team, row.Card.Motto);
         teamLogo.Setup(row.Card);

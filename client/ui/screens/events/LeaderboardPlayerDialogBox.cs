@@ -16,7 +16,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private Action? mOnPlayerDataLoaded;
     private Node mPanel = null!;
 
-    /// <summary>The height of the dialog with the days of a tournament, and without them.</summary>
+    /// <summary>The height of the dialog with the results of each tournament day, and without them.</summary>
     private const float HeightWithDays = 596, Low = 544;
 
     protected override void Layout(Ui ui) => ui.WideDialog(912, HeightWithDays, dialog =>

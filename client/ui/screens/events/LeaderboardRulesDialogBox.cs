@@ -100,7 +100,7 @@ public class LeaderboardRulesPopupPrizeEntry : UIElement
     }
 }
 
-/// <summary>The badge of a board: its cup in its metal, and its name.</summary>
+/// <summary>The name of a leaderboard or league, with its icon in its colour.</summary>
 public class LeaderboardTierPanel : UIElement
 {
     public Icon trophy;

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// The boards of the league, the world and the player's friends, and the hall of fame, with what each
-/// place earns. Opened from an event's page or after one of its races, it shows only the event's board.
+/// Shows the leaderboards of the league, the world and the player's friends, and the hall of fame, with the prizes for
+/// each place. If the player comes from an event's page or from one of its races, only the event's leaderboard is shown.
 /// </summary>
 public class LeaderboardScreen : UIScreen
 {
@@ -23,7 +23,7 @@ public class LeaderboardScreen : UIScreen
     private Node mHeaders = null!;
     public Label noFriends;
 
-    /// <summary>The width beside the rows, for last season's winner and the prizes.</summary>
+    /// <summary>The width to the right of the rows, which is reserved for last season's winner and the prizes.</summary>
     private const float Beside = 464;
 
     private State mState;
@@ -83,7 +83,7 @@ public class LeaderboardScreen : UIScreen
         // A player who comes back, for example from the shop or the settings, sees the same board as before.
         var isOfEvent = !isInFrontend ? UIGame.Current.GameMode == UIGame.EventMode
             : UIManager.instance.navigationType == UIManager.NavigationType.Back ? mEvent != null : UIManager.instance.previousScreenName == nameof(EventsScreen);
-        // -1 if the event has ended before the page was opened again, so that OnUpdate closes it.
+        // If the event has ended before the page was opened again, the number is -1, so that OnUpdate closes the page.
         mEvent = isInFrontend && isOfEvent ? CurrentEventNumber ?? -1 : null;
         mPreviousLeaderboard = isOfEvent ? LeaderboardType.Event : LeaderboardType.League;
         ToggleOf(mPreviousLeaderboard).SetWithoutEvent(true);
@@ -108,16 +108,16 @@ public class LeaderboardScreen : UIScreen
         base.Refresh();
         SetState(mPreviousLeaderboard != LeaderboardType.Event && AreResultsCalculating() ? State.Calculating : State.Normal);
         SetupLeague(mPreviousLeaderboard);
-        // After a race, the board is hidden until it includes that race.
+        // After a race, hides the leaderboard until it includes that race.
         if (IsAfterRace && IsFetching) GameUtility.SetActive(hideOnLeaderboardFetching, false);
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
-        // The leaderboards' week may end while the player looks at them.
+        // If the leaderboards' week ends while this page is open, requests the week's results.
         if (Game.instance.endSeasonRewards.isOutOfDate) Game.instance.endSeasonRewards.CheckForSeasonResults(_ => OnSeasonRewardRefreshed());
-        // When the event ends, its board closes.
+        // When the event ends, closes the page with its leaderboard.
         if (mEvent != null && mEvent != CurrentEventNumber) ReturnToPreviousPage();
     }
 
@@ -170,7 +170,7 @@ public class LeaderboardScreen : UIScreen
         (isHallOfFame ? hofLeaderboard : leaderboards).Setup(type);
         rewards.Setup(type);
         rewards.SetActive(mState == State.Normal);
-        // Without a winner of last week, there is room for the prizes at the top.
+        // If last week's winner isn't shown, the prizes move up to the top.
         if (LeaderboardLastSeasonWinner.FindLastWinner(type) == null) new PlacedElement(rewards.Node).Right(24, 88, 408, rewards.ContentHeight);
         else new PlacedElement(rewards.Node).BottomRight(24, 402 - rewards.ContentHeight, 408, rewards.ContentHeight);
         seasonWinner.Setup(type);
@@ -181,7 +181,10 @@ public class LeaderboardScreen : UIScreen
 
 public enum LeaderboardType { League, Global, Friends, Event, GlobalPos, Masters, MastersFriends, HallOfFame }
 
-/// <summary>Shown while the backend calculates last week's prizes, with the remaining time. The backend is then asked again.</summary>
+/// <summary>
+/// Shows how long the backend still needs to calculate last week's prizes. When that time is over, requests the prizes
+/// again.
+/// </summary>
 public sealed class SeasonRewardsCalculatingPanel : UIElement
 {
     public UITextCountdown countdown;

@@ -63,17 +63,21 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     public override void OnEnter()
     {
         base.OnEnter();
-        // Only in the real game, because a page with sample data isn't connected to a room.
+        // Tests can open this page with sample data. It then isn't connected to a room.
         if (App.IsActive()) EnterRoom();
     }
 
-    /// <summary>Shows here, and not only on the home screen, that a race was called off or has ended without the player.</summary>
+    /// <summary>
+    /// Tells the player on this page, too, that a race was cancelled or has ended without him. Other such messages wait
+    /// for the home screen.
+    /// </summary>
     public override void OnUpdate()
     {
         base.OnUpdate();
         if (mLobbyManager == null)
         {
-            // The room no longer existed when the player came. He couldn't be sent to the home screen before this page had opened.
+            // If the room no longer existed when the player entered it, sends him to the home screen. This is only
+            // possible once this page has opened.
             if (App.IsActive() && UIManager.instance is { isChangingScreen: false, canChangeScreen: true } ui)
                 ui.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.FadeFrom, Fade);
             return;
@@ -99,7 +103,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
         MultiplayerClient.instance.StartData();
         mIsStartingRace = false;
-        // The player can invite his friends from here, so the list has to be up to date.
+        // Updates the list of friends, because the player can invite them from this page.
         Game.instance.facebookFriendsManager.GetFriends(onError: _ => { });
         mLobbyManager = Rooms.lobbyManager.SetupListener(this);
         Rooms.lobbyManager.Start();
@@ -111,11 +115,14 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             leave.Clicked.Add(() => Rooms.lobbyManager.ConfirmLeaving());
         }
         CarRenderManager.instance?.Disable();
-        // The countdown to the race may have begun while the player was elsewhere.
+        // If the countdown to the race has begun while the player was on another page, joins the countdown now.
         if (mLobbyManager.GetRaceStartTimeRemainingSec() > 0) mLobbyManager.CheckLobbyStatus();
     }
 
-    /// <summary>Draws a new mystery circuit when the host comes back from a race, because everybody knows the last one.</summary>
+    /// <summary>
+    /// Chooses a new mystery circuit when the host comes back from a race, because everybody knows the previous one by
+    /// now.
+    /// </summary>
     private static void PickNewMysteryCircuit()
     {
         if (!Rooms.lobbyManager.groupManager.IsPlayerHost() || Rooms.lobbyManager.GetRaceDetails() is not { mysteryTrack: true } race) return;
@@ -171,8 +178,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     }
 
     /// <summary>
-    /// If the player becomes the host and the field depends on the host's
-    /// tier, sets how much slower than the best car the worst one is.
+    /// When the player becomes the host, and the speed of the cars depends on the host's tier, sets how many seconds a
+    /// lap the worst car is slower than the best one.
     /// </summary>
     private void SetupNewHost()
     {
@@ -185,7 +192,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         playerWasHost = isHost;
     }
 
-    // ---- What the player does ----
+    // ---- Buttons and switches ----
 
     private void OnRaceButton()
     {
@@ -207,7 +214,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         TalkingToPlayfabDialogBox.ShowWhile(static () => Rooms.lobbyManager.actionManager.readyAction.IsRunning);
     }
 
-    /// <summary>Both switches come here: a race for friends only has no computer teams, and any other race has.</summary>
+    /// <summary>Called by two switches that are opposites: either only friends race, or computer teams fill the free places.</summary>
     private void OnFriendsOnlyToggle(bool on)
     {
         if (mLobbyManager is not { } room) return;
@@ -227,7 +234,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             Dialogs.GetDialog<TrackInfoDialogBox>()?.Show(circuit, LobbyTexts.Rain((PlayWithFriends_RaceDetails.WeatherSetup)race.weatherSetup));
     }
 
-    // ---- What happens in the room ----
+    // ---- Changes in the room ----
 
     public void OnUIUpdateRequest()
     {

@@ -2,7 +2,7 @@ using Career;
 
 public enum LobbyPlaceState { Bot, Player, Disconnected, Reserved, Invited, Empty }
 
-/// <summary>One of the ten places of a room.</summary>
+/// <summary>One of the ten places in a room, each of which can hold a team.</summary>
 /// <param name="ChatMessage">The chat message that is shown above this place; empty if there is none.</param>
 public sealed record LobbyPlace(LobbyPlaceState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool IsHost = false, bool IsOwn = false, string ChatMessage = "", string Id = "")
 {
@@ -18,7 +18,7 @@ public sealed record LobbyView(string Code, Circuit? Circuit, string Layout, str
     /// <summary>The chance of rain in per cent; null if it depends on the circuit's climate.</summary>
     public int? Rain { get; init; }
 
-    /// <summary>The room that the player is in.</summary>
+    /// <summary>Describes the room that the player is in; null if he is in none.</summary>
     public static LobbyView? FromCurrentRoom()
     {
         var rooms = PlayWithFriends.instance;
@@ -93,7 +93,7 @@ public static class LobbyTexts
         return tier == 0 ? "" : Localisation.Format(Texts.Tier, tier);
     }
 
-    /// <summary>How many seconds a lap the worst car of the player's tier is slower than the best one.</summary>
+    /// <summary>How many seconds a lap the worst car is slower than the best one in the player's tier.</summary>
     public static int FieldSpreadOfTier => Game.instance.titleDataManager.performanceBalanceData?
         .ElementAtOrDefault(Game.instance.player.playerChampionshipData.currentSeriesID)?.FieldSpreadInSeconds ?? 1;
 
@@ -102,7 +102,7 @@ public static class LobbyTexts
         Localisation.Format(Texts.FieldSpread, Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1)).ToString("0.0", Localisation.numberFormatter));
 }
 
-/// <summary>The tier of the room's host, by which the field is balanced.</summary>
+/// <summary>The tier of the room's host. It decides how fast the cars in the race are.</summary>
 internal static class LobbyHostTier
 {
     private static string HostID => PlayWithFriends.instance.lobbyManager.groupManager.GetSlots_Real()[0].playfabID;
@@ -110,7 +110,10 @@ internal static class LobbyHostTier
     /// <summary>The host's tier, counted from 1; 0 until it is known.</summary>
     public static int Current => Services.Current.LobbyHost is var (id, tier) && id == HostID ? tier : 0;
 
-    /// <summary>Call in each frame in the room: asks for the tier once for each host.</summary>
+    /// <summary>
+    /// Requests the host's tier from the backend whenever the room has a new host. Call this in each frame while the
+    /// player is in a room.
+    /// </summary>
     public static void Update()
     {
         if (HostID is not { Length: > 0 } host || host == Services.Current.LobbyHost.Id) return;

@@ -132,7 +132,7 @@ public class UITournamentDay : UIElement
         new PlacedElement(trackImage.Node).Fill(34, 60, 28, bottom + 42);
         new PlacedElement(trackName.Node).AlongBottom(26, bottom, 20, 12).ShrinkToFit(15);
         futureState.SetActive(entryDay > currentDay);
-        // For today, the part below the circuit is left to the button that enters the race.
+        // Today's slot has buttons and results in its lower part. There, a click must not open the details of the circuit.
         new PlacedElement(detailsButton.Node).Fill(0, 0, 0, mUpdate ? 300 : 0);
         var place = Node.GetOrAdd<LayoutElement>();
         (place.PreferredWidth, place.FlexibleWidth) = mUpdate ? (TodaysWidth, 0) : (120, 1);
@@ -166,7 +166,7 @@ public class UITournamentDay : UIElement
         var (left, day) = (Queue.GetMastersTournamentCountdownSeconds(), Tournament.TimeTillNextTick);
         if (!left.IsNewSecond(ref mLastSecondRaceTimer)) return;
 
-        // The last start of the day may be over.
+        // After the last start of the day, shows the time until the next day.
         var open = MastersEventScreen.IsQueued || Tournament.HasRaceLeftToday;
         timerText.SetLocalisedText(MastersEventScreen.IsQueued ? Texts.YouStartIn : open ? Texts.NextStartIn : Tournament.DayEndText);
         if (MastersEventScreen.IsQueued) nextRaceTimer.Text = RaceClock.Text(left);

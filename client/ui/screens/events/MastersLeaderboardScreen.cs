@@ -15,7 +15,7 @@ public class MastersLeaderboardScreen : UIScreen
     private LeaderboardType mPreviousLeaderboard;
     private int mFetchedDay;
 
-    /// <summary>The width beside the rows, for the prizes.</summary>
+    /// <summary>The width to the right of the rows, which is reserved for the prizes.</summary>
     private const float Beside = 440;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
@@ -119,7 +119,7 @@ public class MastersLeaderboardScreen : UIScreen
         rewards.SetActive(isHallOfFame);
         rewards.mainInfo.SetActive(false);
         rewards.Setup(type);
-        // After a race, the button to continue needs room at the bottom.
+        // Leaves room at the bottom for the button to continue, which the page has after a race.
         var bottom = navBarSettings.showContinueButton ? 96 : 24;
         new PlacedElement(rewards.Node).BottomRight(24, bottom, 392, rewards.ContentHeight);
         new PlacedElement(mSidePanel).AlongRight(392, 24, 88, isHallOfFame ? bottom + rewards.ContentHeight + 16 : bottom);
@@ -131,7 +131,8 @@ public class MastersLeaderboardScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        // The last races of a day are only counted at its end, so the boards are loaded again.
+        // Loads the leaderboards again when a new day begins, because the last races of the previous day were only
+        // counted at its end.
         if (mFetchedDay != Today) FetchBoard();
         GameUtility.FormatTimeSpan(Tournament.TournamentActive ? Tournament.GetTournamentEndCountdown() : Tournament.GetTournamentStartCountdown(), tournamentEndTime);
     }

@@ -59,7 +59,7 @@ public class MastersStoreScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        // The prizes of a tournament are paid out here, too, because the player may have come to spend them.
+        // Also pays out the prizes of the last tournament on this page, because the player may have come to spend them.
         if (UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && !ui.dialogBoxManager.IsDialogOpen())
             Game.instance.popupNotificationQueue.ShowSpecificNotification(PopupNotificationQueue.NotificationType.TournamentReward);
         GameUtility.FormatTimeSpan(Tournament.GetTournamentStartCountdown(), nextTournament);
@@ -134,7 +134,7 @@ public class MastersStoreScreenStore : UIElement
         GameUtility.FormatTimeSpan(left < TimeSpan.Zero ? TimeSpan.Zero : left, countdown);
         if (left > TimeSpan.Zero || mIsRefreshing) return;
 
-        // Shows that the offers are being replaced. The new ones only come when the backend has begun a new day.
+        // Shows that the offers are being replaced. The new offers only arrive when the backend has begun a new day.
         mIsRefreshing = true;
         liveryWidget.SetRefreshingState();
         foreach (var card in cosmetics) card.SetRefreshingState();

@@ -11,8 +11,8 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     private float mErrorTimerSec;
 
     /// <summary>
-    /// The code of the room in which the player was when he followed a link;
-    /// empty if he was in none. He stays in it until the other room lets him in.
+    /// The code of the room that the player was in when he followed a link to another room; empty if he was in none. He
+    /// stays in his old room until the new one lets him in.
     /// </summary>
     private string mPreviousRoomCode = "";
 

@@ -118,7 +118,8 @@ public class RaceWithFriendsResultsScreen : UIScreen
             playerPosition.Text = GameUtility.OrdinalString(i + 1);
             playerPoints.SetLocalisedText(Texts.PointsTotal, results[i].Points);
             (_teamName.Text, _logo.Look, _sky.Team) = (results[i].Name, results[i].Logo, results[i].Logo);
-            // Celebrates any place in the upper half, because the number of teams varies from two to ten.
+            // Shows confetti for any place in the upper half. A fixed place wouldn't do, because the number of teams
+            // varies from two to ten.
             _sky.HasConfetti = 2 * i < results.Count;
         }
         _emptySpace.FlexibleHeight = MinRowsOfSpace - results.Count;
@@ -130,7 +131,9 @@ public class RaceWithFriendsResultsScreen : UIScreen
 /// <summary>A team's row. The length of the band in the team's colour shows its points.</summary>
 public class UIRaceWithFriendsResultsTeam : UIElement
 {
-    /// <summary>The width of the team's colour if the team has no points. It is always behind the place and the badge.</summary>
+    /// <summary>
+    /// The width of the coloured band if the team has no points. The band is always behind the team's place and badge.
+    /// </summary>
     private const float MinColourWidth = 108;
 
     public Label position, points, teamName;
@@ -184,7 +187,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
     }
 }
 
-/// <summary>One of the two cars' drivers, the better placed one first.</summary>
+/// <summary>A card with the result of one of the player's two drivers.</summary>
 public class UIRaceWithFriendsResultsDriver : UIElement
 {
     public HeadPortrait portrait;

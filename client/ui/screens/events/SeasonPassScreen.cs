@@ -2,8 +2,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// The season pass: thirty levels in four weeks, drawn as a road to the last livery that it brings,
-/// whose car is shown in front of the sun. Members collect rewards on both sides of the road.
+/// The season pass: thirty levels in four weeks, drawn as a road. All players collect the rewards below the road, and
+/// members also those above it. The car with the pass's last livery is shown in front of the sun.
 /// </summary>
 public class SeasonPassScreen : UIScreen
 {
@@ -85,11 +85,12 @@ public class SeasonPassScreen : UIScreen
         base.OnUpdate();
         var left = Pass.GetSeasonPassEndTimeSpan();
         if (!left.IsNewSecond(ref _lastSecond)) return;
-        // The player's membership may begin or end while the page is open.
+        // Refreshes the page if the player's membership has begun or ended while it was open.
         if (vip.IsSwitchedOn == Game.instance.vipManager.HasVIPToken()) Refresh();
         timer.SetActive(left > TimeSpan.Zero);
         if (left > TimeSpan.Zero) GameUtility.FormatTimeSpan(left, timerLabel);
-        // The pass has ended while the page was open. The next one is asked for every five seconds, because the clock of the service may be behind.
+        // If the pass has ended while the page was open, requests the next pass every five seconds, because the
+        // backend's clock may be behind.
         else if (Pass.HasEnded && left.Seconds % 5 == 0) Pass.TryUpdateSeasonPassData(true, UIManager.instance.RefreshCurrentPage);
     }
 
@@ -203,8 +204,8 @@ public class UISeasonPassLevelEntry : UIElement
 }
 
 /// <summary>
-/// A piece of the road between the two rows of rewards, with the number of its
-/// level. It is light as far as the player has come; the first piece has a flag.
+/// A piece of the road between the two rows of rewards, with the number of its level. The road is light up to the point
+/// that the player has reached. The first piece has a flag instead of a number.
 /// </summary>
 public sealed class PassRoad : Graphic
 {
@@ -213,7 +214,7 @@ public sealed class PassRoad : Graphic
     public int Level { get; set { if (field != value) { field = value; Repaint(); } } }
     public float FilledShare { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>Whether this is the last level that the player has reached. It has a frame.</summary>
+    /// <summary>Whether this is the highest level that the player has reached. That level has a frame.</summary>
     public bool IsLastReached { get; set { if (field != value) { field = value; Repaint(); } } }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
@@ -235,15 +236,16 @@ public sealed class PassRoad : Graphic
     }
 }
 
-/// <summary>The sky over a pass.</summary>
-/// <param name="Sky">From the top down to the horizon.</param>
-/// <param name="AirParticles">What drifts through the air.</param>
+/// <summary>The colours of the sky behind a season pass, and what drifts through the air.</summary>
+/// <param name="Sky">The colours of the sky, from the top down to the horizon.</param>
+/// <param name="Core">The colour at the top of the sun, and of its rays.</param>
+/// <param name="Rim">The colour at the bottom of the sun.</param>
 public sealed record PassBackground(SKColor[] Sky, SKColor Core, SKColor Rim, PassBackground.Particles AirParticles)
 {
     public enum Particles { Clear, Stars, Leaves, Snow }
 }
 
-/// <summary>The backgrounds of the season passes, which are used in turn.</summary>
+/// <summary>The backgrounds of the season passes. Each new pass has the next one; after the last one, they start again.</summary>
 public static class UISeasonPassData
 {
     private static readonly PassBackground[] Backgrounds =
@@ -287,7 +289,7 @@ public sealed class SunBackground : CachedGraphic
         // Darkens the left side, because the name of the pass has to be readable there, even on a light horizon.
         canvas.Fill(box with { Right = x }, Shapes.HorizontalGradient(box with { Right = x }, [Theme.Dark0.Alpha(.45f), Theme.Dark0.Alpha(.35f), Theme.Dark0.Alpha(0)], [0, .3f, 1]));
         using var shadow = new SKPaint { Color = Theme.Dark0.Alpha(.5f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 8) };
-        // The shadow of the car, which stays in the lower right corner in every window.
+        // Draws the car's shadow. The car is always in the lower right corner, whatever size the window has.
         var (shadowX, shadowY) = (box.Width - 411, box.Height - 389);
         canvas.RotateDegrees(-18, shadowX, shadowY);
         canvas.DrawOval(shadowX, shadowY, 250, 34, shadow);

@@ -98,7 +98,8 @@ public class SeasonRewardDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         continueButtonInteractable = false;
-        // Keeps showing this winner, because the league that the player moves to has another one.
+        // Keeps showing the winner of the player's old league. After the prizes are collected, he may be in another
+        // league with another winner.
         Game.instance.leaderboards.Updated -= ShowWinner;
         SeasonRewards.CollectSeasonEndAwards(OnCollectedAwards);
     }
@@ -150,7 +151,7 @@ public class SeasonRewardPage : UIElement
         else
         {
             positionLabel.Text = GameUtility.OrdinalString(position);
-            // Leaves out the name of a prize for a single place, because the name is that place, which is already shown.
+            // Hides the bracket's name if the bracket is a single place, because that place is already shown.
             bracketLabel.Text = prize != null && Leaderboards.GetName(prize) is var bracket && bracket != positionLabel.Text ? bracket : "";
         }
         prizeLabel.Text = string.Join("   ", new[]

@@ -2,8 +2,9 @@ using Career;
 using Entry = Career.LeaderboardEntry;
 
 /// <summary>
-/// Saves an image of each team that won the last tournament: its profile card, its drivers, its car and how
-/// often it has won. The images are in a folder beside the career; <c>./play --winners</c> starts the scene.
+/// Saves an image of the winner of the last tournament, or of each winner if several teams had equal points. It shows the
+/// team's profile card, drivers, car and number of tournaments won. The images are saved in the career's folder. Started
+/// by <c>./play --winners</c>.
 /// </summary>
 public sealed class TournamentWinnerScene : UIElement
 {
@@ -73,7 +74,7 @@ public sealed class TournamentWinnerScene : UIElement
         Node.Destroy();
     }
 
-    /// <summary>Shows the next winner: all players with as many points as the first one have won.</summary>
+    /// <summary>Shows the next winner. Every player with as many points as the first one is a winner.</summary>
     private void Next()
     {
         if (++mIndex >= mEntries.Count || mEntries[mIndex].StatValue != mEntries[0].StatValue)

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The button to the current event, or the time until the next one.</summary>
+/// <summary>The button that opens the page of the current event. Shows the time until the event's next race or its end.</summary>
 public class UIEventRace : RaceKindCard
 {
     private const int MaxFeatures = 4;
@@ -73,7 +73,7 @@ public class UIEventRace : RaceKindCard
     {
         base.OnFrame();
         if (!Game.IsActive()) return;
-        // Each day of the event has its own circuit, so the button is updated.
+        // Updates the button when a new day begins, because each day of the event has another circuit.
         if (Events.GetEventData() != mShownEvent) Setup();
         endTimeContainer.SetActive(Events.GetEventEndTimeSpan() > TimeSpan.Zero);
         if (endTimeContainer.IsSwitchedOn) GameUtility.FormatTimeSpan(Events.GetEventEndTimeSpan(), endTime);

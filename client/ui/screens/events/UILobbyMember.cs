@@ -19,7 +19,7 @@ public class UILobbyMembersDetails : UIElement
         var free = places.FindIndex(place => place.State is LobbyPlaceState.Bot or LobbyPlaceState.Empty);
         // Even if all free places are held for invited friends, the player can invite another one.
         if (free < 0 && places.Exists(place => place.State == LobbyPlaceState.Invited)) free = places.Count - 1;
-        // When a player leaves, those behind him move up, and what they have just said has to move with them.
+        // When a player leaves, those behind him move up by one place. Their chat messages have to move with them.
         var shownMessages = Array.ConvertAll(members, static member => (member.playfabID, Message: member.chat.currentMessage));
         for (var i = 0; i < members.Length; i++)
         {
@@ -51,8 +51,8 @@ public class UILobbyMembersReady : UIElement
 }
 
 /// <summary>
-/// A place on the painted grid. Its line turns green when the player on
-/// it is ready; the player's own place has a light strip behind its name.
+/// One of the room's ten places, drawn like a slot on the starting grid. Its line turns green when the player in it is
+/// ready. The local player's own name has a light strip behind it.
 /// </summary>
 public class UILobbyMember : UIElement
 {

@@ -71,7 +71,7 @@ public class UIHomeScreenRaceButton : UIElement
         if (mIsInLooby && !mIsInQueue) lobbyFriendsCounter.SetLocalisedText(Texts.FriendsInLobby, PlayWithFriends.instance.lobbyManager.groupManager.GetPlayersCount() - 1);
     }
 
-    // ---- Into the race ----
+    // ---- Entering a race ----
 
     public void OnRaceButton()
     {
@@ -98,7 +98,10 @@ public class UIHomeScreenRaceButton : UIElement
         return Game.instance.gmaManager.PlayerHasUnassignedStrat;
     }
 
-    /// <summary>Opens the calendar. If something has to be settled first, the dialog for the most urgent thing opens instead.</summary>
+    /// <summary>
+    /// Opens the calendar. If the player has to do something else first, such as signing a second driver, opens the
+    /// dialog for that instead.
+    /// </summary>
     private static void EnterChampionship()
     {
         if (MustPickBan()) return;
@@ -228,7 +231,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         else details.SetLocalisedText(Texts.YourRaceStarts);
         prizeMoney.Text = ChampionshipLooks.FirstPrize(mode);
         mFirst.SetActive(prizeMoney.Text.Length > 0);
-        // The races of a new player's trial start when he enters them, so there is no countdown that would hurry him.
+        // Hides the countdown in the tutorial championship, because its races start when the player enters them.
         startsIn.SetActive(!championship.IsTutorialChampionship());
         raceCountdown!.SetActive(!championship.IsTutorialChampionship());
         OnFrame();
@@ -253,9 +256,9 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         // As on the calendar, the time is only written like a clock once the team waits for the race.
         raceCountdown!.Style = mIsInQueue ? TextStyles.Clock : TextStyles.Title;
         raceCountdown.Text = mIsInQueue ? RaceClock.Text(left) : GameUtility.FormatTimeSpan(left);
-        // Friends may have joined or left.
+        // Updates the number of friends in the room, because friends can join or leave at any time.
         ShowFriendCount();
-        // Which other races can be entered depends on this, so the whole page is refreshed.
+        // If the team has joined or left the queue for a race, refreshes the whole page, because other races can be entered now.
         if (mIsInQueue != Queue.isInQueue) UIManager.instance.RefreshCurrentPage();
     }
 }

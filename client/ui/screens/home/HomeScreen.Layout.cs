@@ -91,7 +91,10 @@ public partial class HomeScreen
         });
     });
 
-    /// <summary>Lays out the other races first, then the career, the leaderboard and the races with friends.</summary>
+    /// <summary>
+    /// Lays out the buttons below the next race, from the top down: other races, career, leaderboard and races with
+    /// friends.
+    /// </summary>
     private void LayoutEntries(Ui rows)
     {
         rows.Box(races =>

@@ -1,7 +1,7 @@
 using Career;
 using Notification = PopupNotificationQueue.NotificationType;
 
-/// <summary>The hub: the player's car, the next race, and a way to everything that belongs to the team.</summary>
+/// <summary>The home screen: the player's car, the next race, and buttons to all pages about his team.</summary>
 public partial class HomeScreen : UIScreen
 {
     public const int tutorialStepFirstSandboxFinished = -1773540879;
@@ -53,7 +53,7 @@ public partial class HomeScreen : UIScreen
         newsLine.Clicked.Add(() => Game.instance.newsManager.ShowNews(true, Game.instance.newsManager.Headline));
         eventLine.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.eventManager.IsEventRunning() ? UIScreenType.EventsScreen : UIScreenType.RaceEventsScreen));
         OpenOnClick(playerButton, UIScreenType.PlayerScreen);
-        // In the top tier there is no higher one, so the button leads to the ranks.
+        // The top tier has ranks instead of a next tier, so the button then opens the page of ranks.
         careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.playerRank.IsInEndGame() && !CareerProgress.wasTierPromoted ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen));
         OpenOnClick(leaderboardButton, UIScreenType.LeaderboardScreen);
         OpenOnClick(driversTile.button, UIScreenType.DriverScreen);
@@ -134,7 +134,7 @@ public partial class HomeScreen : UIScreen
         if (!offers.OnUpdate()) return;
         storeButton.Setup();
         ShowOffer();
-        // The buttons for the tournament and the event show remaining times, so they are updated.
+        // Updates the buttons for the tournament and the event, because they show remaining times.
         tournamentDoor.Refresh();
         ShowEvent(AvailableRaces.GetCurrent().IsNewcomer);
         if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
@@ -176,7 +176,8 @@ public partial class HomeScreen : UIScreen
     }
 
     /// <summary>
-    /// Tells the player about a car that career points have made free. If there are several, the next one follows when he comes back.
+    /// Tells the player about a car that he can now get for free, because he has enough career points. If there are
+    /// several such cars, he hears about the next one when he returns to this page.
     /// </summary>
     private static void ShowNewCarNotice()
     {
@@ -212,7 +213,7 @@ public partial class HomeScreen : UIScreen
         Game.instance.stateManager.SetState(EGameState.MultiplayerMatchmaking);
     }
 
-    // ---- What can be entered ----
+    // ---- Which buttons are shown and enabled ----
 
     /// <summary>Sets up all buttons from the current state of the career.</summary>
     public void SetupButtons()
@@ -230,7 +231,7 @@ public partial class HomeScreen : UIScreen
         tournamentDoor.SetActive(UIMastersTournamentRace.IsUnlocked);
         tournamentDoor.Refresh();
         ExhibitionButton.SetActive(availableRaces.IsQueuedFor(GameModes.Exhibition));
-        // If the player waits for an event, only the large entry shows it.
+        // If the player waits for a race of an event, only the large button for the next race shows it.
         _raceButtons.SetActive(availableRaces.ShouldShowAllEvents || availableRaces.ShouldShowTournament || availableRaces.IsQueuedFor(GameModes.Exhibition));
         _racesSeparator.SetActive(_raceButtons.IsSwitchedOn);
         LobbyActive.SetActive(availableRaces.Lobby);

@@ -40,13 +40,16 @@ public class UIHomeScreenDrivers : Component
         canUpgrade.SetActive(_shownState.CanUpgrade > 0);
     }
 
-    /// <summary>Contracts can also be renewed in dialogs over the home screen, so the tile looks for changes itself.</summary>
+    /// <summary>
+    /// Checks the drivers in every frame, because the player can renew a contract in a dialog without leaving the home
+    /// screen.
+    /// </summary>
     protected override void OnFrame()
     {
         if (Game.IsActiveAndComplete() && State() != _shownState) Refresh();
     }
 
-    /// <summary>Whether a contract is over, and how many of the two can level up.</summary>
+    /// <summary>Whether a driver's contract is over, and how many of the two drivers can level up.</summary>
     public static (bool OutOfContract, int CanUpgrade) State()
     {
         var (isContractOver, ready) = (false, 0);
@@ -157,7 +160,7 @@ public class UIHomeScreenCarButton : Component
     }
 }
 
-/// <summary>The performance of one car, between the slowest and the fastest car of the championship.</summary>
+/// <summary>A bar that shows how good a car is, from the slowest car of the championship to the fastest one.</summary>
 public sealed class CarPerformanceLine : UIElement
 {
     public Label number, value;

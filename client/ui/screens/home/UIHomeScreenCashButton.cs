@@ -5,7 +5,7 @@ public class UIHomeScreenCashButton : HomeShopButton
 {
     private static RetentionRewardsManager Rewards => Game.instance.retentionRewards;
 
-    /// <summary>Whether there is a free reward. The player can collect it after the race if he is waiting for one.</summary>
+    /// <summary>Whether the player can collect a free reward. If he is waiting for a race, he can collect it after the race.</summary>
     public static bool HasFreeReward => !Rewards.freeRewards.IsInCooldown();
 
     /// <summary>A text on what the free reward contains in the player's tier.</summary>

@@ -8,8 +8,8 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
     private LiveryPropertiesEntry? mLivery;
 
     /// <summary>
-    /// Moves the images, because the card is lower than in the shop: a badge
-    /// would be behind the remaining time, and a car behind the preview button.
+    /// This card is less high than the one in the shop. Moves the images up, so that the remaining time doesn't cover a
+    /// badge, and the preview button doesn't cover a car.
     /// </summary>
     protected override void Layout(Ui ui)
     {

@@ -33,8 +33,8 @@ public class UIHomeScreenLeaderboardController : Component
     private static bool HasFriends => SignInService.Current.IsLoggedIn || Game.instance.facebookFriendsManager.GetFriendsCount() > 0;
 
     /// <summary>
-    /// Goes on to the next board, but skips the friends' one if the player has
-    /// no friends. If the team has no place on a board, the text stays as it is.
+    /// Shows the team's place on the next leaderboard. Skips the friends' leaderboard if the player has no friends. If
+    /// the team has no place on a leaderboard, the text doesn't change.
     /// </summary>
     public void SetNextContainer()
     {

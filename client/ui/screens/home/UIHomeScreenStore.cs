@@ -44,7 +44,7 @@ public class UIHomeScreenStore : UIElement
     }
 }
 
-/// <summary>Small buttons for what the shop offers today, such as free money and the starter pack.</summary>
+/// <summary>Small buttons on the home screen for what the shop offers today, such as free money and the starter pack.</summary>
 public class HomeOffers : UIElement
 {
     private const float refreshRateSec = 1;

@@ -69,7 +69,10 @@ public class HQProjectsScreen : UIScreen
         tree.Select(mTargetProjectId);
     }
 
-    /// <summary>Each project is in the row of the one that it follows. If two follow the same one, the second takes the next free row.</summary>
+    /// <summary>
+    /// Assigns each project to a row of the tree: the row of the project that must be finished before it. If that row is
+    /// taken, uses the next free one.
+    /// </summary>
     private static Dictionary<int, int> AssignRows()
     {
         var rows = new Dictionary<int, int>();

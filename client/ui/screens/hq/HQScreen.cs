@@ -298,7 +298,7 @@ public class UIHeadquartersStaffWidget : UIElement
         }
         new PlacedElement(Node).Height(capacity > IconsInRow * UIHeadquartersStaffIconWidget.PeoplePerIcon ? 178 : 150);
         maxHQLevelObject.SetActive(now >= capacity && Factory.isMaxStaffLevel);
-        // In the first tier the factory can't grow yet.
+        // Suggests a larger factory if there is no room for more staff. In the first tier, the factory can't be extended yet.
         noStaffToHireObject.SetActive(now >= capacity && !Factory.isMaxStaffLevel && UIGame.Current.SeriesId > 0);
         if (noStaffToHireObject.IsSwitchedOn)
         {
@@ -323,7 +323,7 @@ public class UIHeadquartersStaffWidget : UIElement
         upgradeStaffButton.title.Text = $"+{mStaffMultiplier * UIHeadquartersStaffIconWidget.PeoplePerIcon} {UIConstants.STAFF_ICON}";
     }
 
-    /// <summary>Icons of the new people fly to the top bar. The player can go on in the meantime.</summary>
+    /// <summary>Shows icons of the new staff flying to the top bar. The player can use the page in the meantime.</summary>
     private void OnStaffUpgraded()
     {
         currencyPop.SetActive(true);

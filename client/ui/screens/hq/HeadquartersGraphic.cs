@@ -108,7 +108,7 @@ public sealed class HeadquartersGraphic : CachedGraphic
         canvas.Restore();
     }
 
-    /// <summary>The wind tunnel comes with the third level.</summary>
+    /// <summary>Draws the wind tunnel, which the factory has from level 3 on.</summary>
     private static void DrawWindTunnel(SKCanvas canvas, float x, float groundY, SKColor team)
     {
         var tube = Shapes.At(x - 20, groundY - 62, 110, 46);

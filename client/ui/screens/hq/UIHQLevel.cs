@@ -1,4 +1,4 @@
-/// <summary>A level of the factory on a plate in its colour.</summary>
+/// <summary>Shows the number of a factory level on a plate, whose colour depends on the level.</summary>
 public sealed class UIHQLevel : Component
 {
     public Label levelNumber;

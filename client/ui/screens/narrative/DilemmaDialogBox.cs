@@ -122,7 +122,10 @@ public class DilemmaDialogBox : UIDialogBox
         }
     }
 
-    /// <summary>The driver who asks: the better or the worse of the two or, if they are equally good, the one whom the question is about.</summary>
+    /// <summary>
+    /// Finds the driver who asks the question. Depending on the question, this is the better or the worse of the team's
+    /// two drivers. If both are equally good, it is the driver whom the question is about.
+    /// </summary>
     private DriverInventoryItem? FindAskingDriver(Dilemma.Sender sender)
     {
         if (Game.instance.player.team is not { driver1: { } first, driver2: { } second }) return mDriverSubject;

@@ -1,7 +1,7 @@
 /// <summary>Shows a post from the paddock, with its author above the text.</summary>
 public class TweetDialogBox : UIDialogBox
 {
-    // A fan's post has a random account name. Its text key has a number in this range.
+    // The text keys of the account names for posts by fans. Each fan's post gets a random one of them.
     private const int FirstFanHandle = 10000007, LastFanHandle = 10000156;
     private const int FederationHeadLogoIndex = 1, BuilderLogoIndex = 5;
 

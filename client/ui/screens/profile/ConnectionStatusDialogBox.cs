@@ -1,6 +1,6 @@
 /// <summary>
-/// Shown while the connection to the match server is slow or lost. With a slow one the
-/// player can still race, so there is only a small notice; a lost one covers the race.
+/// Shown while the connection to the match server is slow or lost. If it is only slow, the player can still race, so the
+/// notice is small. If it is lost, a dialog covers the race.
 /// </summary>
 public class ConnectionStatusDialogBox : UIDialogBox
 {

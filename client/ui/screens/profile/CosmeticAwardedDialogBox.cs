@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// A cosmetic prize, and the range of places for which the player has won
-/// it. <c>Text</c> is empty for a livery, and the motto itself for a motto.
+/// A cosmetic prize, and the range of places for which the player has won it. <c>Text</c> is the motto itself or, for
+/// other prizes, what kind of prize it is; empty for a livery.
 /// </summary>
 public sealed record CosmeticAward(string BracketName, CosmeticType Kind, string Text, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
@@ -64,7 +64,9 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         return awards.Count > 0;
     }
 
-    /// <summary>Shows what the player has won in an event, all for the same share of its leaderboard.</summary>
+    /// <summary>
+    /// Shows what the player has won in an event. All prizes are for the one range of places that his own place was in.
+    /// </summary>
     /// <returns>False if there was no cosmetic prize, so that the dialog stays closed.</returns>
     public bool Show(EventCosmeticRewards granted, EventBracketPercentage bracket)
     {

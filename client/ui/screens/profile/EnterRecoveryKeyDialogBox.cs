@@ -5,7 +5,7 @@ public class EnterRecoveryKeyDialogBox : QuestionDialogBox
 {
     public TextInput keyInputField;
 
-    /// <summary>The key in the backend's spelling; empty if the text isn't a key.</summary>
+    /// <summary>The entered key, written in the way that the backend expects; empty if the text isn't a key.</summary>
     public string Key => RecoveryKeys.Read(keyInputField.Text) ?? "";
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>

@@ -26,7 +26,7 @@ public class FacebookDialogBox : UIDialogBox
         claimButton.Clicked.AddPermanent(OnClaimButton);
     });
 
-    /// <param name="closeAction">Called once when the dialog has done its work or was left.</param>
+    /// <param name="closeAction">Called once when the dialog closes.</param>
     public void Show(OpenMode mode, Action? closeAction)
     {
         mCloseAction = closeAction;

@@ -1,4 +1,7 @@
-/// <summary>Explains what other players see if the player shows his picture. He can't change this while he waits for a race.</summary>
+/// <summary>
+/// Explains what other players see if the player shows them his profile picture. He can't change this setting while he
+/// waits for a race.
+/// </summary>
 public class FacebookLoginDialogBox : UIDialogBox
 {
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>

@@ -1,4 +1,7 @@
-/// <summary>Asks for a language if the game doesn't have the machine's own one. Each choice takes effect at once.</summary>
+/// <summary>
+/// Asks the player for a language if the game isn't translated into the one that his machine uses. Each choice takes
+/// effect at once.
+/// </summary>
 public class LanguageSelectDialogBox : UIDialogBox
 {
     public Button languageLeftButton, languageRightButton, closeButton;

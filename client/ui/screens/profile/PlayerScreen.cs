@@ -111,7 +111,10 @@ public class UIPlayerProfileCard : UIElement
     public UITeamLogo teamLogo;
     public Label userName, motto;
 
-    /// <summary>The team's badge. It is small, and only shown in the corner of a profile picture, which replaces the large badge.</summary>
+    /// <summary>
+    /// A small team badge in the corner of the profile picture. Only shown if the player has such a picture, because it
+    /// replaces the large badge.
+    /// </summary>
     public LogoGraphic logo;
 
     /// <summary>Outlines of the card's parts, to mark the one that is being edited.</summary>

@@ -410,7 +410,7 @@ public class PreferencesScreen : UIScreen
 
     private static string Both(string first) => $"{Localisation.TextOf(first)}\n\n{Localisation.Localise(Texts.PrivacyPolicyHint)}";
 
-    // ---- Pages ----
+    // ---- Opening other pages ----
 
     private void OnEnginePrivacyPolicy() => UIGame.Current.OpenPage(InfoPage.Privacy);
     private void OnPrivacyPolicyButton() => UIGame.Current.OpenPage(InfoPage.Privacy);

@@ -65,8 +65,8 @@ public class RecoveryKeyDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// Shows the key again on the home screen or in the preferences, before the player can open another team from
-    /// there. The key only appears while its own team is open; otherwise it would seem to belong to the other one.
+    /// Shows the key again when the player is on the home screen or in the preferences. This only happens while the team
+    /// that the key belongs to is open; otherwise the key would seem to belong to another team.
     /// </summary>
     private static IEnumerator<Wait> ShowAgain(string newKey, string player)
     {

@@ -1,4 +1,7 @@
-/// <summary>One way to secure the career: what can be done with it now.</summary>
+/// <summary>
+/// A row for one way to secure the career. Depending on the career's state, it has the button to secure it, to change to
+/// this way, or to sign out.
+/// </summary>
 public class SecureAccountTypeWidget : UIElement
 {
     public SecureAccountType type;

@@ -32,7 +32,8 @@ public class TeamNameDialogBox : UIElement
     public void Show()
     {
         nameInputField.Text = CurrentName;
-        // An older name may be too long for the field. The part that fits can be taken as the new name.
+        // The current name may be longer than the field allows. If it is cut off, the player can take the part that fits
+        // as his new name.
         OnNameChanged(nameInputField.Text);
     }
 

@@ -28,7 +28,7 @@ public class UpdateClientDialogBox : UIDialogBox
         skipButton.Clicked.AddPermanent(OnContinueButton);
     });
 
-    /// <param name="isServiceOlder">Whether the service has to be updated, not the game; null if it could be either.</param>
+    /// <param name="isServiceOlder">True if the backend is outdated, false if the game is; null if it could be either.</param>
     public void Show(Mode inMode, Action? inIgnoreAction, bool? isServiceOlder = false)
     {
         (mMode, mIgnoreAction, mIsServiceOlder) = (inMode, inIgnoreAction, isServiceOlder);

@@ -1,4 +1,4 @@
-/// <summary>A notice that only contains the calendar's name. The game never opens it.</summary>
+/// <summary>An empty notice with the calendar's name. Nothing opens it, because the calendar has a page of its own.</summary>
 public class CalendarPopupDialog : UIDialogBox
 {
     protected override void Layout(Ui ui) => ui.Notice(dialog =>

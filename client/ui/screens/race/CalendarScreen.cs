@@ -75,7 +75,8 @@ public class CalendarScreen : UIScreen
     }
 
     /// <summary>
-    /// Fills the slots with the races in their order, beginning with the next one. If there is room, that one appears again at the end.
+    /// Fills the slots with the races in their order, beginning with the next race. If there is a slot left, the next
+    /// race appears again at the end.
     /// </summary>
     private void SetupRaces()
     {
@@ -89,7 +90,7 @@ public class CalendarScreen : UIScreen
             races[k].SetActive(isShown);
             if (!isShown) continue;
 
-            // The tutorial always shows the same two races: first the second one, then the first.
+            // The tutorial always shows its second race first, and then its first race.
             var (race, shownRaceIndex) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
             races[k].Setup(championship.Races[shownRaceIndex], (int)GameModes.Championship, CareerProgress.entryFee, championship.RaceEntryFeeTokens, race,
                 max, k == 0, tutorial ? 1 - k : k);

@@ -89,7 +89,7 @@ public class CalendarScreenEnteredRace : UIElement
         flag.SetActive(circuit != null);
         trackImage.SetActive(circuit != null);
         mScene.SetActive(circuit == null);
-        // The circuit of an exhibition race is drawn by lot when it starts, so the player's car is shown instead.
+        // The circuit of an exhibition race is chosen at random when the race starts, so the player's car is shown instead.
         if (circuit == null)
         {
             trackName.SetLocalisedText(Texts.ExhibitionRace);

@@ -81,7 +81,7 @@ public class CalendarScreenRace : UIElement
         var isTutorial = CareerProgress.currentChampionship?.IsTutorialChampionship() == true;
         if (isTutorial) (enterRaceTimer ?? upcomingTimer).Node.Parent!.SetActive(false);
 
-        // In the tutorial, the next race has the larger offset, but is still number 1.
+        // The tutorial lists its races in reverse order, so their numbers are reversed, too.
         position.Text = $"{(isTutorial ? 2 - offset : offset + 1)}";
         pointsLabel.SetLocalisedText(Texts.MaximumPoints, total_available_points);
         if (mCircuit != null)
@@ -90,7 +90,8 @@ public class CalendarScreenRace : UIElement
             flag.SetNationality(mCircuit.Country);
             openTrackImage.Outline = lockedTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
             ShowDetails(mCircuit, CircuitLooks.GetLapCount(mCircuit, CareerProgress.currentChampionship?.RaceLength ?? 0));
-            // A later race says which one it follows; otherwise it would look as if it could be entered now.
+            // Under a later race, names the race that comes before it. Otherwise it would look as if the later race
+            // could be entered now.
             if (inMode == (int)GameModes.Championship && !is_next_race && Queue.hasOwnRaceOrder && !isTutorial) ShowPreviousRace(details);
         }
         if (CareerProgress.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipLooks.FirstPrize(current), true));

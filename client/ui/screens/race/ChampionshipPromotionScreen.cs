@@ -107,7 +107,7 @@ public class ChampionshipPromotionScreen : UIScreen
         mHasStudio = CarStage.IsLive;
         if (!mHasStudio) return;
         backgroundType = UIBackground.Type.Scene;
-        mSky.Enabled = false;    // its confetti keeps falling
+        mSky.Enabled = false;    // hides the drawn sky, but not its confetti
     }
 
     public override void OnEnter()

@@ -222,11 +222,11 @@ public class EventsScreen : UIScreen
         base.OnUpdate();
         if (!Event.IsEventRunning())
         {
-            // The event is over, so its page closes, unless the player still waits for its last race.
+            // When the event is over, closes its page, unless the player still waits for its last race.
             if (Queue.queuedMode != GameModes.Event) ReturnToPreviousPage();
             return;
         }
-        // On a new day, the event moves to another circuit.
+        // Refreshes the page when a new day begins, because the event has then moved to another circuit.
         if (Event.GetEventData() != mShownEvent) Refresh();
         var start = Event.GetTimeToNextRace();
         var left = start ?? Event.GetEventEndTimeSpan();

@@ -70,7 +70,7 @@ public class EventsSelectTeamScreen : UIScreen
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    /// <summary>Shows who else could drive the first car.</summary>
+    /// <summary>Shows the next of the drivers among whom the player can choose for the first car.</summary>
     public void OnOtherDriversButton()
     {
         if (mSelectedTeam is not { driversCar1.Length: > 1 } team) return;

@@ -45,9 +45,10 @@ public class GridScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        // Hidden in races with friends, because there the sponsor has no target.
+        // Hides the sponsor's target in races with friends, which have none.
         bonusObjective.SetActive(Game.instance.sessionManager.target.position > 0);
-        // The page opens a moment before the game's state changes, so the state before it counts, too.
+        // Only races without other players have this button. The page may open just before the game enters its next
+        // state, so the previous state is checked, too.
         continueButton.SetActive(Game.instance.stateManager.currentState is LocalSimSetupState or LocalSimPostQualifyingState);
         CarRenderManager.instance.Enable();
         gridRule.SetLocalisedText(TeamAppearance.GridRule);

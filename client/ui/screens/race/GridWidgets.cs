@@ -22,7 +22,7 @@ public class UIGridScreenBonusObjective : UIElement
 
     protected override void OnActivate()
     {
-        // Races among friends have no target.
+        // In races among friends, the sponsor has no target, so there is nothing to show.
         if (!Game.IsActive() || Game.instance.sessionManager.target is not { position: > 0 } target) return;
         orAboveText.SetActive(target.position > 1);
         targetPositionLabel.Text = GameUtility.OrdinalString(target.position);

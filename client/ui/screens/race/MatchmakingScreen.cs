@@ -39,7 +39,7 @@ public class MatchmakingScreen : UIScreen
         (mError, mTimeOnEnter, mShownTeamCount) = (MatchMakingError.None, Clock.Time, -1);
         searchingList.Setup(Game.instance.stateManager.currentState is LocalSimMatchmakingState ? LocalSimMatchmakingState.Seconds : null);
         cancelButton.Interactable = true;
-        // A guided race can't be cancelled, because the tutorial continues after this page.
+        // The player can't cancel a race of the tutorial, because the tutorial continues after this page.
         cancelButton.SetActive(!Game.instance.localSimManager.isTrialRace);
         var cars = CarRenderManager.instance;
         cars.Enable();
@@ -82,7 +82,7 @@ public class MatchmakingScreen : UIScreen
         teamsFoundLabel.SetLocalisedText(Texts.TeamsFound, mShownTeamCount, MatchmakingSearchingList.Count);
     }
 
-    /// <summary>Only the first error counts; the others follow from it.</summary>
+    /// <summary>Shows the first error. Later ones are ignored, because they only follow from the first.</summary>
     public void OnMatchMakingError(MatchMakingError inError)
     {
         if (mError != MatchMakingError.None || inError == MatchMakingError.None) return;
@@ -91,7 +91,10 @@ public class MatchmakingScreen : UIScreen
         UIManager.instance.dialogBoxManager.GetDialog<ServerMaintenanceDialogBox>()?.Show(inError, ServerMaintenanceDialogBox.ButtonMode.Reboot);
     }
 
-    /// <summary>Fills the remaining places within these seconds. The player can't cancel any more.</summary>
+    /// <summary>
+    /// Called when the match server has found a match. Fills the remaining places within this time. The player can't
+    /// cancel any more.
+    /// </summary>
     public void OnMatchFound(float inSeconds)
     {
         cancelButton.Interactable = false;

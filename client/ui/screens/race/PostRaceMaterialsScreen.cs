@@ -104,7 +104,7 @@ public class PostRaceMaterialsScreen : UIScreen
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    // ---- Card by card ----
+    // ---- Showing the cards one after another ----
 
     private IEnumerator<Wait> Reveal()
     {

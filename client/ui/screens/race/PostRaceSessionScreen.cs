@@ -99,7 +99,10 @@ public class PostRaceSessionScreen : UIScreen
         }
     }
 
-    /// <summary>Opens the leaderboard on which the race counts. If there is none, the game's state decides where to go.</summary>
+    /// <summary>
+    /// Opens the leaderboard that this race has points for. If there is none, the game's state decides which page is
+    /// next.
+    /// </summary>
     public override NavigationButtonEvent OnContinueButton()
     {
         if (!PostRace.CanContinue) return NavigationButtonEvent.HandledByScreen;
@@ -109,8 +112,8 @@ public class PostRaceSessionScreen : UIScreen
     }
 
     /// <summary>
-    /// The leaderboard on which the race counts. Null for quick races, the
-    /// tutorial, races with friends, and events that pay by points or in stars.
+    /// The page of the leaderboard that this race has points for. Null for quick races, the tutorial, races with friends,
+    /// and events without a leaderboard.
     /// </summary>
     private static UIScreenType? LeaderboardPage => MultiplayerClient.instance.data.mGameMode switch
     {
@@ -256,7 +259,7 @@ public class UITyreHistoryEntry : UIElement
         var own = inResult.teamFrontend.isPlayersTeam;
         var colour = own ? highlightedTextColor : nonHighlightedTextColor;
         var stints = Game.instance.raceDataManager.GetTyreStints(inResult.vehicleServerID);
-        // Stops for repairs alone begin no stint.
+        // The number of pit stops also includes stops that were only for repairs, after which no new stint begins.
         stops.Text = $"{Math.Max(inResult.stops, stints.Count - 1)}";
         driverPosition.Text = $"{inResult.racePosition}";
         gapLabel.Text = inResult.gap;

@@ -55,7 +55,8 @@ public class UICircuitDetailsWidget : UIElement
         return highlights;
     }
 
-    /// <param name="throttle">0 to 4, like <paramref name="corners"/>.</param>
+    /// <param name="throttle">How much full throttle the circuit needs, from 0 to 4.</param>
+    /// <param name="corners">How demanding its corners are, from 0 to 4.</param>
     public void SetupForCircuit(Circuit circuit, int throttle = 2, int corners = 2)
     {
         circuitImage?.SetCircuitIcon(circuit);
@@ -133,7 +134,10 @@ public class UIPreRaceDriverDetails : UIElement
     }
 }
 
-/// <summary>A page on which the crews prepare the cars for the race, in two steps. The game never opens it.</summary>
+/// <summary>
+/// A page to prepare the cars for the race in two steps. Nothing opens it, because the player prepares his cars on other
+/// pages.
+/// </summary>
 public class PreRaceSessionScreen : UIScreen
 {
     public enum SetupStep { CarSetup, MechanicBonus }

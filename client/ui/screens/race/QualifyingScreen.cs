@@ -12,8 +12,8 @@ public class QualifyingScreen : UIScreen
     public UIQualifyingDriverTargetInfo[] driverTargetInfo, playerDriverInfo;
 
     /// <summary>
-    /// The discs that mark the cars: first those of other teams, then the player's, each
-    /// drawn below its own names. The player's discs and names are above all others.
+    /// Two layers with the coloured discs that mark the cars. The first layer has the discs of all other teams. The
+    /// second one has those of the player's cars, and is in front.
     /// </summary>
     public Graphic[] discs = new Graphic[2];
     public Bar qualifyingSlider;

@@ -1,4 +1,4 @@
-/// <summary>A team in the list beside the cards; selecting it shows its cards.</summary>
+/// <summary>A team in the list. When the player selects it, its drivers, strategies and engines are shown next to the list.</summary>
 public class UIShowDeckTeamEntry : UIElement
 {
     public UITeamLogo teamLogo;

@@ -76,7 +76,8 @@ public class RaceEventsScreen : UIScreen
     }
 
     /// <summary>
-    /// In the tutorial, starts the next guided race and returns true. Only the tutorial's last race is entered in the calendar.
+    /// In the tutorial, starts the next tutorial race and returns true. The last one is an exception: the player enters
+    /// it in the calendar.
     /// </summary>
     private static bool TryStartTutorialRace()
     {

@@ -132,7 +132,10 @@ public class RacePodiumScreen : UIScreen
         podiumArtParent.SetActive(false);
     }
 
-    /// <summary>Counts the race for the reminders and offers on this machine. The backend counts it for the career.</summary>
+    /// <summary>
+    /// Updates this machine's count of races, on which notifications and offers in the shop depend. The backend has a
+    /// count of its own for the career.
+    /// </summary>
     private static void CountRace(Game game)
     {
         game.playerRank.numSessionRaces++;
@@ -206,7 +209,7 @@ public class RacePodiumScreen : UIScreen
         mPitStopsLabel.Text = $"{result.stops}";
     }
 
-    // ---- Continue ----
+    // ---- Continuing to the next page ----
 
     public override NavigationButtonEvent OnContinueButton()
     {
@@ -254,14 +257,14 @@ public static class PostRace
     public static bool CanContinue => UIManager.instance is { isChangingScreen: false, canChangeScreen: true } && (!App.IsActive() || App.instance.stateManager.currentState is not LoadingAssetsState);
 
     /// <summary>
-    /// Whether the table of results is shown after the rewards. In the menus, the race
-    /// isn't loaded any more; in the tutorial, the player already knows his result.
+    /// Whether the table of results is shown after the rewards. It isn't shown in the menus, because the race is no
+    /// longer loaded there, nor in the tutorial, because the player already knows his result.
     /// </summary>
     public static bool HasResultsTable => Game.instance.stateManager.currentState is { } state && !state.IsFrontend() && !Game.instance.tutorialManager.tutorialFirstCoreLoop;
 
     /// <summary>
-    /// Opens the next page after a race. Null means that all rewards have been shown:
-    /// then the table of results follows or, if there is none, the home screen.
+    /// Opens the given page. If it is null, all rewards have been shown. The table of results then follows or, if there
+    /// is none, the home screen.
     /// </summary>
     public static void ShowNextPage(UIScreenType? next)
     {

@@ -113,7 +113,7 @@ public class RaceStartDialogBox : UIDialogBox
         if (!pwfTimerContainer.IsSwitchedOn || !Game.IsActive()) return;
         var seconds = Math.Max(0, Mode == GameModes.PlayWithFriends ? (int)PlayWithFriends.instance.lobbyManager.GetRaceStartTimeRemainingSec()
             : (int)Game.instance.raceQueueManager.GetTimeToRace().TotalSeconds);
-        // After the start, this is the time until the next race, so it isn't shown.
+        // When the race starts, the clock begins to count down to the next race. That time isn't shown here.
         if (mLastSecond >= 0 && seconds >= mLastSecond) return;
         mLastSecond = seconds;
         GameUtility.SetOptionalTextIntValue(countdown, seconds);

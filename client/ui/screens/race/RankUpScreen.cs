@@ -54,7 +54,7 @@ public class UIRankUpDriver : UIElement
         xpGainedLabel.SetLocalisedText(Texts.XpGained, gainedXP);
     }
 
-    /// <summary>The places at the finish, for use until the backend has sent the rewards.</summary>
+    /// <summary>Creates a result from the places at the finish. It is used until the backend has sent the real rewards.</summary>
     private static RewardsResult FromStandings()
     {
         var places = Game.instance.sessionManager.standings.Select((car, i) => (car, Place: i + 1)).Where(entry => entry.car.driver.IsPlayersDriver()).Select(entry => entry.Place).ToArray();
@@ -227,7 +227,7 @@ public class RankUpScreen : UIScreen
         lostRivalObject.SetActive(!rewards.R);
     }
 
-    // ---- Step by step ----
+    // ---- Showing the result step by step ----
 
     public void SetStateTimer() => mNextStateTime = Clock.Time + StateTimes[(int)mCurrentState];
 
@@ -286,7 +286,7 @@ public class RankUpScreen : UIScreen
         ShowPoints(championshipLerp.value);
     }
 
-    // ---- Continue ----
+    // ---- Continuing to the next page ----
 
     public override NavigationButtonEvent OnContinueButton()
     {

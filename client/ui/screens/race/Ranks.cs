@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The ranks of the top tier as they are written: "Bronze II".</summary>
+/// <summary>Names and colours for the ranks of the top tier, for example "Bronze II".</summary>
 public static class Ranks
 {
     private static readonly string[] StepNumerals = ["III", "II", "I"];

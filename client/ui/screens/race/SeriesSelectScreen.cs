@@ -12,7 +12,7 @@ public class SeriesSelectScreen : UIScreen
     public float scrollSpeed = 1, offset = 420;
     public Animator screenIntroAnimator;
 
-    /// <summary>Marks the column that the view glides to.</summary>
+    /// <summary>Marks the column that the page scrolls to.</summary>
     public Node tracker;
     private bool mViewMode, mIsScrollingToClass;
     private ChampionshipClassColumn? mTargetChampionshipColumn;
@@ -153,7 +153,7 @@ public class SeriesSelectScreenSeries : UIElement
     private void OnViewAllRewardsButton() => UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(mSeriesID, (int)Place.A, true);
 }
 
-/// <summary>One class of the player's tier: its championships, and the cards that it opens.</summary>
+/// <summary>A column for one class of the player's tier, with its championships and what it unlocks.</summary>
 public class ChampionshipClassColumn : UIElement
 {
     public ClassBadge classBackground;
@@ -161,8 +161,8 @@ public class ChampionshipClassColumn : UIElement
     public Node unlocksPanel, linksObject;
 
     /// <summary>
-    /// Lines from the championships of the previous class to those of this
-    /// one. The names contain the number of championships in both classes.
+    /// Lines from the championships of the previous class to those of this class. For example, <c>_2to3</c> has the lines
+    /// from two championships to three.
     /// </summary>
     public Node _1to1, _1to2, _1to3, _2to1, _2to2, _2to3, _3to1, _3to2, _3to3;
     public Label unlocksString;
@@ -259,7 +259,7 @@ public static class Medals
     public static SkiaSharp.SKColor Colour(Place place) => (uint)place < 3 ? MedalColours[(int)place] : BlackMedalColour;
 }
 
-/// <summary>Lines from the championships of the class before to those of this one.</summary>
+/// <summary>Draws lines from the championships of one class to those of the next class.</summary>
 public sealed class ClassLinks : Graphic
 {
     public int FromCount { get; set { if (field != value) { field = value; Repaint(); } } }
@@ -380,8 +380,8 @@ public class SeriesItemButton : UIElement
         completeState.SetActive(hasProgress && results != null && isPassed);
         inProgressState.SetActive(hasProgress && isCurrent);
         GameUtility.SetActive(joinObjects, !mIsLocked && !view_mode && !isCurrent && !(results != null && isPassed));
-        // The player can't join while he waits for a race. In the old championship, its
-        // result would bring him nothing, and it would be listed among those of the new one.
+        // If the player joined while he waits for a race, that race would still belong to his old championship. It would
+        // bring him nothing, but would be listed among the results of the new one.
         joinButton.Interactable = !isCarMissing && Game.instance.raceQueueManager.queuedMode != GameModes.Championship;
         lockedState.SetActive(mIsLocked);
         // A tier's first class is unlocked by class A of the previous tier.

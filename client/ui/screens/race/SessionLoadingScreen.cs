@@ -110,7 +110,7 @@ public class SessionLoadingScreen : UIScreen
         playWithFriendsMode.SetActive(mode == GameModes.PlayWithFriends);
         pwfFriendsGrid.SetActive(mode == GameModes.PlayWithFriends && PlayWithFriends.IsPlayerInLobby());
         if (pwfFriendsGrid.Node.IsSwitchedOn) pwfFriendsGrid.Setup();
-        // The car is smaller beside the list of friends.
+        // Makes the car smaller if the list of friends is shown next to it.
         if (pwfFriendsGrid.Node.IsSwitchedOn) carImage.Node.Rect.PlaceBottomRight(50, 36, 300, 300);
         else carImage.Node.Rect.PlaceBottomRight(8, 60, 384, 384);
         eventMode.SetActive(mode == GameModes.Event);

@@ -21,7 +21,8 @@ public static class TeamAppearance
     public static Team? TeamOf(ICarView car) => Game.IsActive() && Game.instance.teamManager.GetTeamByID(car.Team) is { } team && team.teamName == car.TeamName ? team : null;
 
     /// <summary>
-    /// The badge of the team with this name. If none has been drawn for it, one is put together that is always the same for the name.
+    /// The badge of the team with this name. If no badge has been designed for the team, creates one from its name, so
+    /// that it is always the same.
     /// </summary>
     public static LogoLook LogoOf(string name, TeamColor? colours = null)
     {
@@ -64,7 +65,10 @@ public static class TeamAppearance
         return new(colour.primaryColor, colour.secondaryColor, colour.tertiaryColor, Theme.Dark1);
     }
 
-    /// <summary>Whether a car isn't shown. Friends can race without computer teams, which then are only hidden.</summary>
+    /// <summary>
+    /// Whether a car isn't shown. In a race of friends without computer teams, the computer's cars still exist, but are
+    /// hidden.
+    /// </summary>
     public static bool IsHidden(Vehicle car) => car is RacingVehicle racing && Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { } team && IsHidden(team);
     public static bool IsHidden(Team team) => team is OpponentTeam { isBot: true } && Game.instance.IsUsingNoPlayWithFriendsBots();
 

@@ -131,7 +131,7 @@ public class TrackInfoDialogBox : UIDialogBox
         content.Body(out var bio, "", TextColour.Bone);
         track.trackBio = [bio];
         content.Row(track.LayoutRaceDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Height(84);
-        // This button would only open the same dialog.
+        // Hides the button for more information about the circuit, because it would only open this dialog again.
         track.infoButton.SetActive(false);
         content.Add(out track.trackTrait).Height(44);
         content.Row(tip =>

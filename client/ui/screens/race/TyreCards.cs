@@ -1,7 +1,7 @@
 /// <summary>A tyre compound for one of the player's cars: how fast it is, how long it lasts, and whether it suits the weather.</summary>
 public class UITyreEntryFrontend : UIElement
 {
-    /// <summary>How many seconds a compound may lose over the whole race before it is marked as wrong for the weather.</summary>
+    /// <summary>A compound is marked as wrong for the weather if it loses more than this many seconds over the whole race.</summary>
     private const float MaxHarmlessSeconds = 5;
 
     public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
@@ -87,8 +87,8 @@ public class UITyreEntryFrontend : UIElement
     public static string GetQualifyingBoostText(Compound compound) => Game.instance.sessionManager.GetTyreQualifyingBoost(compound) is var boost && boost < 0 ? $"{boost}" : $"+{boost}";
 
     /// <summary>
-    /// Whether a compound suits the weather at the start. It does if it
-    /// has the recommended kind of tread, or loses little time to that.
+    /// Whether a compound suits the weather at the start. It does if it has the recommended kind of tread, or is hardly
+    /// slower than a tyre that has it.
     /// </summary>
     private static bool IsWeatherAppropriate(TyrePlan? plan, Compound compound) =>
         plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.GetLoss(compound) < MaxHarmlessSeconds;
@@ -209,7 +209,7 @@ public class UITyreScreenSelectionWidget : UIElement
 
     public void Open(UITyreScreenTyreWidget inTarget)
     {
-        // The selection may still be closing for the other car.
+        // If the selection is still being closed for the other car, finishes that first.
         if (mIsClosing) ActuallyClose();
         mTarget = inTarget;
         this.SetActive(true);

@@ -1,7 +1,7 @@
 /// <summary>Lets the player choose the tyres on which his two cars start.</summary>
 public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
 {
-    /// <summary>The height below the two cars: for the buttons alone, and for the tyres to choose from.</summary>
+    /// <summary>The height of the area below the two cars: with only the buttons, and while it also lists the tyres to choose from.</summary>
     private const float Closed = 96, Open = 248;
 
     public UITyreScreenTyreWidget[] driverTyreWidgets;
@@ -69,7 +69,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
             if (!_isSubmitted) widget.ShowQualifyingPower();
         }
         if (_page.FooterHeight != (open ? Open : Closed)) _page.SetFooterHeight(open ? Open : Closed);
-        // Like the button in the top bar, this one is disabled in the last second.
+        // Disables the button whenever the one in the top bar is disabled, which happens in the last second of the countdown.
         continueButton.Interactable = Bars?.preRaceTopBar.continueButton.Interactable ?? true;
     }
 
@@ -86,7 +86,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
     public void SubmitTyreSelection() => SubmitChoices();
 }
 
-/// <summary>One car's half of the page: its driver and strategy, its qualifying power, and the tyres that it starts on.</summary>
+/// <summary>The half of the page for one car: its driver and strategy, its qualifying power, and the tyres on which it starts.</summary>
 public class UITyreScreenTyreWidget : UIElement
 {
     public UIDriver driver;

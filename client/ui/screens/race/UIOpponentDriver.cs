@@ -25,7 +25,7 @@ public class UIOpponentDriver : UIElement
         if (driver != null) Show(DriverCards.CreateCardData(driver), RaceFaces.Of(team, driver));
     }
 
-    /// <summary>Shows a driver of a team on a leaderboard; hidden if there is none.</summary>
+    /// <summary>Shows a driver of a team on a leaderboard. Hides this widget if the driver is null.</summary>
     public void Setup(LogoLook team, DriverBalanceData? driver)
     {
         this.SetActive(driver != null);

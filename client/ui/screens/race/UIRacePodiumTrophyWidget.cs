@@ -50,7 +50,7 @@ public class UIRacePodiumTrophyWidget : UIElement
         CreateTrophyModel();
     }
 
-    /// <returns>The size of the image in units of the page.</returns>
+    /// <returns>The width and height of the trophy's image, in the same units as the page's layout.</returns>
     public (float Width, float Height) GetCarPixelRect() => (Math.Max(16, trophyImage.Node.Rect.Width), Math.Max(16, trophyImage.Node.Rect.Height));
 
     public void CreateTrophyModel()
@@ -105,7 +105,7 @@ public class UIRacePodiumTrophyWidget : UIElement
     protected override void OnRemove() => trophyPosition.Destroy();
 }
 
-/// <summary>A cup from flat shapes, with the low sun on one side.</summary>
+/// <summary>Draws the trophy without 3D: a cup made of flat shapes, lit by the low sun from one side.</summary>
 public sealed class TrophyGraphic : CachedGraphic
 {
     public string TrophyName { get; set { if (field != value) { field = value; Invalidate(); } } } = TrophyShapes.CupNames[0];

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>How far it is to the next class, or to the next rank of the top tier.</summary>
+/// <summary>Shows how many points the player still needs for the next class or, in the top tier, for the next rank.</summary>
 public class UIRaceRewardsChampionship : UIElement
 {
     public enum Mode { Championship, EndGame }
@@ -78,7 +78,7 @@ public class UIRaceRewardsChampionship : UIElement
         championshipWidget.promotionLabel.SetActive(true);
         var rewards = PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewardsScreen.FromStandings();
         var isInEndGame = Game.instance.playerRank.IsInEndGame();
-        // In the tutorial's championship, points don't lead to a promotion.
+        // Hides the progress towards promotion in the tutorial's championship, where points don't lead to a promotion.
         careerObject.SetActive(!isInEndGame && Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() != true);
         endGamePanel.SetActive(isInEndGame);
         if (isInEndGame) SetupEndGame(rewards);
@@ -89,7 +89,7 @@ public class UIRaceRewardsChampionship : UIElement
     /// <summary>Shows that the player has been promoted, but only after the race in which he has reached the required points.</summary>
     private void ShowPromotion()
     {
-        // The next class is reached with exactly its points, the next rank only with one more.
+        // A player reaches the next class with exactly the required points, but the next rank only with one point more.
         var requiredPoints = mPointsForPromotion + (mMode == Mode.EndGame ? 1 : 0);
         promoted.SetActive(mPreviousPoints < requiredPoints && mPreviousPoints + mPointsToAdd >= requiredPoints);
         championshipWidget.promotionLabel.SetActive(!promoted.IsSwitchedOn);
@@ -110,7 +110,8 @@ public class UIRaceRewardsChampionship : UIElement
         mNextClassBadge.Class = (int)championship.Class - 1;
         promotionPointsLabel.SetLocalisedText(Texts.OfPoints, mPointsForPromotion);
         var missingPoints = mPointsForPromotion - mPreviousPoints - mPointsToAdd;
-        // After a race with few points, the number of races until promotion would only discourage the player.
+        // If promotion would take more than ten races like this one, shows the missing points
+        // instead of the number of races, because so high a number would discourage the player.
         if (missingPoints > mPointsToAdd * MaxRacesToGo) championshipWidget.promotionLabel.SetLocalisedText(Texts.PointsToPromotion, missingPoints);
         else if (missingPoints > 0) championshipWidget.promotionLabel.Text = Localisation.Format(Texts.RacesLikeThis, ContractFormat.FormatRaces((missingPoints + mPointsToAdd - 1) / mPointsToAdd));
         Show(mPreviousPoints);
@@ -123,7 +124,7 @@ public class UIRaceRewardsChampionship : UIElement
         (mMode, mRangeStart, mPreviousPoints) = (Mode.EndGame, current?.Threshold ?? 0, rank.endGameRankPoints);
         mPointsForPromotion = next?.Threshold ?? Game.instance.titleDataManager.balanceDataTable.maxRankPoints;
         mPointsToAdd = rewards.RankPoints is { } points ? points - mPreviousPoints : 0;
-        // Shows the points for the rank, because they differ from the race's points for the same place.
+        // Shows how many rank points the race has brought, because they differ from the championship points for the same place.
         mRankPoints.Text = $"{mPointsToAdd:+#,0;-#,0;0}";
         mRankPoints.Color = mPointsToAdd switch { < 0 => Theme.Bad, 0 => Theme.Bone2, _ => Theme.Good };
         currentRankBadge.Setup(current);
@@ -131,7 +132,7 @@ public class UIRaceRewardsChampionship : UIElement
         nextRankBadge.Setup(next);
         if (current != null) foreach (var bar in endGameSlider) bar.Color = Ranks.GetMetalColour(current.Group);
         endGameThreshold.SetLocalisedText(Texts.OfPoints, next?.Start() ?? mPointsForPromotion);
-        // Only a new rank's bonus is shown here. For a new class, the bonus is on a page of its own.
+        // Shows the bonus for a new rank. The bonus for a new class is shown on a page of its own.
         var progress = Game.instance.player.playerChampionshipData;
         var bonus = rewards.ChampID is { } newChampionshipID && progress is { data: { } ladder, currentChampionship: { } left }
             && Game.instance.seriesManager.GetChampionship(newChampionshipID) is { } championship ? RankRules.GetPromotionBonus(ladder, left, championship) : 0;

@@ -27,7 +27,7 @@ public class UIRaceRewardsMastersTournament : UIElement
         if (!Game.IsActive()) return;
         var rewards = PostRaceRewards.GetPostRaceRewards();
         var tournament = Game.instance.tournamentManager;
-        // A tournament may be over when its last race ends. Its earlier results are no longer known then.
+        // If the tournament ended during the race, the game no longer knows the day's earlier results, so it only shows this race.
         var isRunning = rewards?.TournamentID == tournament.TournamentID;
         List<TournamentRaceResult> today = isRunning ? [.. tournament.GetResults(rewards!.TournamentDayIndex)] : [];
         if (rewards != null) today.Add(new() { points = rewards.TournamentPts, position = rewards.TournamentPos + 1 });
@@ -86,7 +86,7 @@ public class UIRaceRewardsEvents : UIElement
         if (next != null) (pointsSlider.Value, pointsSlider.Change) = (total / (float)next.pointsRequired, pointsWon / (float)next.pointsRequired);
         if (results?.Rewards?.EC is { } stars && events.GetMainPrize() is { } prize && EventManager.GetPriceInStars(prize) is { } price) ShowStars(stars, pointsWon, price, prize.NameCVNID);
 
-        // If the player already had the cosmetic item, he got tokens instead.
+        // Returns an amount of tokens for a cosmetic item that the player already had, because he got tokens instead.
         string GetPrizeText(EventLadderLevel step) =>
             results?.Rewards?.CosmeticItems.Find(item => item.IsDuplicate && (item.ItemType, item.ItemID) == ($"{EventRewardItem.GetCosmeticType(step.rewardType)}", step.value)) is { Currency: { } tokens }
                 ? EventPrizesDialogBox.FormatReward(EventRewardType.PaddockTokens, tokens) : EventPrizesDialogBox.FormatReward(step.rewardType, step.value);

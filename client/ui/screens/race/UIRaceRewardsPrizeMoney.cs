@@ -7,7 +7,7 @@ public class UIRaceRewardsPrizeMoney : UIElement
     public Node bonusWidget, bonusAchievedTick, bonusNotHit, eventPrize;
     private const float HeadHeight = 88, LineHeight = 70;
 
-    /// <summary>The height with only those lines that are shown for this race.</summary>
+    /// <summary>The height that this panel needs for the lines that it shows after the current race.</summary>
     public float NeededHeight => HeadHeight + LineHeight * (2 + new[] { bonusWidget, eventPrize }.Count(line => line.IsSwitchedOn));
 
     protected override void Layout(Ui ui)

@@ -61,7 +61,7 @@ public class UIRaceRewardsStandings : UIElement
         for (var i = 0; i < 2; i++)
         {
             ShowDriver(i, i == 0 ? rewards.D1P : rewards.D2P, game.eventManager.FindRaceDriver(rewards, i, out var isLent));
-            // Drivers whom an event lends gain no experience.
+            // Hides the experience of drivers whom an event has lent to the player, because they gain none.
             if (isLent) GameUtility.SetActive([XPObjects[i], MaxObjects[i], vipObjects[i]], false);
         }
 
@@ -71,8 +71,8 @@ public class UIRaceRewardsStandings : UIElement
     }
 
     /// <summary>
-    /// Stops the counting sound if the player leaves before everything is counted. Other
-    /// parts of the page play this sound, too, but only this one is shown after every race.
+    /// Stops the sound of the points being counted up, in case the player leaves the page before they are.
+    /// Other parts of the page play this sound as well, but only this part is shown after every race.
     /// </summary>
     protected override void OnDeactivate() => UIGame.Current.StopSound("moneyGain");
 
@@ -96,7 +96,7 @@ public class UIRaceRewardsStandings : UIElement
             return;
         }
         var gainedXP = PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.GainedXP ?? 0;
-        // The player may have spent the driver's experience since the race.
+        // Shows at least 0, because the player may have spent the driver's experience since the race.
         var previousXP = Math.Max(0, driver.XP - gainedXP);
         driverXPLabel[car].SetLocalisedText(Texts.XpGained, gainedXP);
         var requiredXP = (float)Math.Max(1, driver.xpRequiredToLevelUp);

@@ -68,7 +68,7 @@ public abstract class UIChampionshipStatComparision : UIElement
         button.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= UnlockTier;
     }
 
-    /// <summary>Calculates the range again if the championship has changed.</summary>
+    /// <summary>Calculates the lowest, highest and average value again if the player has moved to another championship.</summary>
     protected abstract void Init();
 
     protected abstract void Display();
@@ -82,7 +82,7 @@ public abstract class UIChampionshipStatComparision : UIElement
 
     protected void Show(int own)
     {
-        // If the range is empty, every team counts as good.
+        // If the lowest and the highest value are the same, the player's team counts as good.
         var width = Range.ChampionshipMax - Range.ChampionshipMin;
         var level = width <= 0 ? 1 : Math.Clamp((own - Range.ChampionshipMin) / (float)width, 0, 1);
         fill.Value = level;
@@ -93,7 +93,7 @@ public abstract class UIChampionshipStatComparision : UIElement
         average.Text = Localisation.Format(Texts.FieldAverage, GetColouredText(Range.ChampionshipAverage));
     }
 
-    /// <summary>A number as text, in the colour of its level.</summary>
+    /// <summary>Returns a number as text, in the colour that shows how good this value is.</summary>
     protected string GetColouredText(int number) => $"<color=#{(uint)ColourOf(number) & 0xFFFFFF:X6}>{number}</color>";
 
     protected virtual SkiaSharp.SKColor ColourOf(int number) => LevelColours.OfSkill(number);

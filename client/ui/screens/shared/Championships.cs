@@ -38,7 +38,8 @@ public class UIChampionship : Component
         GameUtility.SetOptionalText(firstPlaceReward, GameUtility.Cash(ChampionshipLooks.FirstPrize(championship), true));
 
         var endGame = game.playerRank.IsInEndGame();
-        // The tutorial's championship ends after its races, not at a number of points.
+        // Hides the progress towards promotion in the tutorial's championship,
+        // because that ends after its races, not at a number of points.
         GameUtility.SetActive(careerProgressionObject, !endGame && !championship.IsTutorialChampionship());
         GameUtility.SetActive(endGameObjects, endGame);
         if (endGame) ShowRank(game.playerRank);
@@ -54,7 +55,7 @@ public class UIChampionship : Component
         ShowPoints(points, $"/ {target:N0} ");
         requiredPoints?.SetLocalisedText(Texts.PointsToPromotion, Math.Max(0, target - points));
         if (pointsSlider != null) pointsSlider.Value = target <= 0 ? 1 : Math.Min(1, points / (float)target);
-        // The tutorial's championship ends after its races, so no points are shown.
+        // Shows no points in the tutorial's championship, because it ends after its races, whatever the points.
         if (championship.IsTutorialChampionship() && pointsLabel != null) pointsLabel.Text = "";
         if (championship.Class == 0) promotionLabel?.SetLocalisedText(Texts.PromotionNextTier);
         else promotionLabel?.Text = Localisation.Format(Texts.PromotionToClass, ChampionshipLooks.GetClassLetter(championship.Class - 1));
@@ -80,7 +81,7 @@ public class UIChampionship : Component
         if (pointsLabel != null) pointsLabel.Text = $"{points:N0}<size=80%><color=#BFBAC6> {target}{Localisation.Localise(Texts.PointsShort)}</color></size>";
     }
 
-    /// <summary>Shows when the top tier gets its next calendar. It has a new one every day.</summary>
+    /// <summary>Shows the time until the top tier gets its next race calendar, which changes every day.</summary>
     public void UpdateTier7RefreshTimer()
     {
         if (rotationContainer == null) return;
@@ -124,13 +125,16 @@ public static class ChampionshipLooks
     public static VehicleFilter? Filter(ChampionshipData championship) =>
         Game.instance.titleDataManager.career.Vehicles.championshipFilters.Find(filter => filter.name == championship.CarType);
 
-    /// <summary>An amount of money and, if there are any, tokens.</summary>
+    /// <summary>Returns an amount of money and, if there are any, tokens as one text.</summary>
     public static string Amount(long thousands, int tokens, bool isGain = false) =>
         tokens < 1 ? GameUtility.Cash(thousands, isGain) : $"{GameUtility.Cash(thousands, isGain)}  {UIConstants.TOKEN_ICON} {(isGain ? "+" : "")}{tokens:N0}";
 
     public static int FirstPrize(ChampionshipData championship) => Game.instance.seriesManager.GetPerRacePayments(championship) is [var first, ..] ? first : 0;
 
-    /// <summary>A text on the prize for winning the next race of this kind. A tournament has prizes for its leaderboard instead.</summary>
+    /// <summary>
+    /// The prize for winning the next race of this game mode, as text. Empty
+    /// for a tournament, which has prizes for its leaderboard instead.
+    /// </summary>
     public static string FirstPrize(GameModes mode) => mode switch
     {
         GameModes.Championship when Game.instance.player.playerChampionshipData.currentChampionship is { } championship => GameUtility.Cash(FirstPrize(championship), true),
@@ -168,7 +172,7 @@ public static class ChampionshipLooks
     }
 }
 
-/// <summary>Where the player stands in a championship, in one line: class, name, cars, and the way to promotion.</summary>
+/// <summary>Shows the player's championship in one line: its class, name and type of car, and his progress towards promotion.</summary>
 public class ChampionshipStanding : UIElement
 {
     public UIChampionship championship;
@@ -213,7 +217,7 @@ public class ChampionshipStanding : UIElement
     }
 }
 
-/// <summary>A series of championships, called a tier on screen: its number, its trophy, and what it opens.</summary>
+/// <summary>Shows a series of championships, which players know as a tier: its number, its trophy, and what it unlocks.</summary>
 public class UISeries : Component
 {
     public Label seriesName, seriesDescription, seriesNumber, numberOfClasses, otherUnlocksText;

@@ -20,7 +20,7 @@ public static class CircuitLooks
             if (venue.Layouts.ElementAtOrDefault(place.Layout) is not { } layout) return null;
             var trackShape = new TrackShape(venue, layout);
 
-            // The y-axis points up on the track's map, but down in images.
+            // Turns the outline upside down, because the y-axis points up on the track's map, but down in images.
             return OutlineArt.FromCentreLine([.. Enumerable.Range(0, 240).Select(i => trackShape.At(i * trackShape.Length / 240)).Select(point => new SKPoint(point.X, -point.Y))]);
         });
 

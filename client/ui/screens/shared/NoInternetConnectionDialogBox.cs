@@ -1,10 +1,13 @@
-/// <summary>Shown while there is no connection. Closes when the connection is back.</summary>
+/// <summary>Shown while the game has no connection to the backend. Closes when the connection is back.</summary>
 public class NoInternetConnectionDialogBox : UIDialogBox
 {
-    /// <summary>Whether the machine has a connection.</summary>
+    /// <summary>Whether the game has a connection to the backend.</summary>
     public static bool IsOnline => Services.Current.IsOnline;
 
-    /// <summary>Only shown if the backend runs in another game on this machine, because that game may never be started again.</summary>
+    /// <summary>
+    /// Quits the game. Only shown if the backend runs in another game on this machine,
+    /// because the connection then stays lost until that game is started again.
+    /// </summary>
     public Button quitButton;
     private Label _reasonLabel = null!;
 

@@ -8,7 +8,7 @@ public abstract class PageIntroduction : FullScreenTooltip
     private const float IntroSeconds = 1.5f, OutroSeconds = .2f, LineHeight = 50, Gap = 12;
     private const int LinesPerStage = 3;
 
-    /// <param name="number">The ID under which the game remembers that the player has read this.</param>
+    /// <param name="number">The ID under which the game remembers that the player has read this introduction.</param>
     protected void LayoutIntroduction(Ui ui, int number, Action<Ui> layoutIcon, string title, params (string Icon, string Text)[] lines)
     {
         mID = number;
@@ -33,7 +33,7 @@ public abstract class PageIntroduction : FullScreenTooltip
         animator.Add(IntroAnimation, new Motion(IntroSeconds, (node, t) =>
         {
             node.Rect.Fade = Math.Min(1, t * 8);
-            // Only the lines of the first stage fade in. The others are there when the list scrolls to them.
+            // Only the lines of the first stage fade in. Later lines are fully visible as soon as the list scrolls to them.
             var first = Math.Min(lineNodes.Count, LinesPerStage);
             for (var i = 0; i < first; i++) lineNodes[i].Rect.Fade = Math.Clamp(t * (first + 1) - i - 1, 0, 1);
         }));

@@ -66,8 +66,8 @@ public class CosmeticWidget : UIElement
         Fill(type == CosmeticType.logo ? Texts.TeamBadge : Texts.Motto, cosmeticID, cosmeticCost, onBought);
     }
 
-    /// <param name="itemID">The id under which the shop sells the colour.</param>
-    /// <param name="cosmeticID">The colour.</param>
+    /// <param name="itemID">The ID under which the shop sells the colour.</param>
+    /// <param name="cosmeticID">The ID of the colour itself.</param>
     public void SetupAsCustomEngineColor(int itemID, int cosmeticID, int cosmeticCost, Action onBought)
     {
         (mItemID, mIsEngineColour) = (itemID, true);
@@ -102,14 +102,14 @@ public class CosmeticWidget : UIElement
     {
         if (refreshingObject.Active) return;
         ownedObject.SetActive(IsOwned);
-        // Only the top tier has an engine to paint.
+        // Locks engine colours until the player reaches the top tier, because teams only build their own engine there.
         lockedObject.SetActive(!IsOwned && mIsEngineColour && !Game.instance.playerRank.IsInEndGame());
         opensInTier.SetLocalisedText(Texts.HomeOpensInTier, Game.instance.seriesManager.series.Count);
         purchaseButton.SetActive(!IsOwned && !lockedObject.IsSwitchedOn);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue && Game.instance.financeManager.tournamentTokens >= mCosmeticCost);
     }
 
-    /// <summary>Opens the page where the item is used. A badge or motto is put on at once.</summary>
+    /// <summary>Opens the dialog for engine colours or, for a badge or motto, the team's profile with this item selected.</summary>
     private void OnUseButton()
     {
         if (mIsEngineColour) UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show();

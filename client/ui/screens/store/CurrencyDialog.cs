@@ -28,7 +28,9 @@ public abstract class CurrencyDialog(CurrencyType currency, string iconName, str
         backButtons = [closeButton];
     });
 
-    /// <param name="missingAmount">How much the player lacks for a purchase; 0 if he only looks.</param>
+    /// <param name="missingAmount">
+    /// How much money or how many tokens the player lacks for a purchase; 0 if he opens the dialog without one.
+    /// </param>
     protected void Open(int missingAmount)
     {
         Fill(missingAmount);

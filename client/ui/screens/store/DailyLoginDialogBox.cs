@@ -1,8 +1,8 @@
 using SkiaSharp;
 
 /// <summary>
-/// A row of seven presents, one for each day on which the player opens the game.
-/// Today's is larger. If the player misses a day, he keeps his position in the row.
+/// Shows a row of seven presents, one for each day on which the player opens the game. Today's
+/// present is larger. If the player misses a day, he doesn't lose his position in the row.
 /// </summary>
 public class DailyLoginDialogBox : UIDialogBox
 {
@@ -116,8 +116,8 @@ public class DailyLoginDialogBox : UIDialogBox
 }
 
 /// <summary>
-/// One day of the row: its name above its present. Today's is wide and has the button; once its
-/// present is collected, the other days share the space. The last day is larger than the others.
+/// One day in the row of presents. Today is wider than the other days and has the button to collect
+/// its present; after that, the other days use the free space. The last day is larger than the others.
 /// </summary>
 public class DailyLoginDayEntry : UIElement
 {

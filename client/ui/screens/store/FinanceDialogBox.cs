@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>The columns in the list of what is about to be paid, and how amounts are written in them.</summary>
+/// <summary>
+/// The column widths in the dialog that asks the player to confirm a payment, and the format of the amounts in these columns.
+/// </summary>
 public static class TransactionColumns
 {
     public const float Money = 128, WideWidth = 104, NarrowWidth = 58;
@@ -15,7 +17,7 @@ public static class TransactionColumns
     }
 }
 
-/// <summary>One price or gain in the list of what is about to be paid, each currency in its column.</summary>
+/// <summary>One row in the dialog that asks the player to confirm a payment: a price or a balance, with a column for each currency.</summary>
 public class UITransactionEntry : UIElement
 {
     public Label title, money, tokens, staff, tournamentTokens, eventCurrency;
@@ -81,7 +83,7 @@ public class FinanceDialogBox : UIDialogBox
     public Node[] developmentItemsHeaders;
     public Label[] developmentItemTitles;
 
-    /// <summary>The minimum width of the dialog, and the width of the names before the columns.</summary>
+    /// <summary>The minimum width of the dialog, and the width of the texts to the left of the columns.</summary>
     private const float MinWidth = 560, NameWidth = 210;
 
     private readonly int[] mDevItemsTotal = new int[TransactionColumns.MaterialCount];
@@ -175,7 +177,10 @@ public class FinanceDialogBox : UIDialogBox
         for (var kind = 0; kind < mDevItemsTotal.Length; kind++) mDevItemsTotal[kind] = factor * (transaction.developmentItems?.ElementAtOrDefault(kind) ?? 0);
     }
 
-    /// <summary>Transactions with materials, those in tournament tokens and all others have different columns.</summary>
+    /// <summary>
+    /// Shows only the columns that the transaction needs. They differ for
+    /// payments with materials, payments in tournament tokens, and all others.
+    /// </summary>
     private void ShowColumns(Transaction transaction)
     {
         var (materials, tournament) = (transaction.HasDevItems(), mTournamentTokensTotal != 0);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A present of money from the makers of the game.</summary>
+/// <summary>Gives the player a present of money from the makers of the game.</summary>
 public class GlobalRefundDialogBox : UIDialogBox
 {
     public RewardCell gift;

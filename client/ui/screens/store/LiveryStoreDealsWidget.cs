@@ -1,6 +1,6 @@
 /// <summary>
-/// A button to the liveries of the day, with the time until they change.
-/// Until the player has looked at them, it says how many there are.
+/// A button that opens the shop for the liveries of the day, with the time until they change.
+/// Until the player has opened that shop, the button says how many new liveries there are.
 /// </summary>
 public class LiveryStoreDealsWidget : UIElement
 {
@@ -28,7 +28,7 @@ public class LiveryStoreDealsWidget : UIElement
         storeButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f));
     }
 
-    /// <summary>Call whenever the page is entered.</summary>
+    /// <summary>Call whenever the page with this button opens.</summary>
     public void Setup()
     {
         mLastViewedDayIndex = Preferences.GetInt(PreferenceKeys.LastLiveryStoreIndex, -1);
@@ -42,7 +42,7 @@ public class LiveryStoreDealsWidget : UIElement
         notificationText.SetLocalisedText(mLastViewedDayIndex != Today && forSale > 0 ? Texts.NewLiveriesInStore : Texts.LiveriesOfTheDay, forSale);
     }
 
-    /// <summary>A new day with other liveries may begin while the page is open.</summary>
+    /// <summary>Updates the button when a new day begins, because the shop then sells other liveries.</summary>
     protected override void OnFrame()
     {
         if (!Game.IsActive() || Services.Current.Clock.UtcNow < countdown.targetTime) return;

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Sells the liveries of the day. They are listed at the bottom, those for the
-/// player's own cars first, and the selected one is shown on its car above them.
+/// Sells the liveries of the day. The bottom of the page lists them, starting with
+/// those for the player's own cars. Above the list, a car wears the selected livery.
 /// </summary>
 public class LiveryStoreScreen : UIScreen
 {

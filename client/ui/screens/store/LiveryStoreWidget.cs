@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A livery for sale: its car, its name, and its price or why it has none.</summary>
+/// <summary>A livery in a shop: its car, its name, and its price or, if the player can't buy it, the reason.</summary>
 public class LiveryStoreWidget : UIElement
 {
     public enum State { Available, VehicleNotOwned, Purchased, Refreshing }
@@ -117,7 +117,7 @@ public class LiveryStoreWidget : UIElement
     public static Transaction CreateTransaction(LiveryPropertiesEntry livery) =>
         new() { title = Texts.BuyLivery, itemName = livery.NameCVNID, money = livery.CostMoney, tokens = livery.CostMoney > 0 ? 0 : livery.PaddockTokens };
 
-    /// <summary>Offers one of the liveries of the day by itself. After the purchase, the page with all of them opens.</summary>
+    /// <summary>Creates the offer for a single livery of the day. After the purchase, the page with all liveries of the day opens.</summary>
     public static StoreOffer CreateOffer(LiveryPropertiesEntry livery) => new()
     {
         Title = Localisation.Localise(livery.NameCVNID), Text = Localisation.Localise(CarRenderManager.instance.GetVehicle(livery.VehicleID)?.nameCVNID ?? ""), Car = livery, EndTime = TitleDataManager.GetNextDailyTickTime(), Price = CreateTransaction(livery),

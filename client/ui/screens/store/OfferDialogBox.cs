@@ -1,4 +1,4 @@
-/// <summary>One offer of the shop by itself, with its car, its contents and its price.</summary>
+/// <summary>A dialog that shows a single offer of the shop, with its car, its contents and its price.</summary>
 public abstract class OfferDialogBox : UIDialogBox
 {
     public StoreScreenMainOffer bundleItem;
@@ -7,7 +7,7 @@ public abstract class OfferDialogBox : UIDialogBox
     {
         showFinanceTopBar = closesWithPage = true;
         dialog.Panel.Add(out bundleItem).Fill();
-        // The button for a closer look is beside the one that closes the dialog.
+        // Puts the button that previews the offer next to the one that closes the dialog.
         new PlacedElement(bundleItem.viewButton.Node).Right(64, 8, 48, 48);
         new PlacedElement(bundleItem.title.Node).AlongTop(40, 20, 24, 120);
         dialog.Close(out var closeButton);
@@ -25,7 +25,7 @@ public abstract class OfferDialogBox : UIDialogBox
         Open();
     }
 
-    /// <summary>Shows the offer. The dialog closes when the player buys it or opens a page to look at it.</summary>
+    /// <summary>Shows the offer. From now on, the dialog closes when the player buys the offer or opens its preview.</summary>
     private void Fill()
     {
         mShownOffer = mGetOffer();

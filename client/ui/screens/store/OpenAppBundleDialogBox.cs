@@ -1,7 +1,7 @@
 using Career;
 using Sections = Career.GameEnums.StoreSections;
 
-/// <summary>An offer that the game shows without being asked.</summary>
+/// <summary>Shows an offer of the shop that the game opens by itself, for example on the home screen.</summary>
 public class OpenAppBundleDialogBox : OfferDialogBox
 {
     public void Show(StoreItem item) => Show(() =>

@@ -33,7 +33,7 @@ public class PartMaterialsDialogBox : UIDialogBox
     public override void OnBackButton() => Hide();
 }
 
-/// <summary>One material in the list of all, with the amount that the player has.</summary>
+/// <summary>One of the nine materials in the dialog, with the amount that the player has.</summary>
 public sealed class UIOwnedMaterial : UIDevItem
 {
     protected override void Layout(Ui ui)

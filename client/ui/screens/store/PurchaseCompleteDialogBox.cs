@@ -35,7 +35,10 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     private const int Max = 6;
     private const float Height = 524, HeightWithOneItem = 448;
 
-    /// <param name="name">A text key or a text. If empty, the first thing that was received gives the name.</param>
+    /// <param name="name">
+    /// The title, as a text key or as a text. If it is empty, the dialog
+    /// shows the name of the first item that the player has received.
+    /// </param>
     public void Show(Payout payout, string name = "", Action? then = null)
     {
         (mPayout, mOnClosed, mHasPoppedParticles) = (payout, then, false);
@@ -67,7 +70,8 @@ public class PurchaseCompleteDialogBox : UIDialogBox
 
     private void OnUseButton()
     {
-        // If the player bought a pack after trying on one of its liveries, that one is used.
+        // Opens the livery that the player previewed before the purchase, if
+        // it is in the pack that he has bought; otherwise, the first item.
         var triedLivery = (CosmeticType.livery, $"{LiveryScreen.previewedLivery?.ID}");
         var (type, id) = mPayout.Cosmetics.Contains(triedLivery) ? triedLivery : mPayout.Cosmetics[0];
         mOnClosed = () =>
@@ -80,12 +84,12 @@ public class PurchaseCompleteDialogBox : UIDialogBox
 
     public override void OnBackButton() => OnContinueButton();
 
-    /// <summary>Leaving the dialog also collects what is in it.</summary>
+    /// <summary>The back key presses the button that collects the items, because there is no other way to close the dialog.</summary>
     protected override Button? backKeyButton => continueButton;
 
     private void HideAndContinue()
     {
-        // The dialog may have been closed meanwhile, for example by a link to another page.
+        // Does nothing if the dialog was closed during the animation, for example by a link to another page.
         if (!IsActive()) return;
         Hide();
         UIManager.instance.RefreshCurrentPage();

@@ -12,7 +12,8 @@ public class PurchasesDisabledDialogBox : UIDialogBox
     public void Show() => Open();
 
     /// <summary>
-    /// Call when a dialog that sells something closes. Hides this notice, too, unless the page below also sells something.
+    /// Call when a dialog that sells something closes. Also hides this
+    /// notice, unless the page below the dialog sells something as well.
     /// </summary>
     public static void HideWithShop()
     {

@@ -1,4 +1,4 @@
-/// <summary>Sells an item of the shop on another page.</summary>
+/// <summary>Sells a single item of the shop in a dialog, so that the player can stay on the current page.</summary>
 public class StoreDialogBox : OfferDialogBox
 {
     public void Show(StoreItem item) => Show(() => new StoreScreenBundleItem(item) { OnPreview = null });

@@ -35,7 +35,7 @@ public class StoreOffer
     public Transaction? Price;
     public Action OnPress = () => { };
 
-    /// <summary>When the offer ends; null if it stays. <see cref="HasCountdown"/> says whether the remaining time is shown.</summary>
+    /// <summary>When the offer ends; null if it has no end. <see cref="HasCountdown"/> says whether the remaining time is shown.</summary>
     public DateTime? EndTime;
     public bool HasCountdown = true;
 
@@ -55,7 +55,7 @@ public class StoreOffer
     public bool IsSaleOver => SaleEndTime <= Services.Current.Clock.UtcNow;
 
     /// <summary>Adds a reward to the contents. The first one is also the offer's picture.</summary>
-    /// <param name="amount">The amount of a currency. From 100 on, its icon is a pile.</param>
+    /// <param name="amount">The amount, if the reward is a currency. From 100 on, the icon shows a pile of it.</param>
     protected void AddReward(RewardLook reward, int amount = 0)
     {
         if (Contents.TrueForAll(content => content.Icon == "paint")) (Icon, Colour, Amount) = (reward.Sign, reward.Colour, reward.Amount);

@@ -59,7 +59,7 @@ public partial class StoreScreen
         };
     }
 
-    /// <summary>The shop doesn't sell the electric car, but the player can look at its liveries.</summary>
+    /// <summary>Returns an offer that opens the liveries of the electric car. The shop doesn't sell the car itself.</summary>
     private static IEnumerable<StoreOffer> GetElectricCarOffer()
     {
         var cars = CarRenderManager.instance;

@@ -89,7 +89,7 @@ public partial class StoreScreen : UIScreen
         Refresh();
     }
 
-    /// <summary>When the player comes back to the shop, the tab that he left is still open.</summary>
+    /// <summary>Keeps the tab open that the player last used, because he comes back with the back button.</summary>
     public override void MarkEnterFromBackButton() => mResetOpeningTab = false;
 
     public override void OnStart()
@@ -137,7 +137,7 @@ public partial class StoreScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        // A new day may begin while the player is in the shop.
+        // Replaces the offers if a new day has begun while the player is in the shop.
         Game.instance.storeManager.OnUpdate();
         if (mIsOutOfDate || Clock.FrameNumber % 30 == 0 && mOffers.Exists(static offer => offer.IsOver || offer.IsSaleOver)) Refresh();
     }
@@ -171,10 +171,10 @@ public partial class StoreScreen : UIScreen
             : mCurrentSection == StoreSection.Development && Game.instance.playerRank.IsInEndGame() ? ResearchTokensText : Texts.PaidWithWinnings);
     }
 
-    /// <summary>The text that says how many research tokens the player has. Each finishes a research step of his own engine at once.</summary>
+    /// <summary>Says how many research tokens the player has. Each token finishes one research step of his own engine at once.</summary>
     public static string ResearchTokensText => Localisation.Pair(Localisation.Localise(Texts.InstantResearch), $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {EngineLooks.ResearchTokensText}");
 
-    /// <summary>The offers of a tab, in the order of its segments.</summary>
+    /// <summary>Returns the offers of a tab, segment by segment.</summary>
     private List<StoreOffer> GetOffers(StoreSection section) =>
     [
         .. Game.instance.titleDataManager.balanceDataTable.StoreSegments.Select(segment => (StoreSegment)segment).Where(segment => GetStoreSection(segment) == section)

@@ -18,7 +18,7 @@ public class StoreScreenBundleItem : StoreOffer
         };
         Mark = GetDiscountText(item);
         if (item.section == Sections.PromotionDeals) EndTime = Owned ? null : Game.instance.userDataManager.localRankDealEndTime;
-        // An item that the player owns for good has no end time, because he can't buy it again tomorrow.
+        // Shows no end time if the player already owns the item, because he can't buy it a second time anyway.
         else if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item) && !Game.instance.inventoryManager.DoesPlayerOwnBundle(item)) EndTime = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
         (HasCountdown, SaleEndTime) = (item.section is Sections.PromotionDeals or Sections.Weekly or Sections.HomeScreen, item.isOnSale ? item.saleEndTime : null);
         List(bundle);
@@ -27,7 +27,9 @@ public class StoreScreenBundleItem : StoreOffer
         if (Owned && Cosmetic is var (type, id) && Car == null) OnUse = () => EditProfileScreen.OpenAt(type, id);
     }
 
-    /// <summary>The text for an item's discount and for how much more than usual it contains; null if there is neither.</summary>
+    /// <summary>
+    /// Returns a text with an item's discount and with how much more than usual the item contains; null if there is neither.
+    /// </summary>
     public static string? GetDiscountText(StoreItem item)
     {
         var discountKey = item.salePercentage switch { 0 => Texts.SpecialOffer, 100 => Texts.Free, _ => Texts.PercentLess };
@@ -36,8 +38,8 @@ public class StoreScreenBundleItem : StoreOffer
     }
 
     /// <summary>
-    /// Creates the offer for an item that the game offers by itself, in a dialog. There,
-    /// packs for beginners and for promotions have a garage as their background.
+    /// Creates the offer for a dialog that the game opens by itself. In such a dialog,
+    /// packs for beginners and for promoted players show a garage as their background.
     /// </summary>
     public static StoreScreenBundleItem CreatePopupOffer(StoreItem item)
     {
@@ -123,7 +125,7 @@ public class StoreScreenBundleItem : StoreOffer
             Sections.Starter2 => BundleScenery.NightStint,
             Sections.ClassicCar => BundleScenery.Seaside,
             Sections.SixtiesCar => BundleScenery.Meadow,
-            // Packs of a currency stand side by side and differ in their contents, so they have no background.
+            // Packs of a currency have no background, so that the player can compare their contents, which are shown side by side.
             Sections.Money or Sections.Tokens or Sections.InstantResearch => BundleScenery.None,
             _ => item.bundle is { PT: > 0, MN: > 0 } ? BundleScenery.Garage : item.bundle?.PT > 0 ? BundleScenery.Vault : item.bundle?.MN > 0 ? BundleScenery.Paddock : BundleScenery.None,
         },

@@ -66,7 +66,7 @@ public class StoreScreenItem : StoreScreenOffer
         ui.Node.Rect.Size = new(224, 270);
         ui.Add(out card).Fill();
         card.button.SetActive(false);
-        // The car stands on the ground of the card's picture, even if the card is as tall as the page.
+        // Places the car on the ground that the card's picture shows, however tall the card is.
         ui.Add(out carRender).Anchor(0, .23f, 1, .23f, 116, 120, 10, 10);
         ui.Add(out cosmetic).Fill(0, 16, 0, 116);
         ui.Add(out driver).Fill(0, 0, 0, 116);
@@ -85,7 +85,7 @@ public class StoreScreenItem : StoreScreenOffer
         ConnectButtons(actionButton);
     }
 
-    /// <summary>The countdown has a dark background, because some pictures are light at the top.</summary>
+    /// <summary>Lays out the countdown with a dark background, because some pictures are light at the top.</summary>
     private static PlacedElement LayoutCountdown(Ui ui, Align side) => ui.Row(corner => corner.Row(row =>
     {
         row.Icon("clock", 14, TextColour.Soft);
@@ -98,12 +98,12 @@ public class StoreScreenItem : StoreScreenOffer
         card.Setup(offer.Title, offer.Owned ? "" : offer.Text, "", offer.Mark);
         card.title.Color = offer.Owned ? Theme.Bone2 : Theme.Bone;
         carRender.Color = card.picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
-        // The time gives way to the button for a closer look or, after the purchase, to
-        // "Use". An offer of the day that has been bought shows when the next one comes.
+        // Hides the offer's remaining time if the card needs the space for the preview button or, after the purchase,
+        // for the "Use" button. A sold offer of the day without a "Use" button shows the time until the next one.
         timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true, OnPreview: null } and not { Owned: true, OnUse: not null });
         actionButton.SetActive(offer.Owned ? offer.OnUse != null : offer.Price == null);
         collectBadge.Waiting = offer.CanBeCollected;
-        // After the purchase, "Use" is at the top, because the price that the player has paid stays at the bottom.
+        // Moves the "Use" button to the top after the purchase, because the price that the player has paid stays at the bottom.
         if (offer.Owned) new PlacedElement(actionButton.Node).Right(8, offer.Mark == null ? 8 : 40, 112, 36);
         else new PlacedElement(actionButton.Node).AlongBottom(44, 12, 12, 12);
         viewButton.SetActive(offer.OnPreview != null && !offer.Owned);
@@ -170,8 +170,8 @@ public class StoreScreenMainOffer : StoreScreenOffer
     {
         Show(newOffer, picture, mainButton);
         title.SetLocalisedText(offer.Title);
-        // If the title already names the only thing in the offer, it isn't listed again.
-        // If things are listed, a text that only repeats their icons is left out.
+        // Doesn't list the contents if the title already names the only item. If
+        // the contents are listed, leaves out a text that only repeats their icons.
         var listedCount = offer.Contents is [var singleItem] && offer.Title.Contains(singleItem.Text) ? 0 : Math.Min(offer.Contents.Count, Max);
         text.SetLocalisedText(listedCount > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
         new PlacedElement(_countdownRow).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);
@@ -195,8 +195,8 @@ public class StoreScreenMainOffer : StoreScreenOffer
     }
 
     /// <summary>
-    /// Gives the picture the height that the list of contents leaves free. If the offer is a car or already belongs to the
-    /// player, the picture is one line shorter, because a text below it says that the car is only for looks or that he owns it.
+    /// Gives the picture all the height that the list of contents doesn't need. If the offer is a car or
+    /// the player already owns it, the picture is one line shorter, to make room for a text that says so.
     /// </summary>
     private void LayoutPictureAndContents(int lineCount, bool car, bool owned)
     {

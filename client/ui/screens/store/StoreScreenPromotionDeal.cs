@@ -1,4 +1,7 @@
-/// <summary>A cheap offer for the two days after the player has reached a new series. Its picture shows the trophy of the previous one.</summary>
+/// <summary>
+/// A cheap offer that a player gets for two days after he has reached a new
+/// series. Its picture shows the trophy of the series that he has left.
+/// </summary>
 public sealed class StoreScreenPromotionDeal : StoreScreenBundleItem
 {
     public StoreScreenPromotionDeal(StoreItem item) : base(item)

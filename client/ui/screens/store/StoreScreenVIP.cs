@@ -1,6 +1,6 @@
 /// <summary>
-/// Offers memberships to a player who has none. A member collects his daily payment here; the countdown shows when the
-/// next one comes or, while one can be collected, when his membership ends. A lifetime membership has no countdown.
+/// Sells memberships. A member collects his daily payment here instead. While a payment is ready, the countdown
+/// shows when his membership ends; otherwise, when the next payment comes. A lifetime membership has no countdown.
 /// </summary>
 public sealed class StoreScreenVIP : StoreOffer
 {

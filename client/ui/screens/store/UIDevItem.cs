@@ -10,7 +10,7 @@ public class UIDevItem : UIElement
     [NotBuilt("A line has no room for it.")] public Graphic[] rarityColour;
     [NotBuilt("A list shows its sign beside the amount.")] public PrizePicture icon;
 
-    /// <summary>A glowing edge around the most precious materials.</summary>
+    /// <summary>A glow around the edge of the most precious materials.</summary>
     [NotBuilt("What is only counted doesn't shine.")] public Graphic epicGlow;
 
     /// <summary>The tier and class from which the material can be found.</summary>

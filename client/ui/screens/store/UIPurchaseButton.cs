@@ -3,8 +3,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// A button with a price. What the player can't afford is red, and a click then opens a dialog
-/// about what he lacks. The button doesn't take the price: the action that it runs does.
+/// A button that shows a price. Amounts that the player can't afford are red, and a click then opens a dialog
+/// about what is missing. The button itself doesn't charge the player: that is up to the action that it runs.
 /// </summary>
 public class UIPurchaseButton : UIElement
 {
@@ -17,7 +17,7 @@ public class UIPurchaseButton : UIElement
     public SKColor canAffordCurrency = Theme.Bone, cannotAffordCurrency = Theme.Bad;
     public bool addStaffIcon = true, showZeroStaff, canDisableStaffObject = true, addEventCurrencyIcon = true;
 
-    /// <summary>Whether the amount that the player has is shown beside the amount of a material that he needs.</summary>
+    /// <summary>Whether the button shows how much of each material the player has, next to the amount that he needs.</summary>
     public bool showDevItemsOutOf = true;
 
     /// <summary>Whether the player has to confirm the price.</summary>
@@ -117,7 +117,7 @@ public class UIPurchaseButton : UIElement
         races.SetLocalisedText(Texts.Races, count);
     }
 
-    // ---- What it shows ----
+    // ---- Displayed price ----
 
     public void Refresh()
     {
@@ -150,7 +150,7 @@ public class UIPurchaseButton : UIElement
             mCanAffordDevelopmentItems &= owned >= neededAmounts[kind];
             ShowMaterial(developmentItems[next++], DevelopmentItem.DevIcon[kind], owned, neededAmounts[kind], separator);
         }
-        // Several materials move closer together, because they share one row with the button's text.
+        // Moves the materials closer together if there are more than two, because they share one row with the button's text.
         if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row) (row.Spacing, row.PaddingLeft, row.PaddingRight) = (next > 6 ? 5 : showDevItemsOutOf ? 14 : Theme.Gap, 12, IsMainButton ? 24 : 12);
         for (; next < developmentItems.Length; next++) developmentItems[next].SetActive(false);
     }
@@ -163,7 +163,7 @@ public class UIPurchaseButton : UIElement
         else SetText(label, $"{iconName}\n{Short(neededAmount)}", isEnough);
     }
 
-    /// <summary>The amount that the player has; red if it is too small, unless the button is disabled anyway.</summary>
+    /// <summary>Returns the amount of a material that the player has. It is red if it is too small, unless the button is disabled.</summary>
     private string Owned(int amount, bool isEnough) => isEnough || !button.Interactable ? Short(amount)
         : $"<color=#{cannotAffordCurrency.Red:X2}{cannotAffordCurrency.Green:X2}{cannotAffordCurrency.Blue:X2}>{Short(amount)}</color>";
 
@@ -192,7 +192,10 @@ public class UIPurchaseButton : UIElement
         }
     }
 
-    /// <summary>Whether the tutorial guides the player. It explains each price, so he needn't confirm it.</summary>
+    /// <summary>
+    /// Whether the tutorial currently guides the player. He then doesn't
+    /// have to confirm prices, because the tutorial explains them.
+    /// </summary>
     private static bool IsGuidedByTutorial => Game.instance.tutorialManager is { isRingFenceMode: true };
 
     private void SetText(Label label, string text, bool canAfford)
@@ -201,7 +204,7 @@ public class UIPurchaseButton : UIElement
         mButtonFace.AddTinted(label, canAfford ? canAffordCurrency : cannotAffordCurrency);
     }
 
-    // ---- The press ----
+    // ---- Clicks on the button ----
 
     /// <summary>Runs the action if the player can afford it. Otherwise, opens the dialog for the first thing that he lacks.</summary>
     public void OnButton()

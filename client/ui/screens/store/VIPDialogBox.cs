@@ -46,7 +46,7 @@ public class VIPDialogBox : UIDialogBox
     public override void OnBackButton() => Hide();
 }
 
-/// <summary>One membership: its pass in silver or gold, and below it what it pays.</summary>
+/// <summary>Shows one membership: a silver or gold pass, and below it what the player is paid each day.</summary>
 public class MembershipColumn : UIElement
 {
     public PitPass pass;

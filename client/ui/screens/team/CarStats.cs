@@ -56,7 +56,7 @@ public class UICarStatsWidget : UIElement, ICarStats
         var (team, progress) = (game.player.team, game.player.playerChampionshipData);
         ShowSpeedAndReliability(topSpeed, reliability, car_index);
 
-        // In the first tier, only speed and reliability matter. The space for the other stats stays free.
+        // Hides all stats but speed and reliability in the first tier, where the others don't matter yet. Their space stays free.
         var showsAllStats = progress.currentSeriesID >= 1;
         GameUtility.SetActive([fuelEfficiency, qualifyingPower, pitTime], showsAllStats);
         mSpaceForLockedStats.SetActive(!showsAllStats);
@@ -79,7 +79,7 @@ public class UICarStatsWidget : UIElement, ICarStats
     }
 }
 
-/// <summary>A car's strategy, driver and stats on three tabs.</summary>
+/// <summary>Shows a car on three tabs: its strategy, its driver and its stats.</summary>
 public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
 {
     public UICarStatsWidget carStats;

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Compares the team's drivers, cars and headquarters with those of its
-/// championship, or a driver who could be signed with the team's two drivers.
+/// Compares the team's drivers, cars and headquarters with the usual ones in its
+/// championship. Can also compare a driver whom the player might sign with his two drivers.
 /// </summary>
 public class ComparisonScreen : UIScreen
 {

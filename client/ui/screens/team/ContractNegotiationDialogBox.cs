@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Shows how a driver answers an offer: he considers it, a bar rises to the
-/// offer's value, and he accepts if it reaches the mark from which he signs.
+/// Shows a driver's answer to an offer. A bar rises to the value that the offer
+/// has for him. If the bar reaches the value that he demands, he accepts.
 /// </summary>
 public class ContractNegotiationDialogBox : UIDialogBox
 {
@@ -73,7 +73,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
     public void AcceptedOffer() => AnimateAnswer(State.Accepted);
     public void RejectedOffer() => AnimateAnswer(mDriver is { patience: < 1 } ? State.NoDeal : State.Rejected);
 
-    /// <summary>Closes the dialog if the offer didn't reach the backend. The player has already been told.</summary>
+    /// <summary>Closes the dialog if the offer didn't reach the backend. The player has already seen an error message.</summary>
     public void FailedOffer()
     {
         mDriver = null;
@@ -143,7 +143,10 @@ public class ContractNegotiationDialogBox : UIDialogBox
     }
 }
 
-/// <summary>One of the team's drivers, how many staff work for him, and whether they would be enough for a new driver in his place.</summary>
+/// <summary>
+/// Shows one of the team's drivers, how many staff work for him, and
+/// whether they would be enough for a new driver who replaces him.
+/// </summary>
 public class UIStaffWarningDriver : UIElement
 {
     public UIDriver driver;

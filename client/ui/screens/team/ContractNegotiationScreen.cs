@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Lets the player negotiate a driver's contract: he sets the terms and offers them, and the driver
-/// accepts or refuses. The backend decides this; the page only shows how far apart the two are.
+/// Lets the player negotiate a driver's contract: the player offers terms, and the driver accepts or refuses.
+/// The backend decides the answer; the page only shows how close the offer is to what the driver wants.
 /// </summary>
 public class ContractNegotiationScreen : UIScreen
 {
@@ -116,12 +116,12 @@ public class ContractNegotiationScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         myDriversButton.Interactable = false;
-        // A driver of the team keeps his car. For a new one this is null, because he can get either car.
+        // The car of a driver who is already in the team; null for a new driver, because he can get either car.
         mCarIndex = Team.GetCarIndex(mDriver);
         SetupWidgets();
         SetTerms(GetLastOffer());
         AnimateOfferGauge();
-        // Talks with a driver of the team only begin now, so the backend has to say what he wants.
+        // Asks the backend what the driver wants, if no talks with him have begun yet. That is the case for the team's own drivers.
         if (mDriver.dealPoint == 0) DriverContracts.ResetDriverContract(mDriver, () =>
         {
             if (!Node.Active) return;
@@ -187,14 +187,18 @@ public class ContractNegotiationScreen : UIScreen
         GameUtility.SetOptionalTextIntValue(freeStaff, Game.instance.headquarters.GetAvalibleStaff(), UIConstants.STAFF_ICON);
     }
 
-    /// <summary>For each current driver: whether his staff and the free staff together are too few for this offer.</summary>
+    /// <summary>
+    /// For each of the team's two drivers: whether his staff and the free staff together are fewer than this offer promises.
+    /// </summary>
     private (bool First, bool Second) GetStaffShortages()
     {
         var (offered, free) = (staffSelection.currentValue, Game.instance.headquarters.GetAvalibleStaff());
         return (free + mStaffDriver1 < offered, free + mStaffDriver2 < offered);
     }
 
-    /// <summary>Shows how far the last offer was from what the driver wants, how patient he still is, and what matters to him.</summary>
+    /// <summary>
+    /// Shows how close the last offer was to what the driver wants, how patient he still is, and which term matters most to him.
+    /// </summary>
     private void ShowLastOffer()
     {
         ContractFormat.ShowPatience(patience, mDriver);
@@ -215,7 +219,8 @@ public class ContractNegotiationScreen : UIScreen
 
     private void AnimateOfferGauge()
     {
-        // The player's first driver signs any offer, so there is no mark that would have to move down.
+        // The mark for the value that the driver demands moves down from 100. For
+        // the player's first driver it begins at 0, because he accepts any offer.
         mDealPointLerp.SetValueNoAnimation(DriverContracts.IsFirstSigning ? 0 : 100);
         mOfferLerp.SetValueNoAnimation(0);
         mDealPointLerp.SetValue(mDriver.requiredOfferValue, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
@@ -237,8 +242,8 @@ public class ContractNegotiationScreen : UIScreen
     }
 
     /// <summary>
-    /// The terms with which the page begins: the last offer or, without one,
-    /// the current contract. For a new driver, the lowest pay and staff.
+    /// Returns the terms that the page shows first: those of the last offer or, without one, those of
+    /// the driver's current contract. A new driver starts with the lowest pay and the fewest staff.
     /// </summary>
     private DriverContracts.OfferTerms GetLastOffer()
     {
@@ -302,14 +307,14 @@ public class ContractNegotiationScreen : UIScreen
     }
 }
 
-/// <summary>Calculates the terms of a contract, and writes them as text.</summary>
+/// <summary>Calculates contract terms, and formats them as text.</summary>
 public static class ContractFormat
 {
     private static TitleDataManager Title => Game.instance.titleDataManager;
 
     public static ContractBalanceData GetContractTerms(DriverInventoryItem driver) => DriverRules.GetContractTerms(Title.career, driver.itemId, driver.state);
 
-    /// <summary>The text for what matters most to the driver.</summary>
+    /// <summary>Returns a text that says what matters most to the driver in a contract.</summary>
     public static string GetPreferenceText(string driver) => FormatPreference(DriverRules.GetContractPriority(driver));
 
     public static string FormatPreference(ContractPriority taste) => taste switch
@@ -328,13 +333,16 @@ public static class ContractFormat
         return Localisation.Format(races == 1 ? Texts.TalksAgainInOneRace : Texts.TalksAgainInRaces, races);
     }
 
-    /// <summary>What it costs to sign a driver. Some have traits that make this cheaper.</summary>
+    /// <summary>Returns what it costs to sign a driver. Some drivers have traits that make this cheaper.</summary>
     public static int GetSigningCost(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.career, driver.itemId, driver.state, cost, ServerTime.GetCurrentServerTime());
 
     public static int GetTotalPatience(DriverInventoryItem driver) =>
         GetContractTerms(driver).BasePatience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
 
-    /// <summary>Shows a driver's patience. Each offer that he refuses fills a segment; the empty ones are what is left.</summary>
+    /// <summary>
+    /// Shows a driver's patience as a row of segments. Each offer that he
+    /// refuses fills one segment. When all are filled, he ends the talks.
+    /// </summary>
     public static void ShowPatience(Segments segments, DriverInventoryItem driver)
     {
         (segments.Count, segments.FilledCount, segments.Color) = (GetTotalPatience(driver), GetTotalPatience(driver) - driver.patience, Theme.Bad);
@@ -359,7 +367,10 @@ public class UIContractScreenSelection : UIElement
     public int index => selection.index;
     public int currentValue => mValues[selection.index];
 
-    /// <summary>The value at an index. One beyond the end gives the last value, because an earlier offer may come from a longer list.</summary>
+    /// <summary>
+    /// Returns the value at an index. An index beyond the end returns the last value,
+    /// because the index may come from an earlier offer, when the list was longer.
+    /// </summary>
     public int GetValueAt(int index) => mValues[ClampIndex(index)];
 
     public void Setup(IReadOnlyList<int> values, Func<int, string> format, Action onChange)
@@ -372,7 +383,7 @@ public class UIContractScreenSelection : UIElement
     private int ClampIndex(int index) => Math.Clamp(index, 0, mValues.Count - 1);
 }
 
-/// <summary>The promised quality of the driver's car, compared with the team's other one.</summary>
+/// <summary>Lets the player promise the driver a better, equal or worse car than the team's other driver.</summary>
 public class UIContractScreenCarQuality : UIContractScreenSelection
 {
     public void Setup(int startingIndex, Action onChange)
@@ -405,7 +416,7 @@ public class UIContractStaffWidget : UIElement
         }, 12).Fill();
     }
 
-    /// <returns>The number of staff in his contract; 0 without a driver.</returns>
+    /// <returns>The number of staff that the driver's contract promises; 0 without a driver.</returns>
     public int Setup(DriverInventoryItem? driver)
     {
         var staff = driver?.contractDetails?.Staff ?? 0;
@@ -424,7 +435,7 @@ public class UIContractStaffWidget : UIElement
     public void ShowWarning(bool hasTooFewStaff) => _warningIcon.SetActive(hasTooFewStaff);
 }
 
-/// <summary>Shows how much a driver likes an offer, from 0 to 100, and the mark from which he signs.</summary>
+/// <summary>Shows how much a driver likes an offer, from 0 to 100, and marks the value from which he accepts.</summary>
 public sealed class OfferGauge : UIElement
 {
     private const float BarY = 16, BarHeight = 14, TextHeight = 18;

@@ -1,7 +1,8 @@
 using Career;
 
 /// <summary>
-/// Offers a sponsor's payment, or twice as much for watching an advert. The game never opens it, because it has no adverts for this.
+/// Offers a sponsor's payment, or twice as much if the player watches an advert. The
+/// game never opens this dialog, because it has no adverts that double a payment.
 /// </summary>
 public class DoubleSponsorDialogBox : UIDialogBox
 {

@@ -1,4 +1,4 @@
-/// <summary>Tells which drivers have ended their careers, and pays back what was put into them.</summary>
+/// <summary>Tells the player which drivers have ended their careers, and pays him compensation in tokens.</summary>
 public class DriverCompensationDialogBox : UIDialogBox
 {
     public Label driverNames;
@@ -15,7 +15,7 @@ public class DriverCompensationDialogBox : UIDialogBox
         dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Collect).Button());
     });
 
-    /// <returns>Whether drivers have left, so that the dialog is open.</returns>
+    /// <returns>Whether the dialog has opened. It doesn't if no driver has left or no compensation is due.</returns>
     public bool Show()
     {
         var game = Game.instance;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Details of one driver: one of the team, one with whom the player can negotiate, or one who isn't unlocked yet.</summary>
+/// <summary>Shows the details of one driver. He may be in the team, ready to negotiate with it, or not unlocked yet.</summary>
 public class DriverDetailsScreen : UIScreen
 {
     public enum State { TeamDriver, OwnedDriver, UnownedDriver }
@@ -26,7 +26,7 @@ public class DriverDetailsScreen : UIScreen
 
     public override IPerson? titleSubject => mDriverInventoryItem ?? (mDriverBalanceData == null ? null : new Person { mGender = (Person.Gender)mDriverBalanceData.Gender } as IPerson);
 
-    // ---- Ways in ----
+    // ---- Opening the page ----
 
     public static void OpenWithDriver(DriverBalanceData inDriver) => Open(screen => screen.SetDriver(inDriver));
     public static void OpenWithDriver(DriverInventoryItem inDriver) => Open(screen => screen.SetDriver(inDriver));
@@ -46,18 +46,22 @@ public class DriverDetailsScreen : UIScreen
         if (mState == State.OwnedDriver && !InventoryManager.IsUnlocked(inDriver.data)) SetDriver(inDriver.data);
     }
 
-    /// <summary>When the player comes back to this page, it shows the same driver again, although he may have looked at others meanwhile.</summary>
+    /// <summary>
+    /// Returns an action for the back button. It shows the same driver again,
+    /// even if the player has opened this page for other drivers since.
+    /// </summary>
     public override Action CreateRestoreAction()
     {
         var subject = (mDriverInventoryItem, mDriverBalanceData);
         return () =>
         {
-            // From contract talks, the player comes back to the driver with whom he negotiated.
+            // Changes nothing when the player comes back from contract talks,
+            // because this page already has the driver with whom he negotiated.
             if (UIManager.instance.currentScreen is not ContractNegotiationScreen) (mDriverInventoryItem, mDriverBalanceData) = subject;
         };
     }
 
-    // ---- The page ----
+    // ---- Layout and content ----
 
     protected override void Layout(Ui ui) => ui.OneSubject(page =>
     {
@@ -117,7 +121,7 @@ public class DriverDetailsScreen : UIScreen
                     terms.Add(out contractDetails).Grow(3);
                     terms.Add(out driver.promisedBestCar).Height(34);
                 }, 0).Grow(3).As(out driver.contractObject);
-                // When the contract has run out, the buttons for a new one take the place of its terms.
+                // Once the contract has run out, these buttons for a new one replace its terms.
                 own.Column(newContract =>
                 {
                     newContract.Column(last =>
@@ -249,7 +253,7 @@ public class DriverDetailsScreen : UIScreen
         if (mState == State.OwnedDriver) ShowContractTalks(card);
     }
 
-    /// <summary>Compares a driver from outside the team with the weaker one of the player's drivers.</summary>
+    /// <summary>Compares a driver from outside the team with the weaker of the player's two drivers.</summary>
     private void CompareWithOwnDriver(int overall, Func<DriverBalanceData.DriverStats, int> getSkill)
     {
         var team = Game.instance.player.team;
@@ -306,7 +310,7 @@ public class DriverDetailsScreen : UIScreen
     }
 }
 
-/// <summary>Lists what changes a driver's skills apart from his training.</summary>
+/// <summary>Lists the traits and engineer's bonuses that change a driver's skills.</summary>
 public class DriverDetialsScreenModifiers : UIElement
 {
     private const int MaxEntries = 12;
@@ -333,7 +337,7 @@ public class DriverDetialsScreenModifiers : UIElement
         }
         else
         {
-            // A driver outside the team only has the temporary traits that he has for all players.
+            // For a driver outside the team, lists only the temporary traits that he has in every player's career.
             foreach (var temporaryTrait in Game.instance.titleDataManager.GetRealWorldTemporaryTraits(driver) ?? [])
                 if (temporaryTrait.IsActive(ServerTime.GetCurrentServerTime()) && Game.instance.traitManager.GetTrait(temporaryTrait.ID) is StatsTrait trait) GenerateEntriesFromTrait(trait);
         }
@@ -352,7 +356,7 @@ public class DriverDetialsScreenModifiers : UIElement
             if ((int)MathF.Round(trait.GetBonusValue(StatsTraitBonus.OfDriverStat(stat))) is var value and not 0) AddEntry(trait.name, value, stat);
     }
 
-    /// <summary>All skills at once, for which <c>Count</c> stands, and then each skill.</summary>
+    /// <summary>First <c>Count</c>, which stands for all skills together, then each single skill.</summary>
     private static readonly DriverStat[] AllSkillsThenEachSkill =
         [DriverStat.Count, DriverStat.Overtaking, DriverStat.Defending, DriverStat.Qualifying, DriverStat.Race, DriverStat.Smoothness, DriverStat.Starts];
 
@@ -371,11 +375,14 @@ public class DriverDetialsScreenModifiers : UIElement
             if (bonuses.GetBonus(bonus) is > 0 and var value) yield return (engineerTitle, sign * value, stat);
     }
 
-    /// <summary>Everything that changes one skill of the car's driver, as one line of text.</summary>
+    /// <summary>Lists all traits and bonuses that change one skill of the car's driver, as one line of text.</summary>
     public static string DescribeChanges(Car car, DriverStat stat) =>
         string.Join(", ", GetChanges(car, DriverStat.Count).Concat(GetChanges(car, stat)).Select(change => $"{Localisation.TextOf(change.Name)} {change.Value:+0;-0}"));
 
-    /// <summary>Everything that changes the skills of the car's driver: first what changes all skills, then skill by skill.</summary>
+    /// <summary>
+    /// Lists all traits and bonuses that change the skills of the car's
+    /// driver: first those for all skills, then those for each single skill.
+    /// </summary>
     public static string DescribeChanges(Car car) =>
         string.Join('\n', AllSkillsThenEachSkill.Select(stat => (Stat: stat, Changes: GetChanges(car, stat).ToArray()))
             .Where(block => block.Changes.Length > 0)
@@ -415,7 +422,7 @@ public class DriverDetailsScreenModifierEntry : UIElement
         }).Fill();
     }
 
-    /// <param name="driver_stat">The skill that is changed; <c>Count</c> if all skills are.</param>
+    /// <param name="driver_stat">The skill that the trait or bonus changes; <c>Count</c> if it changes all skills.</param>
     public void Setup(string modifier_loc_id, int value, DriverStat driver_stat)
     {
         modifier.SetLocalisedText(modifier_loc_id);

@@ -1,8 +1,8 @@
 using DriverStats = Career.DriverBalanceData.DriverStats;
 
 /// <summary>
-/// Lets the player distribute the skill points of a driver's new level,
-/// or all of his points again. Nothing changes until every point is used.
+/// Lets the player distribute the skill points of a driver's new level or, after a
+/// reset, all of the driver's points. Nothing changes until every point is used.
 /// </summary>
 public class DriverLevelUpDialogBox : UIDialogBox
 {
@@ -11,8 +11,8 @@ public class DriverLevelUpDialogBox : UIDialogBox
     private const int SkillCount = (int)DriverStats.Count;
 
     /// <summary>
-    /// While this tutorial step is among the next <c>TutorialStepsAhead</c> ones, the driver's
-    /// new level is free, and the player can't close the dialog without taking it.
+    /// The ID of a tutorial step. If it is among the next <c>TutorialStepsAhead</c> steps, the
+    /// driver's new level is free, and the player can't close the dialog without taking it.
     /// </summary>
     private const int tutorialStepId = 320200485, TutorialStepsAhead = 10;
 
@@ -146,8 +146,8 @@ public class DriverLevelUpDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// Closes the dialog, also if the backend has refused the change. The
-    /// player has been told why, and the driver's page shows his actual skills.
+    /// Closes the dialog even if the backend has refused the change. In that case the
+    /// player has seen an error message, and the driver's page still shows the old skills.
     /// </summary>
     private void OnRespecFinished()
     {

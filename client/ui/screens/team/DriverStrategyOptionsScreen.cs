@@ -2,8 +2,8 @@ using Career;
 using VoteState = GmaManager.VoteState;
 
 /// <summary>
-/// Lists all strategies. The player puts one on the selected car, or swaps those of
-/// the two cars. In the top tier, he also chooses here which one should be banned.
+/// Lists all strategies. The player gives one to the selected car, or swaps the strategies of
+/// his two cars. In the top tier, he also votes here for the strategy that should be banned.
 /// </summary>
 public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
 {
@@ -82,7 +82,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             : new() { showHomeButton = !cameFromCalendar, showMoney = !cameFromCalendar, showTokens = !cameFromCalendar, showContinueButton = cameFromCalendar };
         if (IsBanning) BanManager.T7VoteStateChanged += OnT7VoteStateChanged;
         base.OnEnter();
-        // After the player has chosen a ban, the back button doesn't lead here again.
+        // If the player opened this page to choose a strategy to ban, the back button doesn't lead to it again.
         dontAddToBackStack = IsBanning;
         // The strategies are listed in the order in which a career unlocks them.
         osaList.SetItems(Game.instance.balanceDataManager.GetAllValidStrategyCards()
@@ -95,7 +95,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         continueButtonInteractable = !IsBanning || mStratToBan != null;
         GameUtility.SetActive(onBanSelectionScreenShowObjects, IsBanning);
         GameUtility.SetActive(onBanSelectionScreenHideObjects, !IsBanning);
-        // If the bar has a button to continue in this corner, the page's own buttons make room for it.
+        // Moves the page's own buttons to the left if the bottom bar has a continue button in this corner.
         viewEnginesButton.Node.Parent!.Rect.PlaceBottomRight(navBarSettings.showContinueButton ? 268 : 24, 16, 860, 56);
         GameUtility.SetOptionalText(car1Label, Team.driver1?.lastName ?? "");
         GameUtility.SetOptionalText(car2Label, Team.driver2?.lastName ?? "");

@@ -82,8 +82,8 @@ public class MyDriversDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// Updates the drivers when the player's money changes, because a driver who
-    /// wants new terms accepts the old ones if the player can't afford them.
+    /// Updates the drivers when the player's money changes, because a driver who demands new
+    /// terms renews his old contract after all if the player can't afford its full price.
     /// </summary>
     protected override void OnActivate()
     {

@@ -35,7 +35,7 @@ public class RenewContractDialogBox : UIDialogBox
             driverEntries[car].Setup(driver, this);
             if (driverEntries[car].renewButton.Node.IsSwitchedOn) contractLengths.Add(driver.contractLength);
         }
-        // Shows the new contracts' length only if it is the same for both drivers, because each one renews for as long as last time.
+        // Shows the length of the new contracts only if it is the same for both drivers. Each contract is renewed for its previous length.
         driverContractDescriptionText.SetActive(contractLengths.Count == 1);
         driverContractDescriptionText.SetLocalisedText(Texts.NewContractLength, contractLengths.FirstOrDefault());
         ShowReadyDriverCount();
@@ -51,7 +51,7 @@ public class RenewContractDialogBox : UIDialogBox
     public void IncrementIgnoreBackButton() => backButtonInteractable = ++mIgnoreBackButton < 1;
     public void DecrementIgnoreBackButton() => backButtonInteractable = --mIgnoreBackButton < 1;
 
-    /// <summary>Disables the buttons that the player can't afford any more, because money for one contract is missing for the other.</summary>
+    /// <summary>Disables the buttons for contracts that the player can no longer afford after he has paid for the other one.</summary>
     public void UpdateInteractibility(int remaining)
     {
         Array.ForEach(driverEntries, entry => entry.UpdateButtonInteractabilityForMoney(remaining));
@@ -70,7 +70,7 @@ public class RenewContractDialogBox : UIDialogBox
     }
 }
 
-/// <summary>One driver without a contract.</summary>
+/// <summary>A driver whose contract has run out, with buttons to renew it, to negotiate or to replace him.</summary>
 public class UIRenewDriverEntry : UIElement
 {
     public UIDriver driver;
@@ -132,7 +132,10 @@ public class UIRenewDriverEntry : UIElement
         renewButton.SetInteractable(money >= card.renewal.money);
     }
 
-    /// <summary>Shows how the driver can be kept. One who wants new terms accepts the old ones if the player can't afford them.</summary>
+    /// <summary>
+    /// Shows either the button to renew the contract or the one to negotiate new terms. A driver who
+    /// demands new terms renews his old contract after all if the player can't afford its full price.
+    /// </summary>
     private void ShowRenewalOptions(DriverInventoryItem card)
     {
         driver.Setup(card);

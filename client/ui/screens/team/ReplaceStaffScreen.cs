@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Lets the player choose which of his drivers a new one replaces. If the
-/// player leaves the page without signing, the new driver gets angry.
+/// Lets the player choose which of his two drivers leaves for a new one. If the
+/// player leaves the page without signing the new driver, that driver gets angry.
 /// </summary>
 public class ReplaceStaffScreen : UIScreen
 {
@@ -104,7 +104,7 @@ public class ReplaceStaffScreen : UIScreen
         contractRacesRemaining.SetLocalisedText(Texts.ContractRacesLeft, DriverContracts.GetContractLength());
         contractSlider.Count = contractSlider.FilledCount = DriverContracts.GetContractLength();
 
-        // A driver can only be replaced if his staff and the free staff together are enough for the new one.
+        // The player can choose between his drivers only if each one's staff, together with the free staff, are enough for the new driver.
         var canChooseDriver = CanBeReplaced(0, mRequiredStaff) && CanBeReplaced(1, mRequiredStaff);
         if (!canChooseDriver) mCarIndex = CanBeReplaced(0, mRequiredStaff) ? 0 : 1;
         string[] places = canChooseDriver ? ["1/2", "2/2"] : ["1/1"];
@@ -135,7 +135,7 @@ public class ReplaceStaffScreen : UIScreen
 
     private void HireDriver()
     {
-        // The player may have spent his money or staff since the driver agreed.
+        // Checks the money and the staff again, because the player may have spent them since the driver agreed.
         var dialogs = UIManager.instance.dialogBoxManager;
         if (mSigningCost - Game.instance.financeManager.money is > 0 and var missingMoney)
         {
@@ -155,7 +155,7 @@ public class ReplaceStaffScreen : UIScreen
     private void OnDriverHired()
     {
         signButton.Interactable = true;
-        // From the next page, the back button leads to the home screen, not to the contract talks that are over.
+        // Clears the back button's history, so that it leads from the next page to the home screen, not to the finished contract talks.
         UIManager.instance.ClearBackStack();
         if (UIManager.instance.GetScreen<HomeScreen>() is { } home) UIManager.instance.AddToBackStack(home);
         UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
@@ -164,7 +164,8 @@ public class ReplaceStaffScreen : UIScreen
             TeamNews.ShowPost(SourceEnum.Source.DriverHired, mDriverToHire);
             return;
         }
-        // The post about the player's first signing comes from the new driver himself, and shows the mood in the team.
+        // After the player's first signing, the new driver himself writes the
+        // post, which also shows the temporary traits of the team's first driver.
         var mood = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
         Game.instance.player.team.driver1?.GetTemporaryTraits(mood.traits, false);
         TeamNews.ShowPost(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, mood);
@@ -185,7 +186,7 @@ public class ReplaceStaffScreen : UIScreen
     }
 }
 
-/// <summary>The driver who joins or the one who leaves, with his skills.</summary>
+/// <summary>One of the two drivers on the page, the one who joins or the one who leaves, with his skills.</summary>
 public class UIReplacementDriver : UIElement
 {
     public UIDriver driver;
@@ -236,8 +237,8 @@ public class UIReplacementDriver : UIElement
     }
 
     /// <summary>
-    /// Shows the driver's skills. If there is another driver, numbers show the difference
-    /// from his skills; otherwise, arrows mark the skills that traits change, as on other pages.
+    /// Shows the driver's skills. With another driver, numbers show the differences
+    /// between the two. Without one, arrows mark the skills that traits change.
     /// </summary>
     private void ShowSkills(DriverInventoryItem card, DriverInventoryItem? otherDriver)
     {

@@ -10,18 +10,20 @@ public class ScoutingScreen : UIScreen
 
     /// <summary>A column that drivers can be sorted by.</summary>
     /// <param name="LeftX">Where the column begins in each row.</param>
-    /// <param name="GetSortValue">The number by which drivers are sorted. The card is null if the team hasn't met the driver yet.</param>
+    /// <param name="GetSortValue">
+    /// Returns the number by which a driver is sorted. Its second argument is null if the team hasn't met the driver yet.
+    /// </param>
     public sealed record SortColumn(string Header, float LeftX, bool IsAscendingFirst, Func<DriverBalanceData, DriverInventoryItem?, int> GetSortValue);
 
     public static readonly Dictionary<Sorts, SortColumn> SortColumns = new()
     {
-        // All drivers get the same number, and are therefore sorted by name.
+        // Returns the same number for all drivers, so that they are sorted by name.
         [Sorts.Name] = new(Texts.Name, 106, true, (_, _) => 0),
         [Sorts.Overall] = new(Texts.Overall, 246, true, (driver, card) => card?.GetOverallStat() ?? driver.GetOverallStat()),
         [Sorts.Quality] = new(Texts.Rarity, 326, false, (driver, _) => driver.GetQuality()),
         [Sorts.Patience] = new(Texts.Patience, 456, true, (_, card) => card?.patience ?? -1),
         [Sorts.UnlocksAt] = new(Texts.Status, 624, true, (driver, _) => driver.UnlockSeries * 10 - driver.UnlockClass),
-        // Drivers without a card have no experience.
+        // Puts drivers whom the team hasn't met yet last, because they have no experience.
         [Sorts.XP] = new(Texts.Experience, 538, false, (_, card) => card == null ? -1 : card.level * 1_000_000 + card.XP),
     };
 
@@ -81,7 +83,7 @@ public class ScoutingScreen : UIScreen
         osaList.SetItems(SortDrivers(interestedToggle.On ? interestedDrivers.Select(card => card.data) : allDrivers));
     }
 
-    /// <summary>Selects the first driver of the other list, even if the selected one is in both.</summary>
+    /// <summary>Selects the first driver of the list that opens, even if the selected driver is in both lists.</summary>
     private void OnToggle(bool on)
     {
         if (!on) return;
@@ -97,8 +99,8 @@ public class ScoutingScreen : UIScreen
     }
 
     /// <summary>
-    /// Sorts drivers by the selected column. Those with the same number are
-    /// sorted by name, from Z to A only if the player has asked for that.
+    /// Sorts drivers by the selected column. Drivers with the same number are sorted
+    /// by name, from A to Z unless the player has reversed the column of names.
     /// </summary>
     private IEnumerable<DriverBalanceData> SortDrivers(IEnumerable<DriverBalanceData> drivers)
     {
@@ -151,7 +153,7 @@ public class UIScoutingScreenTableSort : UIElement
     }
 }
 
-/// <summary>The list of drivers. The one below the mouse is shown beside the list; a click opens his page.</summary>
+/// <summary>The list of drivers. The driver below the mouse is shown next to the list; a click opens his page.</summary>
 public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchEntry>
 {
     private DriverBalanceData? _selectedDriver;
@@ -179,7 +181,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
 
     /// <summary>
     /// Doesn't select the row below the mouse until the mouse moves, because
-    /// it may only be there since the click that has opened this page.
+    /// the mouse may only be there from the click that opened this page.
     /// </summary>
     public override void OnScreenEnter()
     {

@@ -2,8 +2,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// Shows the sponsors, who come one after another: the player signs one, races, and
-/// collects the payment. Icons show which ones have paid and which are still to come.
+/// Shows the team's sponsors. They come one after another: the player signs a sponsor, races,
+/// and collects the payment. Icons show which sponsors have paid and which are still to come.
 /// </summary>
 public class SponsorsScreen : UIScreen
 {
@@ -70,7 +70,7 @@ public class SponsorsScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        // The next sponsor is only shown once the payment of the last one has been collected.
+        // Keeps showing the last sponsor until his payment has been collected.
         if (Array.Exists(widgets, widget => widget.isCollecting)) return;
         var sponsorData = Game.instance.userDataManager.sponsorData;
         var tiers = Game.instance.headquarters.bonuses.GetSponsorTierCount();
@@ -91,22 +91,26 @@ public class SponsorsScreen : UIScreen
         Game.instance.userDataManager.SetSponsorData(sponsorData);
         if (UIManager.instance.currentScreen is not SponsorsScreen screen) return;
         screen.Refresh();
-        // The car on the page shows the new sponsor's name at once, and no longer that of one who has paid.
+        // Shows the car again, so that it has the new sponsor's name instead of the previous one's.
         screen.stage.Open(CarRenderManager.instance.GetPlayerLiveryData());
     }
 }
 
-/// <summary>What a sponsor pays this team.</summary>
+/// <summary>Calculates what a sponsor pays this team.</summary>
 public static class SponsorPay
 {
     public static int GetMoney(SponsorSeriesData reward) => reward.GetMoney(Game.instance.headquarters.bonuses);
     public static int GetTokens(SponsorSeriesData reward) => reward.GetTokens(Game.instance.headquarters.bonuses);
 
-    /// <summary>The colour of the case that stands for a sponsor's payment. It is open once the payment is due.</summary>
+    /// <summary>
+    /// The colour of the case that stands for a sponsor's payment. It depends on how far the sponsor is in the row of all sponsors.
+    /// </summary>
     public static SKColor GetCaseColour(int tier) => Theme.Series[Math.Min(tier, Theme.Series.Length - 1)];
 }
 
-/// <summary>One sponsor, from his offers to his payment. Only the current sponsor is shown.</summary>
+/// <summary>
+/// Shows one sponsor, from the choice between two offers to his payment. Only the widget of the current sponsor is visible.
+/// </summary>
 public class SponsorObjectiveWidget : UIElement
 {
     public enum State { NotReady, Ready, WaitRaceToCollect, ReadyToCollect, Collected, Loading, InProgress }
@@ -207,7 +211,7 @@ public class SponsorObjectiveWidget : UIElement
         collectBtn.Interactable = true;
         mCountdownRow.SetActive(inState == State.InProgress);
 
-        // As long as no sponsor has been chosen, shows a text instead of his board.
+        // Shows a text instead of a sponsor's board until the player has chosen a sponsor.
         var hasNoSponsor = inState == State.Ready;
         mSponsorBoard.SetActive(!hasNoSponsor);
         mContractIcon.SetActive(hasNoSponsor);
@@ -255,7 +259,7 @@ public class SponsorObjectiveWidget : UIElement
             if (cash.Node.IsSwitchedOn) cash.PopParticles(FinishOnce);
             if (!tokens.Node.IsSwitchedOn && !cash.Node.IsSwitchedOn) FinishOnce();
 
-            // Runs once, when the first of the two animations has ended. The other one is only a few frames behind.
+            // Runs when the first of the two animations ends. Does nothing when the other one ends a few frames later.
             void FinishOnce()
             {
                 if (hasFinished) return;
@@ -266,7 +270,7 @@ public class SponsorObjectiveWidget : UIElement
         }, onFailed, blocksInput: true);
 }
 
-/// <summary>A sponsor's advertising board, as it is seen along the circuits.</summary>
+/// <summary>Draws a sponsor's advertising board, like those along the circuits.</summary>
 public sealed class SponsorBoard : CachedGraphic
 {
     /// <summary>The sponsor's number; -1 if there is no sponsor yet.</summary>

@@ -38,7 +38,7 @@ public class StaffDialogBox : UIDialogBox
         continueButton!.SetActive(Headquarters.IsOpen);
     }
 
-    /// <summary>Staff may become free while the dialog is open.</summary>
+    /// <summary>Updates the list regularly, because staff may become free while the dialog is open.</summary>
     protected override void OnFrame()
     {
         base.OnFrame();
@@ -73,7 +73,10 @@ public class StaffDialogBox : UIDialogBox
 /// <summary>Lists what the factory's staff are working on, and how many of them on each task.</summary>
 public static class AssignedStaff
 {
-    /// <summary>The most tasks that staff can have at once: both drivers, a project, a part of each type, and the team's own engine.</summary>
+    /// <summary>
+    /// The maximum number of tasks that staff can have at once: both
+    /// drivers, a project, one part of each type, and the team's own engine.
+    /// </summary>
     public const int MaxTasks = 7;
 
     public static IEnumerable<(string What, int People)> GetTasks() => GetPossibleTasks().Where(static entry => entry.People > 0).Select(static entry => (entry.What, entry.People!.Value));

@@ -1,4 +1,6 @@
-/// <summary>Warns that an offer promises more staff than are free, and says which of the team's drivers the new one could replace.</summary>
+/// <summary>
+/// Warns the player that his offer promises more staff than are free, and says which of his two drivers the new one could replace.
+/// </summary>
 public class StaffWarningDialogBox : UIDialogBox
 {
     public Label freeStaff, staffOffered, explanationText;

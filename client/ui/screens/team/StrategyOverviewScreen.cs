@@ -1,4 +1,4 @@
-/// <summary>Shows the player's strategies, and what each is good for. He can only change them on pages that show a car.</summary>
+/// <summary>Lists the player's strategies, and what each one is good for. He can't change his cars' strategies here.</summary>
 public class StrategyOverviewScreen : UIScreen
 {
     public StrategyOverviewList strategies;

@@ -41,7 +41,9 @@ public class UICardInfoDriverStat : UIElement
         upgradeButton.Clicked.AddPermanent(OnUpgradeButton);
     }
 
-    /// <summary>When all points are distributed anew, the skill begins at the driver's original value.</summary>
+    /// <summary>
+    /// Shows a skill of this driver. If the player distributes all skill points again, the skill starts at its original value.
+    /// </summary>
     public void Setup(DriverInventoryItem driver_card, int driver_stat, Mode mode)
     {
         var skill = (DriverStats)driver_stat;
@@ -57,7 +59,7 @@ public class UICardInfoDriverStat : UIElement
         ShowSkill(driver_stat, originalValue, originalValue);
     }
 
-    /// <summary>Shows what else changes the skill, such as a trait.</summary>
+    /// <summary>Shows by how much the driver's traits and other bonuses change the skill.</summary>
     private void ShowBonus(int bonus)
     {
         bonusText.SetActive(bonus != 0);
@@ -111,7 +113,10 @@ public class UICardInfoDriverStat : UIElement
     }
 }
 
-/// <summary>A bar with one segment for each point that can be trained. Trained points are filled, and those that are being added are amber.</summary>
+/// <summary>
+/// A bar with one segment for each point that a driver can gain. The segments of
+/// gained points are filled; those of points that the player is adding now are amber.
+/// </summary>
 public class UpgradeFill : UIElement
 {
     private const int MaxSegments = 60;
@@ -187,7 +192,7 @@ public class UpgradeFill : UIElement
     }
 }
 
-/// <summary>One pip for each point between a driver's original value and 100. Those that he has gained are lit.</summary>
+/// <summary>Shows a dot for each point between a driver's original skill and 100. The dots for points that he has gained are lit.</summary>
 public class UpgradePips : UIElement
 {
     public Segments pips;

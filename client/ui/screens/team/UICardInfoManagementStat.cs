@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Shows a strategy in the same way as a driver's skill. Strategies can't be improved, so there is neither a value nor a button.</summary>
+/// <summary>
+/// Shows a strategy in the same layout as a driver's skill, but without a value or a button, because strategies can't be improved.
+/// </summary>
 public class UICardInfoManagementStat : UICardInfoDriverStat
 {
     public void Setup(StrategyInventoryItem card)

@@ -2,8 +2,8 @@ using Career;
 using DriverStats = Career.DriverBalanceData.DriverStats;
 
 /// <summary>
-/// Shows facts about a driver in a page's labels, pictures and buttons. The page sets only those that it wants.
-/// Call <c>Setup</c> again when the driver has changed; actions that these buttons start do so themselves.
+/// Shows a driver's data in the labels, pictures and buttons of a page. The page sets only the fields that it
+/// needs. Call <c>Setup</c> again when the driver has changed, except after a click on one of these buttons.
 /// </summary>
 public class UIDriver : Component
 {
@@ -37,7 +37,7 @@ public class UIDriver : Component
 
     public string? driverID => mDriver?.itemId;
 
-    /// <summary>The driver as the subject of a whole page: face, rating and name.</summary>
+    /// <summary>Lays out the driver as the main subject of a page, with his portrait, rating and name.</summary>
     /// <param name="bottomSpace">The height that stays free at the bottom for what the page adds.</param>
     public void LayoutSubject(Ui subject, float bottomSpace = 0)
     {
@@ -60,7 +60,7 @@ public class UIDriver : Component
 
     protected override void OnDeactivate() => mDriver = null;
 
-    // ---- A card that the player owns ----
+    // ---- Drivers whose card the player owns ----
 
     public void Setup(DriverInventoryItem? inDriver)
     {
@@ -152,7 +152,7 @@ public class UIDriver : Component
         for (var i = 1; i < temporaryTraits.Length; i++) temporaryTraits[i].divider.SetActive(true);
     }
 
-    // ---- A driver whom the player doesn't own ----
+    // ---- Drivers whose card the player doesn't own ----
 
     public void Setup(DriverBalanceData balance_data)
     {
@@ -196,7 +196,10 @@ public class UIDriver : Component
         GameUtility.SetActive(temporaryTraitContainer, false);
     }
 
-    /// <summary>The first series and class in which a card is unlocked. The card's data names the last one in which it is still locked.</summary>
+    /// <summary>
+    /// Returns the first series and class in which a card is unlocked. The parameters
+    /// are the last ones in which it is still locked, as the card's data names them.
+    /// </summary>
     public static (int Series, int Class) GetFirstUnlockedClass(int series, int championshipClass)
     {
         const int none = (int)ChampionshipData.ChampionshipClass.Count;
@@ -212,7 +215,7 @@ public class UIDriver : Component
         badge.Show(place);
     }
 
-    // ---- What the card starts ----
+    // ---- Clicks on the buttons ----
 
     public void OnLevelUp()
     {
@@ -243,7 +246,8 @@ public class UIDriver : Component
 public static class DriverCards
 {
     /// <summary>
-    /// What pages show of a driver's card: his current skills, in his team's colours. The quality is still the card's original one.
+    /// Creates the data that pages show about a driver: his current skills
+    /// in his team's colours, but the quality that his card had at first.
     /// </summary>
     public static DriverCardData CreateCardData(DriverInventoryItem driver)
     {
@@ -300,7 +304,7 @@ public class UIDriverContractLine : UIDriverContractDetails
     }
 }
 
-/// <summary>Shows whether a driver has the better car that his contract promises. Two equal cars are enough.</summary>
+/// <summary>Shows whether the team keeps its promise to give a driver the better car. Two equal cars are enough.</summary>
 public class UIPromisedBestCar : UIElement
 {
     public Node hasBestCar, doesntHaveBestCar;
@@ -308,12 +312,12 @@ public class UIPromisedBestCar : UIElement
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.TextLine(Texts.PromisedBestCar).Grow();
-        // These texts have a background, because red letters couldn't be read on the light behind a car.
+        // Gives these texts a background, because red letters would be unreadable in front of the light behind the car.
         row.Plate(out _, Texts.Kept, Theme.Good).Fit(true, false).As(out hasBestCar);
         row.Plate(out _, Texts.Broken, Theme.DangerTop).Fit(true, false).As(out doesntHaveBestCar);
     }).Fill();
 
-    /// <summary>Shows the promise to the driver of this car.</summary>
+    /// <summary>Shows whether the promise to the driver of this car is kept.</summary>
     public void Setup(Team team, int car_index)
     {
         if (team.GetCar(car_index).driver is { } driver) Setup(driver, team, car_index);

@@ -1,9 +1,6 @@
 using Career;
 
-/// <summary>
-/// Shows facts about an engineer in a page's labels and pictures. As
-/// with <see cref="UIDriver"/>, the page sets only those that it wants.
-/// </summary>
+/// <summary>Shows an engineer's data in the labels and pictures of a page. The page sets only the fields that it needs.</summary>
 public class UIEngineer : Component
 {
     public Label role, fullName, firstName, lastName, ovr, rarityText, bonusName, bonusDescription, racesRemainingText;
@@ -11,7 +8,7 @@ public class UIEngineer : Component
     public Flag flag;
     public Node contractExpired;
     public Label[] stats = [];
-    /// <summary>The differences from another engineer: in the rating, then in each skill.</summary>
+    /// <summary>Show how much better or worse the engineer is than another one: first in the rating, then in each skill.</summary>
     public Label[] skillDifferences = [];
     public HeadPortrait head;
     public PlateGraphic ovrBackground;
@@ -155,7 +152,7 @@ public class UIEngineer : Component
     {
         if (engineer == null) return;
         var (person, isLead, maxRaces) = (engineer.profileData, engineer == PlayersHeadquarters.engineerManager.engineer, PlayersHeadquarters.bonuses.GetEngineerContractRaces());
-        // An applicant has no contract yet, so this shows the length that the factory would offer him now.
+        // For an applicant, shows the length of the contract that the factory would offer him now.
         var races = isLead ? engineer.contractRaces : maxRaces;
         role?.SetActive(isLead);
         role?.SetLocalisedText(Texts.LeadEngineer, new TeamEngineer(engineer));

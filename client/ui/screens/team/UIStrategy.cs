@@ -14,7 +14,7 @@ public class UIStrategy : UIElement
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
     private static GmaManager BanManager => Game.instance.gmaManager;
 
-    /// <summary>Whether the player's tier has unlocked strategies. Before that, he races without choosing one.</summary>
+    /// <summary>Whether the player can choose strategies. Below the tier that unlocks them, his cars race without one.</summary>
     public static bool AreStrategiesUnlocked => CareerProgress.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.strategiesUnlockTier;
 
     protected override void Layout(Ui ui)
@@ -38,7 +38,7 @@ public class UIStrategy : UIElement
         title.Node.Parent!.Rect.Fill(58, 0, 6);
     }
 
-    /// <summary>A stamp that shows while the strategy is banned.</summary>
+    /// <summary>Adds a stamp that is visible while the strategy is banned.</summary>
     protected PlacedElement LayoutBanStamp(Ui ui)
     {
         var stamp = ui.Plate(out _, Texts.StrategyBanned, Theme.DangerTop).Hidden();
@@ -51,7 +51,9 @@ public class UIStrategy : UIElement
         if (item.data is { } data) Setup(data, false);
     }
 
-    /// <param name="preventBlocking">Whether the strategy is shown without its ban, because the player chooses here what should be banned.</param>
+    /// <param name="preventBlocking">
+    /// Whether to hide that the strategy is banned, because the player is choosing which strategy should be banned next.
+    /// </param>
     public virtual void Setup(StrategyBalanceData item, bool preventBlocking)
     {
         if (item.trait is { } trait) Show(trait, item.UnlockSeries);
@@ -81,8 +83,8 @@ public class UIStrategy : UIElement
 }
 
 /// <summary>
-/// A strategy in the list. The player can put it on the selected car or swap
-/// it with the other car's; while it is locked, the row says what unlocks it.
+/// A strategy in a list. The player can give it to the selected car or swap it with
+/// the other car's strategy. While it is locked, the row says what unlocks it.
 /// </summary>
 public class UIStrategyOption : UIStrategy
 {
@@ -97,7 +99,7 @@ public class UIStrategyOption : UIStrategy
     private Node mDriverAndBanTime = null!;
     private bool mBanState;
 
-    /// <summary>Null while the strategy is locked.</summary>
+    /// <summary>The strategy's ID; null while the strategy is locked.</summary>
     public string? strategyID => mItem?.itemId;
 
     protected override void Layout(Ui ui)
@@ -156,7 +158,7 @@ public class UIStrategyOption : UIStrategy
         mScreen ??= UIManager.instance.GetScreen<DriverStrategyOptionsScreen>();
         mBanState = mScreen?.GetCurrentState() == DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection;
 
-        // The player can put a banned strategy on a car for a race that allows it, but not while he waits for a race that doesn't.
+        // Lets the player choose a banned strategy, because some races allow it. While he waits for a race that doesn't, he can't.
         var isBannedInQueue = Game.instance.raceQueueManager.queuedMode is { } mode && mode != GameModes.PlayWithFriends;
         bannedButtonObject.SetActive(!mBanState && isBannedInQueue && isUnlocked && Game.instance.gmaManager.IsStratagyBanned(item.ID) && !IsUsedByTeam(item.ID));
         Setup(item, mBanState);
@@ -179,9 +181,10 @@ public class UIStrategyOption : UIStrategy
         GameUtility.SetActive(selectedObjects, isOnThisCar);
         GameUtility.SetActive(otherDriverObjects, isOnOtherCar);
         selectButton.SetActive(strategyID != null && !mBanState && !isOnThisCar && !isOnOtherCar && !bannedButtonObject.IsSwitchedOn);
-        // This text makes room for what is to its right: "On this car" is wider than a button, and a strategy chosen for a ban also has a mark.
+        // Moves this text to the left, because "On this car" is wider than a
+        // button, and a strategy that is chosen for a ban also has a tick.
         mDriverAndBanTime.Rect.PlaceTopRight(isOnThisCar ? 204 : mBanState ? 170 : 154, 0, 170, 66);
-        // When the player chooses a ban, the row also says which of his own drivers uses the strategy.
+        // While the player chooses a ban, the row also says which of his own drivers uses the strategy.
         var driverToName = isOnThisCar ? null : carWithStrategy?.driver;
         otherDriverName.SetActive(driverToName != null);
         if (driverToName != null) otherDriverName.Text = driverToName.lastName;

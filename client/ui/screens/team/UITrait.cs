@@ -53,7 +53,7 @@ public class UITrait : UIElement
     }
 }
 
-/// <summary>A trait that wears off, with the time that is left.</summary>
+/// <summary>A temporary trait, with the time until it ends.</summary>
 public class UITemporaryTrait : UITrait
 {
     public Node timerObject, divider;

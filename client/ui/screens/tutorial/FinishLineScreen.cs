@@ -1,6 +1,8 @@
 using SkiaSharp;
 
-/// <summary>The player's car crosses the finish line; after the scripted race, together with its rival.</summary>
+/// <summary>
+/// Shows the player's car as it crosses the finish line. After the first race of the tutorial, it does so together with its rival.
+/// </summary>
 public class FinishLineScreen : UIScreen
 {
     private const float SlideDistance = 1400, ArrivalSeconds = .9f;

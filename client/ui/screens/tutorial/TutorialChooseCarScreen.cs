@@ -2,7 +2,7 @@ using System.Globalization;
 using Career;
 using SkiaSharp;
 
-/// <summary>The first thing that a new player sees: a car that could be his, and another one.</summary>
+/// <summary>The first page that a new player sees. He chooses one of two cars as his own.</summary>
 public class TutorialChooseCarScreen : UIScreen
 {
     /// <summary>How many seconds the car takes for one full turn.</summary>
@@ -64,7 +64,7 @@ public class TutorialChooseCarScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        // The player chooses in the last tutorial step on this page; the steps before it only show texts.
+        // Remembers the last tutorial step on this page, in which the player chooses his car. The steps before it only show texts.
         chooseCarTutorialStep = Tutorial.tutorialHolder?.GetCurrentScreen()?.tutorialSteps.LastOrDefault();
         AddStartingCars();
         mCurrentOption = CultureInfo.CurrentUICulture.Name == "en-US" ? 1 : 0;
@@ -82,7 +82,7 @@ public class TutorialChooseCarScreen : UIScreen
 
     private static LiveryPropertiesEntry? GetLivery(int carIndex) => CarRenderManager.instance.GetLivery(liverySelection[carIndex]);
 
-    /// <summary>Gives the player the cars and liveries that the backend will give him after his choice.</summary>
+    /// <summary>Already gives the player the cars and liveries that the backend will store in his career after his choice.</summary>
     private static void AddStartingCars()
     {
         var owned = Player.vehicleOwnership;
@@ -105,7 +105,7 @@ public class TutorialChooseCarScreen : UIScreen
 
     private readonly Sprite?[] screenTextures = new Sprite?[2];
 
-    /// <summary>The car from the side on a light board with a stripe in its colour, for the showroom's walls.</summary>
+    /// <summary>Draws a poster for the showroom's walls: the car from the side on a light board, with a stripe in its colour.</summary>
     private Sprite? DrawCarPoster(int carIndex) => screenTextures[carIndex] ??= GetLivery(carIndex) is not { } livery ? null : new DrawnSprite(100, 100, (canvas, box, _) =>
     {
         var liveryLook = CarLooks.Of(livery);
@@ -167,7 +167,7 @@ public class TutorialChooseCarScreen : UIScreen
     }
 }
 
-/// <summary>One of the first two cars.</summary>
+/// <summary>One of the two cars from which a new player chooses.</summary>
 public class TutorialCarChoice : UIElement
 {
     public Toggle toggle;

@@ -1,6 +1,6 @@
 /// <summary>
-/// Shows a car and plays its music for a few seconds, before a new player chooses
-/// his own. The game doesn't open this page, so that he can begin at once.
+/// Shows a car and plays music for a few seconds, before a new player chooses his
+/// own car. The game never opens this page, so that the player can begin at once.
 /// </summary>
 public class TutorialIdentScreen : UIScreen
 {

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The podium of the very first race: the player's driver on his step, and the first three cars.</summary>
+/// <summary>Shows the podium after a tutorial race: the first three cars, and one driver on his step.</summary>
 public class TutorialPodiumScreen : UIScreen
 {
     private const int PodiumPlaces = 3;
@@ -42,7 +42,7 @@ public class TutorialPodiumScreen : UIScreen
         AudioManager.instance.applause.Play();
     }
 
-    /// <summary>After the first race, shows the player in third place; after any other one, the winner.</summary>
+    /// <summary>After the first race, shows the player's driver in third place; after any other race, the winner.</summary>
     private void SetupCards(RaceResultDriverEntry[] first)
     {
         winnerPodiumEntry.SetActive(!IsFirstRace);
@@ -68,6 +68,6 @@ public class TutorialPodiumScreen : UIScreen
         CarRenderManager.instance.Disable();
     }
 
-    /// <summary>The button does nothing, because the tutorial step on this page opens the next one.</summary>
+    /// <summary>Makes the continue button do nothing, because the tutorial step on this page opens the next page.</summary>
     public override NavigationButtonEvent OnContinueButton() => NavigationButtonEvent.HandledByScreen;
 }
